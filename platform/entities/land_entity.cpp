@@ -4,13 +4,7 @@
 #include "platform/common/text.h"
 #include "platform/framework/relations.h"
 #include "platform/framework/resource_texts.h"
-#include "platform/styles/style.h"
-
-void eraseWith(TesDbEntity& entity, CxDbObjectId object, const RelatedChange& change) {
-    const bool isGone = change.kind == RelatedChange::Kind::erased && change.source.objectId() == object;
-    if (!isGone || change.source.isUndoing()) return;
-    if (const WriteAccess write(entity); write) entity.erase();
-}
+#include "platform/styles/style_audit.h"
 
 void listLine(int32_t text, const std::string& value) {
     cxutPrintf("%s", formatText(resourceText("RvcLand130", text), value).c_str());
@@ -56,6 +50,12 @@ void LandEntity::editGeometry() {
 Crvx::ErrorStatus LandEntity::subClose() {
     if (std::exchange(geometryEdited_, false)) takeChanges();
     return RvcDbBridgeImpl::subClose();
+}
+
+Crvx::ErrorStatus LandEntity::audit(CxDbAuditInfo& info) {
+    ReferenceAudit audit(info, RvcDbBridgeImpl::audit(info));
+    if (styleClass()) checkStyle(audit, *this, imp().style, *styleClass());
+    return audit.result();
 }
 
 void LandEntity::onRelated(const RelatedChange& change) {

@@ -30,10 +30,6 @@ inline Crvx::ErrorStatus storeStyle(TesDbEntity& entity, CxDbObjectId& stored, C
 /// Whether a change may concern geometry: it says so, or says nothing.
 inline bool saysGeometry(const ChangeList& changes) { return changes.empty() || hasChange(changes, Change::geometry); }
 
-/// Erases an entity when the change says that an object has been erased without which nobody sees the entity. Undo
-/// brings both back by itself.
-void eraseWith(TesDbEntity& entity, CxDbObjectId object, const RelatedChange& change);
-
 /// Prints a line for a user who lists an object. The texts are those of the land module, each for one value.
 void listLine(int32_t text, const std::string& value);
 
@@ -65,6 +61,7 @@ public:
     void onRelated(const RelatedChange& change) override;
 
     Crvx::ErrorStatus subClose() override;
+    Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
 
 protected:
     virtual const StyleClass* styleClass() const { return nullptr; }

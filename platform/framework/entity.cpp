@@ -61,6 +61,8 @@ Crvx::ErrorStatus TesDbEntity::subErase(bool erasing) {
     return implementation_ ? implementation_->erased(erasing) : Crvx::eOk;
 }
 
+CxDbObjectIdArray TesDbEntity::companions() const { return livingWith(objectId()); }
+
 Crvx::ErrorStatus TesDbEntity::audit(CxDbAuditInfo& info) {
     const auto status = CxDbCurve::audit(info);
     const auto own = implementation_ ? implementation_->audit(info) : Crvx::eOk;

@@ -28,6 +28,9 @@ public:
     virtual void onRelated(const RelatedChange& change);
     /// Collects all objects whose changes matter to this one; the base class's first.
     virtual void collectReferences(ReferenceCollector& references) const;
+    /// Whether the entity is of no use without an object that it depends on: they are erased and come back together.
+    virtual bool livesWith(CxDbObjectId /*id*/) const { return false; }
+    CxDbObjectIdArray companions() const override;
 
     void fields(FieldList& file) override;
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;

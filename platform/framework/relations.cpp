@@ -69,10 +69,11 @@ public:
         named_[id] = std::move(named);
     }
 
+    /// The objects that name this one, erased ones too.
     CxDbObjectIdArray dependentsOf(CxDbObjectId id) const {
         const auto found = dependents_.find(id);
         if (found == dependents_.end()) return {};
-        return livingOf({found->second.begin(), found->second.end()});
+        return {found->second.begin(), found->second.end()};
     }
 
     const std::set<CxDbObjectId>& namedBy(CxDbObjectId id) const {
@@ -172,11 +173,13 @@ private:
 
     void tellDependents(CxDbObject& source, RelatedChange::Kind kind) {
         Call call{{}, source.objectId(), kind, changesOf(source)};
+        if (kind == RelatedChange::Kind::modified && call.what.empty() && source.hasOnlyNewLook())
+            call.what.emplace_back(); // without flags: it means nothing to others
         followLater(source.objectId());
         if (const auto* entity = dynamic_cast<const CxDbEntity*>(&source))
-            for (const CxDbObjectId user : relations(source).dependentsOf(entity->layerId()))
+            for (const CxDbObjectId user : livingOf(relations(source).dependentsOf(entity->layerId())))
                 followLater(user);
-        for (const CxDbObjectId receiver : relations(source).dependentsOf(source.objectId())) {
+        for (const CxDbObjectId receiver : livingOf(relations(source).dependentsOf(source.objectId()))) {
             if (receiver == source.objectId()) continue;
             followLater(receiver);
             call.receiver = receiver;
@@ -194,10 +197,21 @@ private:
 CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass) {
     CxDbDatabase* drawing = id.database();
     if (!drawing) return {};
-    CxDbObjectIdArray dependents = drawingData<RelationMap>(*drawing).dependentsOf(id);
+    CxDbObjectIdArray dependents = livingOf(drawingData<RelationMap>(*drawing).dependentsOf(id));
     if (ofClass)
         std::erase_if(dependents, [&](CxDbObjectId each) { return !each.runtimeClass()->derivesFrom(ofClass); });
     return dependents;
+}
+
+CxDbObjectIdArray livingWith(CxDbObjectId id) {
+    CxDbDatabase* drawing = id.database();
+    if (!drawing) return {};
+    CxDbObjectIdArray all = drawingData<RelationMap>(*drawing).dependentsOf(id);
+    std::erase_if(all, [&](CxDbObjectId each) {
+        const auto entity = open<TesDbEntity>(each, Access::read, {.acceptErased = true});
+        return !entity || !entity->livesWith(id);
+    });
+    return all;
 }
 
 const std::set<CxDbObjectId>& namedBy(CxDbObjectId id) {

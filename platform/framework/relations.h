@@ -55,5 +55,7 @@ public:
 
 /// The living objects that name this one, in handle order.
 CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass = nullptr);
+/// The entities that live with this object, see TesDbEntity::livesWith: in handle order, erased ones too.
+CxDbObjectIdArray livingWith(CxDbObjectId id);
 /// The objects that this one names.
 const std::set<CxDbObjectId>& namedBy(CxDbObjectId id);

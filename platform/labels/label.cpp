@@ -9,6 +9,7 @@
 #include "platform/labels/label_place.h"
 #include "platform/labels/text_note.h"
 #include "platform/settings/name_templates.h"
+#include "platform/styles/style_audit.h"
 
 #include <algorithm>
 #include <list>
@@ -67,6 +68,12 @@ void RvcImpLabeling::fields(FieldList& file) {
     RvcImpEnt::fields(file);
     file.hardPointer(labelStyle);
     file.value(labelKind);
+}
+
+Crvx::ErrorStatus RvcImpLabeling::audit(CxDbAuditInfo& info) {
+    ReferenceAudit audit(info, RvcImpEnt::audit(info));
+    if (entity() && !labelStyle.isNull()) checkStyle(audit, *entity(), labelStyle, styles::label(labelKind));
+    return audit.result();
 }
 
 CxDbObjectId RvcDbLabeling::labelStyle() const {
@@ -162,11 +169,6 @@ void RvcDbFeatureLabel::drawLabels(TesStreamCxGi& out) const {
     if (!feature || !style || !place) return;
     const LabelAnswers answers(*this, *feature, imp().anchor, imp().attributes(), *place);
     style->draw(out, answers, drawingScale(out), 0);
-}
-
-void RvcDbFeatureLabel::onRelated(const RelatedChange& change) {
-    RvcDbBridgeImpl::onRelated(change);
-    eraseWith(*this, imp().feature, change);
 }
 
 Crvx::ErrorStatus RvcDbFeatureLabel::subTransformBy(const CxGeMatrix3d& transform) {
@@ -351,11 +353,6 @@ Crvx::ErrorStatus RvcDbSectionLabeling::subGetGripPoints(const GripRequest& requ
 Crvx::ErrorStatus RvcDbSectionLabeling::subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) {
     if (!offset.isZero()) dragLabels(grips, offset);
     return Crvx::eOk;
-}
-
-void RvcDbSectionLabeling::onRelated(const RelatedChange& change) {
-    RvcDbBridgeImpl::onRelated(change);
-    eraseWith(*this, imp().view.id(), change);
 }
 
 void RvcDbSectionLabeling::drawLabels(TesStreamCxGi& out) const {

@@ -18,6 +18,7 @@ public:
 
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
+    Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
 };
 class RvcDbLabeling : public RvcDbBridgeImpl<RvcDbEntity, RvcImpLabeling> {
 public:
@@ -74,8 +75,7 @@ public:
 
     std::optional<AnchorPlacement> placement() const override;
     void drawLabels(TesStreamCxGi& out) const override;
-    /// Erases the label when its object is erased.
-    void onRelated(const RelatedChange& change) override;
+    bool livesWith(CxDbObjectId id) const override { return id == imp().feature; }
     /// Moves the label. One that moves together with its object is not dragged away from it.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     /// Answers attr::featureLabelStyle, and attr::labelledName to read.
@@ -155,8 +155,7 @@ public:
     Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
     Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
 
-    /// Erases the labels when their view is erased.
-    void onRelated(const RelatedChange& change) override;
+    bool livesWith(CxDbObjectId id) const override { return id == imp().view.id(); }
     void drawLabels(TesStreamCxGi& out) const override;
 
 protected:

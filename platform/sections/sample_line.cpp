@@ -286,11 +286,7 @@ Opened<CxDbObject> RvcDbSampleLine::subDeepClone(CxDbObjectId owner, IdMap& ids,
 
 void RvcDbSampleLine::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
-    if (change.source.objectId() != group_ || change.source.isUndoing()) return;
-    if (change.kind == RelatedChange::Kind::erased) {
-        if (const WriteAccess write(*this); write) erase();
-    } else if (saysGeometry(change.what))
-        changed();
+    if (change.source.objectId() == group_ && !change.source.isUndoing() && saysGeometry(change.what)) changed();
 }
 
 void RvcDbSampleLine::collectReferences(ReferenceCollector& references) const {

@@ -115,6 +115,7 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     CurvePath geometry() const override;
     void finished() override;
+    bool livesWith(CxDbObjectId id) const override { return id == group_; }
     /// Copies the line with its sections. Unless its group is copied too, the copy joins that.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     void onRelated(const RelatedChange& change) override;

@@ -5,7 +5,7 @@
 #include "platform/framework/relations.h"
 #include "platform/hooks/land_hooks.h"
 #include "platform/host/db/clone.h"
-#include "platform/styles/style.h"
+#include "platform/styles/style_audit.h"
 #include "platform/surfaces/surface_entity.h"
 
 #include <algorithm>
@@ -119,6 +119,14 @@ void RvcImpSection::fields(FieldList& file) {
     if (file.reading()) basis_.reset();
 }
 
+const StyleClass& RvcImpSection::styleClass() const { return styles::section; }
+
+Crvx::ErrorStatus RvcImpSection::audit(CxDbAuditInfo& info) {
+    ReferenceAudit audit(info, RvcImpGeo::audit(info));
+    if (entity()) checkStyle(audit, *entity(), styleId, styleClass());
+    return audit.result();
+}
+
 void RvcDbSection::take(const RvcSampledObjectInfo& source, const RvcDbSampleLine& line) {
     assertWriteEnabled();
     imp().source = source.object;
@@ -192,11 +200,7 @@ bool RvcDbSection::setAttribute(const RvcAttribute& attribute, const RvcAttribut
 
 void RvcDbSection::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
-    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) return recordGraphicsModified();
-    const bool isLineGone =
-        change.kind == RelatedChange::Kind::erased && change.source.objectId() == imp().sampleLineId;
-    if (!isLineGone || change.source.isUndoing() || change.source.isCxDbObjectIdsInFlux()) return;
-    if (const WriteAccess write(*this); write) erase();
+    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
 }
 
 void RvcDbSection::followSources() {

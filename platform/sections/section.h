@@ -25,8 +25,11 @@ public:
     /// Stretches of the surface as (offset, elevation) from left to right.
     const std::vector<CxGePoint2dArray>& lines() const { return lines_; }
 
+    /// The class of the styles that the section can be drawn in.
+    virtual const StyleClass& styleClass() const;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
+    Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
 
 private:
     /// What a cut was made from: while that is the same, another cut would give the same again.
@@ -69,7 +72,7 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     /// Changes an attribute. Of the attributes that only sections have, the mode alone can be set.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
-    /// Erases the section with its line.
+    bool livesWith(CxDbObjectId id) const override { return id == imp().sampleLineId; }
     void onRelated(const RelatedChange& change) override;
     void followSources() override;
     /// Copies the section together with its line only: alone, its copy would be the same section of that line again.

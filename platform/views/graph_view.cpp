@@ -36,11 +36,6 @@ Crvx::ErrorStatus GraphView::subTransformBy(const CxGeMatrix3d& transform) {
     return Crvx::eOk;
 }
 
-void GraphView::onRelated(const RelatedChange& change) {
-    LandEntity::onRelated(change);
-    eraseWith(*this, subject_, change);
-}
-
 void GraphView::redraw() {
     recordGraphicsModified();
     cxdbQueueForRegen(content());

@@ -26,8 +26,7 @@ public:
 
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
-    /// Erases the view with its subject.
-    void onRelated(const RelatedChange& change) override;
+    bool livesWith(CxDbObjectId id) const override { return id == subject_; }
     void followSources() override { redraw(); }
     Crvx::ErrorStatus subClose() override;
     void collectReferences(ReferenceCollector& references) const override;

@@ -208,8 +208,8 @@ bool RvcDbAssembly::dropErasedSubassemblies() {
 }
 
 Crvx::ErrorStatus RvcImpAssembly::erased(bool erasing) {
-    // Its subassemblies went with it. Undo brings back each of them by itself.
-    if (!erasing && !entity()->isUndoing())
+    // What the same command has erased before goes with the assembly, and is to come back with it.
+    if (erasing && !entity()->isUndoing())
         for (const CxDbObjectId id : structure.getSubassemblyIds())
             if (const auto subassembly = open<RvcDbSubassembly>(id, Access::write, {.acceptErased = true}))
                 subassembly->erase(false);

@@ -1,8 +1,7 @@
 // What a drawing keeps of an assembly, in all versions that were ever written; its references.
-#include "platform/framework/reference_audit.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
-#include "platform/styles/style.h"
+#include "platform/styles/style_audit.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/styles/code_set_style_data.h"
 #include "roadway/styles/style_classes.h"
@@ -55,14 +54,7 @@ Crvx::ErrorStatus RvcImpAssembly::audit(CxDbAuditInfo& info) {
             return structure.removeSubassembly(id);
         });
     }
-    const auto checkStyle = [&](CxDbObjectId& style, const StyleClass& ofClass) {
-        audit.check(style, descriptorNamed(ofClass.className), [&] {
-            entity()->assertWriteEnabled();
-            style = defaultStyle(ofClass, database(), true);
-            return !style.isNull();
-        });
-    };
-    checkStyle(styleId, styles::assembly);
-    checkStyle(codeSetStyleId, styles::codeSet);
+    checkStyle(audit, *entity(), styleId, styles::assembly);
+    checkStyle(audit, *entity(), codeSetStyleId, styles::codeSet);
     return audit.result();
 }

@@ -134,11 +134,7 @@ void RvcDbSubassembly::onRelated(const RelatedChange& change) {
     // Undo takes back what followed from a change too.
     if (change.source.isUndoing() || change.source.isCxDbObjectIdsInFlux()) return;
 
-    if (change.kind == RelatedChange::Kind::erased) {
-        if (const WriteAccess writing(*this); writing) erase();
-    } else if (const auto* assembly = dynamic_cast<RvcDbAssembly*>(&change.source)) {
-        const CxDbObjectId style = assembly->getCodeSetStyleId();
-        if (style == imp().codeSetStyleId) return;
-        if (const WriteAccess writing(*this); writing) setCodeSetStyleId(style);
-    }
+    const auto* assembly = dynamic_cast<RvcDbAssembly*>(&change.source);
+    if (!assembly || assembly->getCodeSetStyleId() == imp().codeSetStyleId) return;
+    if (const WriteAccess writing(*this); writing) setCodeSetStyleId(assembly->getCodeSetStyleId());
 }

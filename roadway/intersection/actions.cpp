@@ -48,14 +48,6 @@ Crvx::ErrorStatus RvcDbAssocIntersection::onEvaluate() {
     return intersection->updateFromAlignments();
 }
 
-Crvx::ErrorStatus RvcDbAssocIntersection::onDependencyErased(CxDbObjectId id) {
-    const auto intersection = open<RvcDbIntersection>(ownerId(), Access::write);
-    if (intersection && !intersection->imp().roadAlong(id)) return Crvx::eOk; // an edge can be made again
-    detach(*this);
-    if (intersection) intersection->erase();
-    return Crvx::eOk;
-}
-
 void RvcDbAssocIntersection::subList() const { listAction(*this); }
 
 // ---- Regions

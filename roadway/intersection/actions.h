@@ -9,7 +9,6 @@ public:
     static constexpr uint32_t rank = 0x10000;
 
     Crvx::ErrorStatus onEvaluate() override;
-    Crvx::ErrorStatus onDependencyErased(CxDbObjectId id) override;
     bool isRelevantObjectChange(const RelatedChange& change) override;
     void subList() const override;
 };

@@ -44,6 +44,7 @@ public:
 
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
+    Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
 };
 
 struct IntersectionRoad {

@@ -119,6 +119,7 @@ public:
 
     // ---- Host
     int counterGroup() const override;
+    bool livesWith(CxDbObjectId id) const override { return imp().roadAlong(id) != nullptr; }
     /// Notes what comes back of the lines and the corridor. The intersection follows them again when the command ends.
     void onRelated(const RelatedChange& change) override;
     bool commandEnded(std::string_view command) override;

@@ -41,7 +41,11 @@ void LabelOverrides::fields(FieldList& file, ElementKind kind) {
         file.value(key.code);
         file.value(label);
     };
-    file.list(groups_, [&](Group& group) {
+    std::vector<Group> seen;
+    const bool isSaved = file.writing() && file.kind() == FilerKind::file; // an erased view may come back until then
+    const auto isSeen = [](const Group& group) { return !group.identity.sectionView.isErased(); };
+    if (isSaved) std::ranges::copy_if(groups_, std::back_inserter(seen), isSeen);
+    file.list(isSaved ? seen : groups_, [&](Group& group) {
         file.value(group.identity.baselineIndex);
         file.softPointer(group.identity.sectionView);
         if (file.version() >= 1001) {

@@ -24,14 +24,11 @@ void RvcImpSectionCorridor::collectReferences(ReferenceCollector& references) co
         each.collectReferences(references);
 }
 
+const StyleClass& RvcImpSectionCorridor::styleClass() const { return styles::codeSet; }
+
 Crvx::ErrorStatus RvcImpSectionCorridor::audit(CxDbAuditInfo& info) {
     ReferenceAudit audit(info, RvcImpSection::audit(info));
     if (!entity()) return audit.result();
-    audit.check(styleId, descriptorNamed(styles::codeSet.className), [&] {
-        entity()->assertWriteEnabled();
-        styleId = defaultStyle(styles::codeSet, database(), true);
-        return !styleId.isNull();
-    });
     audit.check(sampleLineId, desc<RvcDbSampleLine>(), [&] {
         const WriteAccess write(*entity());
         return write && entity()->erase() == Crvx::eOk;

@@ -58,6 +58,7 @@ public:
     void afterLoad(uint16_t version);
 
     void collectReferences(ReferenceCollector& references) const override;
+    const StyleClass& styleClass() const override;
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
     void list() const override;
     void fields(FieldList& file) override;
@@ -110,7 +111,6 @@ public:
 
     // Changed labels
     bool hasLabelOverrides(ElementKind kind) const;
-    void removeLabelGroupsOfView(CxDbObjectId sectionView);
     void clearLabelOverrides(ElementKind kind);
 
     // ---- Single labels, see RvcIDbLabelProperties
@@ -149,6 +149,7 @@ public:
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
 
     // ---- What only other modules call
+    void removeLabelGroupsOfView(CxDbObjectId sectionView);
     void setSourceId(CxDbObjectId corridor);
     /// The number of points with codes; a point counts once for each of its codes.
     uint32_t codedPointCount() const;

@@ -118,13 +118,7 @@ void RvcDbSectionCorridor::onRelated(const RelatedChange& change) {
     if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) return recordGraphicsModified();
     if (change.kind != RelatedChange::Kind::erased || change.source.isUndoing()) return;
     if (change.source.isCxDbObjectIdsInFlux()) return;
-    const WriteAccess write(*this);
-    if (!write) return;
-    const CxDbObjectId id = change.source.objectId();
-    if (id == imp().sampleLineId)
-        erase();
-    else if (id != sourceId())
-        removeLabelGroupsOfView(id); // a section view, as a rule: nobody will see its labels again
-    else if (valueOf(*this, attr::sectionMode, 0) == 1)
+    if (change.source.objectId() != sourceId() || valueOf(*this, attr::sectionMode, 0) != 1) return;
+    if (const WriteAccess write(*this); write)
         setValue(*this, attr::sectionMode, 0); // nothing is left that could follow the widths of the line
 }

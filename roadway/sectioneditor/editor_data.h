@@ -108,6 +108,7 @@ public:
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
 
+    CxDbObjectIdArray companions() const override { return livingWith(objectId()); }
     void collectReferences(ReferenceCollector& references) const;
     ChangeList takeChanges() { return std::exchange(changes_, {}); }
 

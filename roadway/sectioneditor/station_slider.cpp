@@ -73,8 +73,6 @@ Crvx::ErrorStatus RvcDbCSVStationSlider::subErase(bool erasing) {
 
 void RvcDbCSVStationSlider::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
-    eraseWith(*this, editorDataId(), change);
-    if (isErased()) return;
     if (change.source.objectId() == editorDataId()) changed(); // it may stand on another alignment now, in other views
     if (change.source.isA()->derivesFrom(desc<RvcDbAlignment>()) && hasChange(change.what, Change::drawnAnew))
         if (const auto space = open<CxDbBlockTableRecord>(ownerId(), Access::write)) space->moveToTop({objectId()});

@@ -36,6 +36,7 @@ public:
     Opened<CxDbObject> subDeepClone(CxDbObjectId, IdMap&, bool) override { return Crvx::eOk; }
     Crvx::ErrorStatus subErase(bool erasing) override;
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d&) override { return Crvx::eNotApplicable; }
+    bool livesWith(CxDbObjectId id) const override { return id == editorDataId(); }
     void onRelated(const RelatedChange& change) override;
 };
 

@@ -331,6 +331,7 @@ public:
     void listLabelFields(uint32_t labelKind, std::vector<uint32_t>& fields) const override;
     void listTemplateFields(uint32_t nameTemplate, std::vector<uint32_t>& fields,
                             const RvcAttributeContext& context = {}) const override;
+    bool livesWith(CxDbObjectId id) const override { return id == imp().assemblyId; }
     void onRelated(const RelatedChange& change) override;
     Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;

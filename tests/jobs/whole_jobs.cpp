@@ -261,6 +261,5 @@ TEST_F(WholeJob, AnAssemblyThatIsDraggedTurnedCopiedErasedAndBroughtBack) {
         const CommandScope command(drawing, "OOPS");
         open<CxDbObject>(assembly, Access::write, {.acceptErased = true})->erase(false);
     }
-    open<RvcDbCorridor>(road, Access::write)->insertRegion(0, assembly, RvcRegionFrequency::ofDrawing(&drawing));
-    expectRoad("it was erased, brought back and used anew");
+    expectRoad("it was erased and brought back with its region");
 }

@@ -149,7 +149,8 @@ bool CxDbDatabase::hasTables() const {
 
 bool CxDbDatabase::needs(const CxDbObject& object) const {
     const CxDbObjectId id = object.objectId();
-    return id == settings() || object.ownerId() == settings() || id == root().modelSpace || id == root().paperSpace;
+    return id == settings() || object.ownerId() == settings() || id == root().modelSpace || id == root().paperSpace ||
+           id == root().currentMaterial;
 }
 
 Crvx::ErrorStatus CxDbDatabase::writeBytes(std::string& bytes) const {

@@ -21,7 +21,7 @@ class DrawingSettings;
 ///
 /// A new one is a standard drawing: layer "0"; linetypes "ByBlock", "ByLayer", "Continuous" and "DASHED"; text style
 /// "Standard"; a material, a viewport and the block "*Model_Space". In one that was read, any of the others may be
-/// missing. Its tables and spaces cannot be erased.
+/// missing. Its tables, its spaces and its current material cannot be erased.
 class CxDbDatabase {
 public:
     CxDbDatabase();

@@ -91,33 +91,33 @@ Crvx::ErrorStatus CxDbEntity::setLayer(std::string_view name) {
 Crvx::ErrorStatus CxDbEntity::setLayer(CxDbObjectId layer) {
     if (!layer.isAlive() || !layer.runtimeClass()->derivesFrom(desc<LayerRecord>())) return Crvx::eNotFound;
     if (database() && database() != layer.database()) return Crvx::eNotFound;
-    assertWriteEnabled();
+    assertLookWriteEnabled();
     layer_ = layer;
     return Crvx::eOk;
 }
 
 void CxDbEntity::setColor(const CxCmColor& color) {
-    assertWriteEnabled();
+    assertLookWriteEnabled();
     color_ = color;
 }
 
 void CxDbEntity::setLinetype(CxDbObjectId linetype) {
-    assertWriteEnabled();
+    assertLookWriteEnabled();
     linetype_ = linetype;
 }
 
 void CxDbEntity::setLinetypeScale(double scale) {
-    assertWriteEnabled();
+    assertLookWriteEnabled();
     linetypeScale_ = scale;
 }
 
 void CxDbEntity::setLineweight(int32_t lineweight) {
-    assertWriteEnabled();
+    assertLookWriteEnabled();
     lineweight_ = lineweight;
 }
 
 void CxDbEntity::setVisible(bool visible) {
-    assertWriteEnabled();
+    assertLookWriteEnabled();
     visible_ = visible;
 }
 

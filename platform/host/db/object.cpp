@@ -37,12 +37,20 @@ void CxDbObject::assertWriteEnabled(bool autoUndo, bool recordModified) {
     if (autoUndo) ObjectKeeper::fileForUndo(*this);
     if (!recordModified) return;
     modified_ = true;
+    onlyNewLook_ = false;
     ObjectKeeper::countChange(*this);
+}
+
+void CxDbObject::assertLookWriteEnabled() {
+    const bool isOnlyNewLook = !fresh_ && (!modified_ || onlyNewLook_);
+    assertWriteEnabled();
+    onlyNewLook_ = isOnlyNewLook;
 }
 
 void CxDbObject::setModified() {
     if (id_.isNull()) return;
     modified_ = true;
+    onlyNewLook_ = false;
     ObjectKeeper::countChange(*this);
     if (!readers_) ObjectKeeper::tell(*this);
 }
@@ -64,21 +72,25 @@ Crvx::ErrorStatus ObjectKeeper::erase(CxDbObject& object, bool erasing) {
     if (const auto status = object.subErase(erasing)) return status;
     undoOf(object).record(stateEntry(object));
     object.erased_ = erasing;
-    object.erasedWithOwner_ = false;
-    eraseOwned(object, erasing);
+    object.erasedWith_ = {};
+    eraseRest(object, erasing);
     if (!object.fresh_) tellErased(object);
     return Crvx::eOk;
 }
 
-void ObjectKeeper::eraseOwned(CxDbObject& owner, bool erasing) {
-    const auto owned = owner.owned_; // objects may be added meanwhile
-    for (CxDbObject* each : owned) {
-        if (erasing ? each->erased_ : !each->erasedWithOwner_) continue;
+/// Erases or brings back what goes with an object.
+void ObjectKeeper::eraseRest(CxDbObject& object, bool erasing) {
+    std::vector<CxDbObject*> rest = object.owned_; // objects may be added meanwhile
+    for (const CxDbObjectId id : object.companions())
+        if (CxDbObject* each = find(id)) rest.push_back(each);
+    for (CxDbObject* each : rest) {
+        if (erasing ? each->erased_ : each->erasedWith_ != object.id_) continue;
         Hold open(*each);
         each->subErase(erasing);
         undoOf(*each).record(stateEntry(*each));
-        each->erased_ = each->erasedWithOwner_ = erasing;
-        eraseOwned(*each, erasing);
+        each->erased_ = erasing;
+        each->erasedWith_ = erasing ? object.id_ : CxDbObjectId();
+        eraseRest(*each, erasing);
         if (!each->fresh_) tellErased(*each);
     }
 }

@@ -15,7 +15,7 @@ class CxDbDxfFiler;
 class IdMap;
 
 /// An object belongs to its drawing and is opened by id (`open.h`), or to its maker while it is in none. Objects that
-/// it owns are erased, brought back, copied and filed with it.
+/// it owns are erased, brought back, copied and filed with it; others may go and come back with it too (`companions`).
 ///
 /// A derived class lists its stored fields in `fields`. A member that reads calls `assertReadEnabled` first, one that
 /// writes `assertWriteEnabled` or, for a change that it records itself, `undoRecord`.
@@ -50,6 +50,9 @@ public:
     void assertWriteEnabled(bool autoUndo = true, bool recordModified = true);
     /// Marks the object as changed although nobody wrote; needs no write access.
     void setModified();
+    /// Whether all that has changed is how the object is drawn: its colour, layer, linetype. What is built from it
+    /// stays.
+    bool hasOnlyNewLook() const { return onlyNewLook_; }
     /// Whether the object has changed and nobody has been told yet.
     bool isModified() const { return modified_; }
     /// Whether somebody has the object open for write, and may be in the middle of a change.
@@ -91,6 +94,9 @@ public:
     /// Does the object's part of erasing and of bringing back; another status than eOk leaves the object as it is. Not
     /// called by undo, nor asked when its owner is erased: then it is only told.
     virtual Crvx::ErrorStatus subErase(bool /*erasing*/) { return Crvx::eOk; }
+    /// The objects that are of no use without this one, which does not own them, erased ones too: they are erased with
+    /// it, and come back with it.
+    virtual CxDbObjectIdArray companions() const { return {}; }
     /// Completes a new object. It is called once, when the maker closes the object after `add`: all that belongs to it
     /// is in place, and it is open for write. Clones and objects that are read or undone are not completed.
     virtual void finished() {}
@@ -107,6 +113,10 @@ public:
     /// Makes an empty container like this one; null: this is none, and is copied with all that it owns.
     virtual std::unique_ptr<CxDbObject> emptyOne() const { return nullptr; }
 
+protected:
+    /// Prepares a change of how the object is drawn, like `assertWriteEnabled`.
+    void assertLookWriteEnabled();
+
 private:
     friend class ObjectKeeper;
     [[noreturn]] void abortUnopened(const char* access) const;
@@ -116,13 +126,14 @@ private:
     uint32_t readers_ = 0;       // scopes that hold it open, for write too; the one that is told of it counts
     uint32_t writers_ = 0;
     enum class Reading : uint8_t { done, waiting, running } reading_ = Reading::done;
-    bool erased_ = false, erasedWithOwner_ = false;
-    bool modified_ = false;
+    bool erased_ = false;
+    bool modified_ = false, onlyNewLook_ = false;
     bool fresh_ = false;      // nobody has heard of it yet
     bool unfinished_ = false; // `finished` is still to come
     bool newsWaits_ = false;
     bool closeWaits_ = false; // a scope has ended while others hold it open
     CxDbObjectId id_, owner_;
+    CxDbObjectId erasedWith_; // the object with which it was erased, and with which it comes back
     uint64_t filedEpoch_ = 0; // when it was last filed whole for undo
     std::vector<CxDbObject*> owned_;
 };

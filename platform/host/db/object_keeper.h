@@ -99,7 +99,7 @@ public:
     static UndoEntry stateEntry(const CxDbObject& object);
     static void setState(CxDbObject& object, const UndoEntry& state);
     static Crvx::ErrorStatus erase(CxDbObject& object, bool erasing);
-    static void eraseOwned(CxDbObject& owner, bool erasing);
+    static void eraseRest(CxDbObject& object, bool erasing);
 
     static CxDbDatabase& drawingOf(const CxDbObject& object) { return *drawing(object.id_.drawing()); }
     static UndoStack& undoOf(const CxDbObject& object) { return drawingOf(object).undo_; }

@@ -23,8 +23,8 @@ struct UndoEntry {
         forgotten, // reverted already
     };
     Kind kind = Kind::whole;
-    bool erased = false, erasedWithOwner = false;
-    CxDbObjectId object;
+    bool erased = false;
+    CxDbObjectId object, erasedWith;
     CxRxClass* addressee = nullptr;
     UndoContent content;
     uint64_t serial = 0; // in the order of recording

@@ -28,8 +28,10 @@ Crvx::ErrorStatus RvcImpCorridor::audit(CxDbAuditInfo& info) {
         if (!surfaceDefinitions[i].secondId.isNull()) // most have none
             audit.check(surfaceDefinitions[i].secondId, desc<CxDbObject>(),
                         [&] { return owner->setSurfaceSecondId(i, {}); });
-        audit.check(surfaceDefinitions[i].renderMaterialId, desc<CxDbMaterial>(),
-                    [&] { return owner->setSurfaceMaterial(i, defaultLook().renderMaterialId); });
+        audit.check(surfaceDefinitions[i].renderMaterialId, desc<CxDbMaterial>(), [&] {
+            const CxDbObjectId material = defaultLook().renderMaterialId;
+            return material.isAlive() && owner->setSurfaceMaterial(i, material);
+        });
     }
     return audit.result();
 }

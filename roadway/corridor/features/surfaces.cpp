@@ -118,7 +118,7 @@ void RvcImpCorridor::provideLook(CorridorSurface& surface) const {
     if (surface.styleId.isNull()) surface.styleId = defaultStyle(styles::surface, drawing, true);
     if (surface.renderMaterialId.isNull())
         surface.renderMaterialId = setting(drawing, corridorSettings, attr::material, CxDbObjectId());
-    if (surface.renderMaterialId.isNull() && drawing) surface.renderMaterialId = drawing->currentMaterial();
+    if (!surface.renderMaterialId.isAlive() && drawing) surface.renderMaterialId = drawing->currentMaterial();
 }
 
 // ---- Changing. The surface in the drawing follows.

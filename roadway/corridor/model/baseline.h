@@ -24,6 +24,7 @@ struct CorridorBaseline {
     CxDbObjectId sourceId; // the feature line that the alignment is made from, or null
     CxDbObjectId alignmentId, profileId;
     std::vector<CorridorRegion> regions;
+    std::vector<CorridorRegion> regionsAway;        // they have gone with their assemblies, and come back with these
     std::vector<BaselineFeatureLines> featureLines; // of the last build
     bool enabled = true;
     std::string name;

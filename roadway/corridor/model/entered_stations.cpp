@@ -30,6 +30,8 @@ void CorridorBaseline::noteLines() {
 void CorridorBaseline::moveStations(CxDbObjectId along, const StationMove& move) {
     const bool isOwn = along == alignmentId;
     if (isOwn) addedStations.moveStations(move);
+    for (CorridorRegion& region : regionsAway)
+        if (isOwn) region.moveStations(move);
     for (CorridorRegion& region : regions) {
         if (isOwn) region.moveStations(move);
         for (OffsetBaseline& offset : region.offsetBaselines)

@@ -178,6 +178,8 @@ void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {
     for (const CorridorBaseline& baseline : baselines) {
         for (const CxDbObjectId id : {baseline.sourceId, baseline.alignmentId, baseline.profileId})
             references.add(id);
+        for (const CorridorRegion& region : baseline.regionsAway)
+            references.add(region.assemblyId);
         for (const CorridorRegion& region : baseline.regions) {
             collect(region, references);
             for (const TargetLayers& each : region.targetLayers)

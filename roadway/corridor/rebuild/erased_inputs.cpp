@@ -5,6 +5,8 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
+#include <algorithm>
+
 namespace {
 
 /// The targets without the object. None: it is not among them.
@@ -52,6 +54,18 @@ bool releaseOffsets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
     return released;
 }
 
+/// Removes a region whose assembly has gone, and keeps it in case that comes back.
+void sendAway(RvcDbCorridor& corridor, uint32_t baseline, uint32_t index) {
+    RvcImpCorridor& model = corridor.imp();
+    CorridorRegion& region = model.baselines[baseline].regions[index];
+    CorridorRegion away(model.stationReferenceKind, {}, {});
+    corridor.recordChange(ChangeCode::regionDeleted, {.baseline = baseline, .region = index});
+    away.stations.guid = region.stations.guid;
+    std::swap(away, region);
+    model.deleteRegion(baseline, index); // an empty one: the other follows the road further on
+    model.baselines[baseline].regionsAway.push_back(std::move(away));
+}
+
 /// Whether the object is the surface of a corridor that hides it for the time being.
 bool isHiddenSurface(CxDbObjectId id) {
     const auto surface = open<RvcDbSurfaceTin>(id, Access::read, {.acceptErased = true});
@@ -65,14 +79,17 @@ bool isHiddenSurface(CxDbObjectId id) {
 
 bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId id) {
     if (corridor.isCorridorStatic() || isHiddenSurface(id)) return false;
-    const auto& baselines = corridor.imp().baselines;
+    auto& baselines = corridor.imp().baselines;
     bool released = false;
     corridor.imp().changeTogether([&] {
         released = releaseTarget(corridor, id);
         for (uint32_t b = 0; b < baselines.size(); ++b)
             for (auto r = static_cast<uint32_t>(baselines[b].regions.size()); r-- > 0;)
-                released |= baselines[b].regions[r].assemblyId == id ? corridor.deleteRegion(b, r)
-                                                                     : releaseOffsets(corridor, b, r, id);
+                if (baselines[b].regions[r].assemblyId == id) {
+                    sendAway(corridor, b, r);
+                    released = true;
+                } else
+                    released |= releaseOffsets(corridor, b, r, id);
     });
     for (auto b = static_cast<uint32_t>(baselines.size()); b-- > 0;) {
         if (baselines[b].sourceId == id) baselines[b].eraseMadeAlignment(true);
@@ -82,6 +99,27 @@ bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId id) {
             released |= corridor.deleteBaseline(b);
     }
     return released;
+}
+
+bool takeBackRegions(RvcDbCorridor& corridor, CxDbObjectId assembly) {
+    RvcImpCorridor& model = corridor.imp();
+    bool areThere = false;
+    for (uint32_t b = 0; b < model.baselineCount(); ++b) {
+        std::vector<CorridorRegion>& away = model.baselines[b].regionsAway;
+        for (size_t i = away.size(); i-- > 0;) {
+            const StationSpan span{away[i].stations.range.start(), away[i].stations.range.end()};
+            const std::vector<RegionRange> others = model.baselines[b].regionRanges();
+            const auto overlaps = [&](const RegionRange& other) { return intersectRanges(other, span).has_value(); };
+            if (away[i].assemblyId != assembly || std::ranges::any_of(others, overlaps)) continue;
+            const auto isBefore = [&](const RegionRange& other) { return other.start < span.start; };
+            const auto place = static_cast<uint32_t>(std::ranges::count_if(others, isBefore));
+            corridor.recordChange(ChangeCode::regionAdded, {.baseline = b, .region = place});
+            model.insertRegion(b, std::move(away[i]), place);
+            away.erase(away.begin() + static_cast<ptrdiff_t>(i));
+            areThere = true;
+        }
+    }
+    return areThere;
 }
 
 void releaseErasedInputs(RvcDbCorridor& corridor) {

@@ -66,6 +66,11 @@ TEST_F(SectionTest, EveryLineCutsEverySource) {
     EXPECT_TRUE(second.isErased()) << "lines go with their group";
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
     EXPECT_TRUE(onlySection(second).isAlive());
+
+    for (const bool erasing : {true, false})
+        open<RvcDbSampleLineGroup>(group, Access::write, {.acceptErased = true})->erase(erasing);
+    EXPECT_TRUE(onlySection(second).isAlive()) << "they come back with it";
+    EXPECT_TRUE(first.isErased()) << "but not what was gone before";
 }
 
 TEST_F(SectionTest, CopiesHaveTheirOwnLinesAndSections) {

@@ -1,6 +1,7 @@
 #include "platform/sections/section_view.h"
 
 #include "platform/attributes/attribute_ids.h"
+#include "platform/host/db/audit.h"
 #include "platform/host/db/database.h"
 #include "platform/host/gi/picture.h"
 #include "platform/profiles/profile.h"
@@ -96,6 +97,21 @@ TEST_F(ViewTest, ShowsTheSectionsOfItsLineOverAGrid) {
     EXPECT_FALSE(again->displayOf(read->getCxDbObjectId(section.handle())).draw);
     open<RvcDbSampleLine>(line, Access::write)->erase();
     EXPECT_TRUE(id.isErased());
+}
+
+TEST_F(ViewTest, GetsAStyleInPlaceOfOneThatIsGone) {
+    const CxDbObjectId line = addLine(30);
+    const CxDbObjectId view = drawing.add(std::make_unique<RvcDbSectionView>(line))->objectId();
+    const CxDbObjectId section = open<RvcDbSampleLine>(line, Access::read)->sections().at(0);
+    const auto styleOf = [](CxDbObjectId id) { return open<RvcDbEntity>(id, Access::read)->styleId(); };
+    for (const CxDbObjectId id : {view, section})
+        open<CxDbObject>(styleOf(id), Access::write)->erase();
+    CxDbAuditInfo fix, again;
+    fix.fixErrors = true;
+    EXPECT_EQ(auditDrawing(drawing, fix), Crvx::eAuditFixed);
+    for (const CxDbObjectId id : {view, section})
+        EXPECT_TRUE(styleOf(id).isAlive());
+    EXPECT_EQ(auditDrawing(drawing, again), Crvx::eOk);
 }
 
 TEST_F(ViewTest, HasItsSectionsDrawnAnewWithIt) {

@@ -209,6 +209,9 @@ TEST_F(IntersectionCreation, FollowsItsRoadsAndKeepsWhatAUserChanged) {
     open<RvcDbAlignment>(side, Access::write)->erase();
     EXPECT_TRUE(id.isErased()) << "a junction without its road is none";
     EXPECT_TRUE(objectsOf<RvcDbIntersectionLocationLabel>(&drawing).empty()) << "its label goes too";
+    open<RvcDbAlignment>(side, Access::write, {.acceptErased = true})->erase(false);
+    EXPECT_TRUE(id.isAlive());
+    EXPECT_EQ(objectsOf<RvcDbIntersectionLocationLabel>(&drawing).size(), 1u);
 }
 
 TEST_F(IntersectionCreation, LabelsTheJunction) {
@@ -357,6 +360,20 @@ TEST_F(IntersectionCreation, SaysThatAnotherJunctionLiesThere) {
     EXPECT_FALSE(addAt(0));
     EXPECT_FALSE(addAt(40));
     EXPECT_TRUE(addAt(60));
+}
+
+TEST_F(IntersectionCreation, SaysThatRegionsOfAnErasedJunctionLieThere) {
+    auto wanted = request(addStraight("Main", 0), addStraight("Side", 90));
+    const auto isSaid = [&] {
+        eventLog().clear();
+        EXPECT_EQ(create(wanted), Crvx::eOk);
+        return std::ranges::any_of(eventLog(), [](const RvcEvent& event) {
+            return event.message.find("has other regions along \"Main\"") != std::string::npos;
+        });
+    };
+    EXPECT_FALSE(isSaid());
+    open<RvcDbIntersection>(intersectionId(), Access::write)->erase();
+    EXPECT_TRUE(isSaid());
 }
 
 TEST_F(IntersectionCreation, SaysThatAMainRoadEndsAtTheJunction) {

@@ -336,7 +336,10 @@ TEST_F(SectionCorridor, IsSavedWithItsPointsAndChangedLabels) {
         EXPECT_EQ(ofLinks.find(lane, {1, 1, "Top"}) != nullptr, version >= 306) << version;
     }
     open<RvcDbSectionView>(view, Access::write)->erase();
-    EXPECT_FALSE(sectionOf(line)->hasLabelOverrides());
+    const auto withoutView = reopened(drawing);
+    const CxDbObjectId unseen = withoutView->getCxDbObjectId(id.handle());
+    EXPECT_FALSE(open<RvcDbSectionCorridor>(unseen, Access::read)->hasLabelOverrides());
+    EXPECT_TRUE(sectionOf(line)->hasLabelOverrides()) << "the view may come back";
 }
 
 TEST_F(SectionCorridor, OfAnOldDrawingGetsWhatStandsOnOffsetBaselines) {

@@ -138,6 +138,28 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
     }
 }
 
+TEST_F(ChangedInputs, BringBackTheRegionsThatWentWithThem) {
+    const auto regions = [&] { return model.baselines[0].regions.size(); };
+    const auto erase = [&](CxDbObjectId assembly, bool erasing) {
+        const CommandScope command(drawing, "ERASE");
+        open<CxDbObject>(assembly, Access::write, {.acceptErased = true})->erase(erasing);
+    };
+    region(0, 1).name = "Village";
+    erase(first, true);
+    EXPECT_EQ(regions(), 1u);
+    erase(first, false);
+    ASSERT_EQ(regions(), 3u);
+    EXPECT_EQ(region(0, 1).name, "Village");
+    for (int commands = 2; commands > 0; --commands)
+        drawing.undo().undo();
+    EXPECT_EQ(marks(), "0(000)0(0)");
+
+    open<RvcDbCorridor>(id, Access::write)->deleteRegion(0, 1);
+    erase(first, true);
+    erase(first, false);
+    EXPECT_EQ(regions(), 2u) << "a user has deleted the other one";
+}
+
 // The grip in the middle moves the whole assembly in the drawing, that of an offset baseline only this one.
 TEST_F(ChangedInputs, IncludeOffsetBaselinesThatAreDragged) {
     open<RvcDbAssembly>(second, Access::write)->addOffsetBaseline("Path", 8, 0);

@@ -30,6 +30,22 @@ TEST_F(TargetParameters, ByLayerTakeUpWhatIsDrawnThere) {
     EXPECT_NEAR(widthAt(0, 20), 6, 1e-9);
 }
 
+TEST_F(TargetParameters, DoNotMindHowTheirTargetsLook) {
+    addRoad({addWideAssembly()});
+    const CxDbObjectId edge = drawEdge(-5, 30, 5);
+    region(0, 0)
+        .subassemblyParams[laneOf(0)]
+        .addParam("Edge", ParamKind::offsetTargets)
+        ->set(std::vector{TesObjectReference(edge)});
+    corridor->rebuildAll(false);
+    corridor.close();
+    const auto isOutOfDate = [&] { return open<RvcDbCorridor>(id, Access::read)->isOutOfDate(); };
+    open<CxDbPolyline>(edge, Access::write)->setColor(CxCmColor::index(3));
+    EXPECT_FALSE(isOutOfDate());
+    open<CxDbPolyline>(edge, Access::write)->assertWriteEnabled();
+    EXPECT_TRUE(isOutOfDate());
+}
+
 TEST_F(TargetParameters, ByLayerTakeUpAfterAnUndoWhatWasDrawnBeforeTheUndoneCommand) {
     addRoad({addWideAssembly()});
     aimAtLayer(0);
