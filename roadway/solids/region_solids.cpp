@@ -214,7 +214,9 @@ class Sweeper {
 public:
     Sweeper(const CorridorBaseline& baseline, uint32_t region, const SweepOptions& options)
         : walk_(baseline, region, options.span, options.further),
-          options_(options) {}
+          options_(options) {
+        if (options.codes) walk_.includeMissing();
+    }
 
     RegionSolids sweep() {
         for (double before = 0; walk_.nextStation(); before = walk_.station()) {
@@ -244,7 +246,7 @@ private:
         const SectionWalk::Line& line = walk_.lines()[section.line];
         if (!line.isInPlace() || (options_.only && line.owner.guid != options_.only->guid)) return;
         const RvcSubassemblyData& data = *section.data;
-        if (options_.codes && data.points().empty())
+        if (options_.codes && data.links().empty())
             empty_.emplace(std::pair(section.line, section.subassembly), section.locationOf({}));
         const OutlineMaker outlines(section, options_);
         for (uint32_t i = 0; i < data.shapeCount(); ++i) {

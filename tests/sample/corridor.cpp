@@ -16,6 +16,7 @@
 #include "roadway/corridor/model/feature_lines.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/sectioncorridor/section_cutter.h"
 #include "roadway/subassembly/subassembly.h"
 #include "tests/support/reopened.h"
 #include "tests/support/sample_drawing.h"
@@ -85,6 +86,32 @@ std::multimap<std::string, CxGePoint3dArray> placesOf(const BaselineFeatureLines
 }
 
 } // namespace
+
+// Between stations 50 and 60 both sides turn from a fill into a cut, which has a ditch.
+TEST_F(SampleRoadTest, SkewedSectionsAreWholeWhereAFillTurnsIntoACut) {
+    build();
+    const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::read);
+    const auto frame = *open<RvcDbAlignment>(sample.road.alignment, Access::read)->frameAt(55);
+    const CxGeVector3d way = (frame.right() + frame.direction * 0.2).normalized() * 25;
+    RvcCorridorSectionCutter cutter(
+        *corridor, {{(frame.point - way).inPlan(), (frame.point + way).inPlan()}, -25, sample.road.alignment});
+    ASSERT_TRUE(cutter.run());
+    ASSERT_EQ(cutter.results().size(), 1u);
+    double covered = 0, left = 0, right = 0;
+    int ditches = 0;
+    for (const auto& [subassembly, section] : cutter.results()[0].data.records()) {
+        ditches += section.hasPointWithCode("Ditch_In");
+        for (const uint32_t link : section.getLinksWithCode("Top")) {
+            const double from = section.point(section.linkPointIndex(link, 0))->y,
+                         to = section.point(section.linkPointIndex(link, 1))->y;
+            covered += std::abs(to - from);
+            left = std::min({left, from, to});
+            right = std::max({right, from, to});
+        }
+    }
+    EXPECT_EQ(ditches, 2);
+    EXPECT_NEAR(covered, right - left, 0.001) << "neither gaps nor loose pieces";
+}
 
 // The three stations lie on the tangent, on the clothoid and on the arc; the road lies in a cut at all three.
 TEST_F(SampleRoadTest, CrossSectionsAgreeWithHandCalculation) {

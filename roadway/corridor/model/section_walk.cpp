@@ -205,12 +205,13 @@ const PlacedSection* SectionWalk::nextSection() {
         const Layout& layout = layouts_[station.layout];
         const auto& member = layout.sections.members()[section.member];
         placed_.line = layout.lines[member.baseline];
-        if (!section.data || placed_.line == noLine || !lines_[placed_.line].placement.isPlaced()) continue;
-        placed_.data = section.data;
+        static const RvcSubassemblyData nothing;
+        placed_.data = section.data ? section.data : withMissing_ ? &nothing : nullptr;
+        if (!placed_.data || placed_.line == noLine || !lines_[placed_.line].placement.isPlaced()) continue;
         placed_.usesRunParams = station.result->has(RvcRoadwayStateData::usesRunParams);
         placed_.subassembly = member.id;
         placed_.group = layout.groups[section.member];
-        placed_.origin = {0, section.offset, section.elevation + section.data->elevationOffset()};
+        placed_.origin = {0, section.offset, section.elevation + placed_.data->elevationOffset()};
         placed_.beside = layout.beside[member.baseline];
         placed_.placement = &lines_[placed_.line].placement;
         placed_.bends = lines_[placed_.line].placement.hasOwnAlignment() ? nullptr : station.result->sectionPlacement();

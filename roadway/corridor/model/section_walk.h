@@ -96,6 +96,9 @@ public:
     /// Places what is behind a border this far behind it along the road, so that it does not lie on what ends there.
     void setSeam(double width) { seam_ = width; }
 
+    /// Gives an empty cross-section where a subassembly has drawn none: at the place where it hangs.
+    void includeMissing() { withMissing_ = true; }
+
     /// Leaves out all stations but those in a stretch, the last one before it and the first one behind it. Call it
     /// before the walk.
     void stayNear(const StationSpan& stretch);
@@ -140,6 +143,7 @@ private:
     std::vector<Layout> layouts_;
     std::vector<Line> lines_;
     double seam_ = 0;
+    bool withMissing_ = false;
     size_t next_ = 0, end_ = 0;                        // the results at the present station that are left
     std::span<const SectionLayout::Section> sections_; // of the present result that are left
     PlacedSection placed_;
