@@ -258,8 +258,8 @@ void RvcImpCorridor::fileSettings(FieldList& file) {
     file.map(featureLineCodes);
 }
 
-/// Files the settings of a baseline whose rebuild is undone. Its results stay, and with them the stations beside which
-/// offset baselines run.
+/// Files the settings of a baseline whose rebuild is undone. Its results stay, and with them the stations that
+/// transitions needed and those beside which offset baselines run.
 static void fileSettingsWithoutResults(FieldList& file, CorridorBaseline& baseline, StationReferenceKind kind) {
     std::vector<std::map<Guid, StationPairs>> stationsBeside;
     if (file.reading())
@@ -268,7 +268,10 @@ static void fileSettingsWithoutResults(FieldList& file, CorridorBaseline& baseli
             for (const OffsetBaseline& offset : region.offsetBaselines)
                 ofRegion[offset.key] = offset.stationValues;
         }
+    RvcHAStationRefCollection added(kind);
+    if (file.reading()) added = std::move(baseline.addedStations);
     baseline.fileSettings(file, kind);
+    if (file.reading()) baseline.addedStations.keepOfTransitions(std::move(added));
     for (size_t i = 0; i < stationsBeside.size(); ++i)
         for (OffsetBaseline& offset : baseline.regions[i].offsetBaselines)
             if (const auto built = stationsBeside[i].find(offset.key); built != stationsBeside[i].end())

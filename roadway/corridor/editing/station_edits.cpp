@@ -5,6 +5,7 @@
 #include "roadway/sections/hand_edits.h"
 
 #include <algorithm>
+#include <array>
 
 using StationElement = RvcDbCorridor::StationElement;
 using Result = RvcSubassemblyData;
@@ -187,6 +188,7 @@ Crvx::ErrorStatus RvcDbCorridor::removeSubassemblyAtStation(const StationElement
     result.removeSubassemblyData(at.subassembly);
     result.set(RvcRoadwayStateData::lacksSubassembly);
     imp().resultChanged(place.baseline, place.region);
+    imp().rebuildStations(place.baseline, std::array{at.station}, place.region); // what is beside it may draw otherwise
     return Crvx::eOk;
 }
 

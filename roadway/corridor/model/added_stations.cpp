@@ -1,10 +1,14 @@
 #include "roadway/corridor/model/added_stations.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/common/text.h"
 #include "platform/geometry/fuzzy.h"
+#include "roadway/transitions/transition.h"
 
 #include <algorithm>
 #include <iterator>
+
+bool AddedStation::isOfTransition() const { return sameText(description, corridorTransitionStationText); }
 
 void AddedStation::fields(FieldList& file) {
     file.value(station);
@@ -25,6 +29,7 @@ std::vector<AddedStation> RvcHAStationRefCollection::getStations(const Stretch& 
     for (const Place& place : places_)
         if (const double station = place.reference->station(); stretch(station))
             stations.push_back({station, place.description});
+    std::ranges::stable_sort(stations, {}, &AddedStation::station);
     return stations;
 }
 
@@ -102,6 +107,13 @@ void RvcHAStationRefCollection::fields(FieldList& file, bool withoutDescriptions
         if (!file) return;
         places_.push_back(std::move(place));
     }
+}
+
+void RvcHAStationRefCollection::keepOfTransitions(RvcHAStationRefCollection built) {
+    const auto isEntered = [](const Place& place) { return !AddedStation{0, place.description}.isOfTransition(); };
+    std::erase_if(places_, std::not_fn(isEntered));
+    std::erase_if(built.places_, isEntered);
+    std::ranges::move(built.places_, std::back_inserter(places_));
 }
 
 Crvx::ErrorStatus releaseGeometryLocations(CxDbObjectId alignment, const std::vector<Guid>& keys) {

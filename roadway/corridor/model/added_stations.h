@@ -9,6 +9,9 @@
 struct AddedStation {
     double station = 0;
     std::string description;
+
+    /// Whether a rebuild has added the station, because a transition begins or ends there.
+    bool isOfTransition() const;
     bool operator==(const AddedStation&) const = default;
     void fields(FieldList& file);
 };
@@ -25,6 +28,7 @@ public:
     using Stretch = std::function<bool(double)>;
     static bool everywhere(double /*station*/) { return true; }
 
+    /// The added stations in their order along the road.
     std::vector<AddedStation> getStations(const Stretch& stretch = everywhere) const;
     /// Replaces the added stations of a stretch. Of geometry locations those stay that are still wanted,
     /// with the new description; the alignment, which is that of the baseline, releases the others.
@@ -37,6 +41,8 @@ public:
     void moveStations(const StationMove& move);
 
     void fields(FieldList& file, bool withoutDescriptions);
+    /// Replaces the stations of transitions by those of another collection of this kind. They belong to the results.
+    void keepOfTransitions(RvcHAStationRefCollection built);
 
 private:
     struct Place {

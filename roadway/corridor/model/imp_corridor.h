@@ -328,6 +328,9 @@ public:
     /// last build and compare it after each change. Looks at every result.
     uint64_t computeSurfaceSourceSignature(const CorridorSurface& surface) const;
     std::optional<uint64_t> computeSurfaceSourceSignatureByGuid(const Guid& surface) const;
+    /// A number that changes with the results and with the lines along which they lie. It holds while the drawing is
+    /// open, and looks at no cross-section.
+    uint64_t placedResultsSignature() const;
 
     // ---- Records of alignments, see alignment_records.cpp and rebuild/corner_sections.cpp
     /// The records that cover a station, at most one of each kind. Unless both bounds are 0 its own station must lie
@@ -378,8 +381,10 @@ public:
     /// Builds regions in this order. With `settle` their baselines count as up to date, unless any region has failed.
     Crvx::ErrorStatus rebuildRegions(std::span<const RegionPlace> regions, bool settle);
     /// Builds single stations as far as it can; feature lines follow at the next rebuild of the
-    /// baseline. The status is that of the first station that fails, 24 where that lies in no region.
-    Crvx::ErrorStatus rebuildStations(uint32_t baseline, std::span<const double> stations);
+    /// baseline. The status is that of the first station that fails, 24 where that lies in no region. `only`: leaves
+    /// other regions alone that end at a station.
+    Crvx::ErrorStatus rebuildStations(uint32_t baseline, std::span<const double> stations,
+                                      std::optional<uint32_t> only = {});
 
     // Results at single stations. None: there is no such region, or no result
     struct AppliedAssembly;

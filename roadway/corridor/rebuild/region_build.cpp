@@ -29,10 +29,6 @@ bool hasAllCode(const RvcDbAssembly& assembly) {
     });
 }
 
-bool isTransitionStation(const AddedStation& station) {
-    return sameText(station.description, corridorTransitionStationText);
-}
-
 bool isEditedStation(const AddedStation& station) { return sameText(station.description, editedStationText); }
 
 class RegionBuild {
@@ -124,7 +120,7 @@ private:
         const auto isInside = [&](double station) { return range_.contains(station); };
         std::vector<AddedStation> added = baseline_.addedStations.getStations(isInside);
         const size_t old = std::erase_if(added, [&](const AddedStation& each) {
-            return (isTransitionStation(each) &&
+            return (each.isOfTransition() &&
                     findStation(transitionStations_, each.station) == transitionStations_.end()) ||
                    (isEditedStation(each) && !isEditedAnywhere(each.station));
         });

@@ -71,7 +71,8 @@ RvcDbCorridor::getAppliedAssemblyAtStation(uint32_t baseline, double station, bo
 
 // ---- In place of what is stored
 
-Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::span<const double> stations) {
+Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::span<const double> stations,
+                                                  std::optional<uint32_t> only) {
     const CorridorBaseline& baseline = baselines[baselineIndex];
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
     if (!state) return Crvx::eNoDatabase;
@@ -97,7 +98,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
     const auto build = [&](double station) {
         std::vector<uint32_t> regions;
         for (uint32_t i = 0; i < baseline.regions.size(); ++i)
-            if (baseline.regions[i].dataAtStation(station)) regions.push_back(i);
+            if (only.value_or(i) == i && baseline.regions[i].dataAtStation(station)) regions.push_back(i);
         if (const auto index = regionIndexAtStation(baselineIndex, station); regions.empty() && index)
             regions.push_back(*index);
         Crvx::ErrorStatus failure = regions.empty() ? Crvx::eNothingThere : Crvx::eOk;
@@ -159,7 +160,7 @@ Crvx::ErrorStatus RvcDbCorridor::insertSubassemblyAtStation(uint32_t baseline, d
         result.set(RvcRoadwayStateData::keepsMarked);
         for (const CxDbObjectId id : result.getKeyedSubassemblyIds())
             result.getSubassemblyData(id)->clearMarks(); // else the section would stay as it is
-        return imp().rebuildStations(baseline, std::array{station});
+        return imp().rebuildStations(baseline, std::array{station}, place.region);
     }
     return Crvx::eNothingThere;
 }

@@ -89,6 +89,12 @@ RoadStretch roadAround(const CorridorBaseline& baseline, const CorridorRegion& r
     return road;
 }
 
+/// Lets a transition give the value of a parameter that is otherwise the subassembly's own.
+void drive(RvcVantrelParamValue& driven, const RvcVantrelParamValue& own, const RvcCorridorTransitionValue& value) {
+    driven = own;
+    driven.isDriven = value.applyToParamValue(driven);
+}
+
 } // namespace
 
 StationRun::StationRun(const RvcImpCorridor& corridor, const CorridorBaseline& baseline, const CorridorRegion& region,
@@ -145,8 +151,7 @@ void StationRun::addTransitions(double station) {
             RvcVantrelRoadwayParams& overruled = context.paramSets[id];
             const bool isEntered = overruled.getParam(name, kind);
             RvcVantrelParamValue& driven = *overruled.addParam(name, kind);
-            driven = *own;
-            driven.isDriven = value.applyToParamValue(driven);
+            drive(driven, *own, value);
             if (isEntered && driven.isDriven) warnOfDriven(id, name, *own);
         }
     }
@@ -199,6 +204,21 @@ void StationRun::pass(double station) {
             offset, {station, baseline_.alignmentId, baseline_.profileId, region_.subassemblyParams}));
 }
 
+void StationRun::followTransitions(double station, RvcRoadwayStateData& kept) const {
+    kept.clearDrivenParameters();
+    for (const auto& [id, parameters] : transitions_.valuesAt(station)) {
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+        RvcSubassemblyData* record = kept.getSubassemblyData(id);
+        if (!subassembly || !record) continue;
+        for (const auto& [name, value] : parameters) {
+            const ParamKind kind = value.paramKind();
+            const RvcVantrelParamValue* own = subassembly->imp().findParam(name, kind);
+            if (own && !record->findParam(name, kind).isRunParam)
+                drive(*record->setRunParam(name, kind, true), *own, value);
+        }
+    }
+}
+
 void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSubassemblyRunStatus& status) {
     const auto place = findStation(region.stationData(), station);
     const RvcRoadwayStateData* stored = place == region.stationData().end() ? nullptr : &place->second;
@@ -206,9 +226,10 @@ void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSu
     if (isKept && !stored->has(RvcRoadwayStateData::hasNewParams)) {
         station = place->first;
         run.pass(station);
-        RvcAssemblyData structure = stored->getAssemblyData();
-        if (takeOverOffsetNames(structure, region.assemblyData))
-            region.dataAtStationForWrite(station)->setAssemblyData(structure);
+        RvcRoadwayStateData& kept = *region.dataAtStationForWrite(station);
+        run.followTransitions(station, kept);
+        RvcAssemblyData structure = kept.getAssemblyData();
+        if (takeOverOffsetNames(structure, region.assemblyData)) kept.setAssemblyData(structure);
         region.stationSet.insert(station);
     } else {
         RvcRoadwayStateData result = run.apply(station, stored, status);

@@ -28,6 +28,8 @@ public:
 
     /// Passes over a station that keeps its result: only tells where the offset baselines are.
     void pass(double station);
+    /// Gives a result that is kept the parameters that transitions give now, in place of those from before.
+    void followTransitions(double station, RvcRoadwayStateData& kept) const;
 
     /// The station beside that of the last call on the alignment of each offset baseline of the region; none where
     /// it does not reach.

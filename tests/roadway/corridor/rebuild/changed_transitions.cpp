@@ -42,11 +42,12 @@ struct ChangedTransitions : RebuildTest {
         EXPECT_TRUE(applyTransitionGroups(*corridor, guid, groups));
         return Lane::runs;
     }
-    /// The width of a lane at station 30 when the drawing is saved, opened again and built.
+    /// The width of a lane at station 30 when the drawing is saved, opened again and built without hand edits.
     double widthWhenReopened(CxDbObjectId lane) {
         const auto read = reopened(drawing);
         const WorkingDatabase working(read.get());
         const auto again = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::write);
+        again->clearMarks();
         EXPECT_TRUE(again->isOutOfDate());
         again->rebuildAll(false);
         const CorridorRegion& region = again->imp().baselines[line].regions[1];
@@ -110,6 +111,34 @@ TEST_F(ChangedTransitions, TakeTheirValuesBackAlsoWhenTheDrawingWasSavedInBetwee
     corridor->setTransitionGroups(guid, {});
     corridor.close();
     EXPECT_NEAR(widthWhenReopened(lane), 4, 1e-12);
+}
+
+TEST_F(ChangedTransitions, TakeTheirValuesBackFromSectionsThatAreKept) {
+    applyTransitionGroups(*corridor, guid, {widening(25, 35)});
+    corridor->addCodeAtStation(ElementKind::point, {line, 30, lane}, "Mine");
+    corridor->setTransitionGroups(guid, {});
+    corridor->rebuildAll(false);
+    EXPECT_NEAR(widthAt(1, 30), 6, 1e-12);
+    corridor.close();
+    EXPECT_NEAR(widthWhenReopened(lane), 4, 1e-12);
+}
+
+TEST_F(ChangedTransitions, HaveTheirStationsWithTheResults) {
+    applyTransitionGroups(*corridor, guid, {widening(25, 35)});
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "EDIT");
+        corridor->setTransitionGroups(guid, {});
+    }
+    {
+        const CommandScope command(drawing, "REBUILD");
+        corridor->rebuildAll(false);
+    }
+    corridor.close();
+    drawing.undo().undo();
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    EXPECT_FALSE(corridor->isOutOfDate());
+    EXPECT_TRUE(corridor->getBaselineAdditionalStations(line)->empty()) << "undo leaves the results";
 }
 
 TEST_F(ChangedTransitions, TakeTheirValuesBackWhereverTheResultsHaveBeen) {

@@ -292,7 +292,9 @@ TEST_F(SingleStations, KeepMovedPointsWhereSubassembliesWereRemovedOrInserted) {
         corridor->rebuildAll(true);
         return region(line, 0).dataAtStation(station)->getSubassemblyData(lanes[0])->point(1)->z;
     };
+    Lane::runs = 0;
     EXPECT_EQ(corridor->removeSubassemblyAtStation({line, 10, lanes[1]}), Crvx::eOk);
+    EXPECT_EQ(Lane::runs, 1) << "the other one may have led to it";
     EXPECT_NEAR(levelAfterMove(10), 0.5 - 0.08, 1e-12);
     EXPECT_EQ(corridor->insertSubassemblyAtStation(line, 20, addLane(), lanes[1]), Crvx::eOk);
     EXPECT_NEAR(levelAfterMove(20), 0.5 - 0.08, 1e-12);
