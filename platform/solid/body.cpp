@@ -95,6 +95,10 @@ Body Body::transformed(const CxGeMatrix3d& transform) const {
     return Body(std::move(skin));
 }
 
+bool Body::operator==(const Body& other) const {
+    return content_ == other.content_ || (content_ && other.content_ && bytes() == other.bytes());
+}
+
 std::string Body::bytes() const {
     std::string bytes;
     if (!content_) return bytes;

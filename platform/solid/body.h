@@ -84,6 +84,8 @@ public:
     explicit Body(Skin skin);
 
     explicit operator bool() const { return content_ != nullptr; }
+    /// Whether both are the same to the last bit. Costs next to nothing where they share their content.
+    bool operator==(const Body& other) const;
     Fault fault() const { return fault_; }
     /// Why the body is empty, in one sentence for the user; empty when all went well.
     const std::string& faultText() const { return faultText_; }

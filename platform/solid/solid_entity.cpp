@@ -4,6 +4,10 @@
 
 Crvx::ErrorStatus BodyEntity::setBody(const Kgm::Body& body) {
     if (!takes(body)) return Crvx::eInvalidInput;
+    if (body_ == body) {
+        body_ = body; // now both share their content
+        return Crvx::eOk;
+    }
     assertWriteEnabled();
     body_ = body;
     recordGraphicsModified();

@@ -4,6 +4,7 @@
 #include "platform/json/dom.h"
 #include "roadway/codefiles/folder_variables.h"
 #include "roadway/common/json_text.h"
+#include "roadway/solids/solid_manager.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -27,4 +28,8 @@ void RvcRoadwayEventReactor::drawingSaving(CxDbDatabase& drawing, const std::str
         if (isNew) places->second = placesOf(file);
         if (!places->second.empty()) subassembly->imp().noteAttribute({attr::subassemblyCodePaths, places->second});
     }
+}
+
+void RvcRoadwayEventReactor::objectsInserted(CxDbDatabase& into, const IdMap& ids, CxDbDatabase& from) {
+    RvcDbCorridorSolidMgr::takeOverInserted(into, ids, from);
 }

@@ -1,11 +1,16 @@
 #include "roadway/solids/solid_manager.h"
 
+#include "platform/common/signature.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
+#include "platform/settings/name_templates.h"
 #include "platform/solid/solid_entity.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/solids/solid_properties.h"
+#include "roadway/styles/code_set_style.h"
+#include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
 
@@ -22,9 +27,20 @@ void RvcDbCorridorSolidMgr::removeManager(CxDbDatabase& drawing) {
     if (const auto manager = open<RvcDbCorridorSolidMgr>(getManagerId(drawing, false), Access::write)) manager->erase();
 }
 
+/// Whether a user has erased all solids of a corridor that there were.
+static bool isUnwanted(const std::vector<RvcCorridorSolidRecord>& solids) {
+    return std::ranges::any_of(solids, &RvcCorridorSolidRecord::isRemoved) &&
+           std::ranges::none_of(solids, [](const auto& record) { return record.solidId.isAlive(); });
+}
+
 void RvcDbCorridorSolidMgr::keep(CxDbObjectId corridor, const RvcCorridorSolidSettings& settings,
                                  std::vector<RvcCorridorSolidRecord> solids) {
     assertWriteEnabled();
+    auto& records = solidsByCorridor_[corridor];
+    if (isUnwanted(records)) {
+        records.clear();
+        settingsByCorridor_.erase(corridor);
+    }
     const auto [kept, isNew] = settingsByCorridor_.try_emplace(corridor, settings);
     if (!isNew) {
         kept->second.shapesAsSolids = settings.shapesAsSolids;
@@ -40,15 +56,16 @@ void RvcDbCorridorSolidMgr::keep(CxDbObjectId corridor, const RvcCorridorSolidSe
                         region.state = group.state = SolidChoice::part;
         std::ranges::move(added, std::back_inserter(selection.baselines));
     }
-    auto& records = solidsByCorridor_[corridor];
     std::ranges::move(solids, std::back_inserter(records));
+    madeFrom_.erase(corridor);
 }
 
-const std::vector<RvcCorridorSolidRecord>& RvcDbCorridorSolidMgr::solidsOf(CxDbObjectId corridor) const {
-    static const std::vector<RvcCorridorSolidRecord> none;
+std::vector<RvcCorridorSolidRecord> RvcDbCorridorSolidMgr::solidsOf(CxDbObjectId corridor) const {
     assertReadEnabled();
     const auto kept = solidsByCorridor_.find(corridor);
-    return kept == solidsByCorridor_.end() ? none : kept->second;
+    Solids solids = kept == solidsByCorridor_.end() ? Solids() : kept->second;
+    std::erase_if(solids, [](const RvcCorridorSolidRecord& record) { return !record.solidId.isAlive(); });
+    return solids;
 }
 
 /// Selects also what was split off from selected regions: no road was added there.
@@ -74,8 +91,7 @@ static void followSplits(RvcCorridorSolidBaselineEntry& entry, const CorridorBas
 void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings) const {
     RvcCorridorSolidSelection& selection = settings.selection;
     selection.defaultStyle.layerNameTemplate = solidLayerTemplate(corridor);
-    resolveEntryIndices(selection.baselines, corridor);
-    dropStaleEntries(selection.baselines, corridor);
+    resolveEntryIndices(selection.baselines, corridor); // undo may bring back what is gone now
     if (selection.refreshFlag == 0 && allEntriesFullySelected(selection.baselines)) {
         const SolidBaselines old = std::exchange(selection.baselines, {});
         for (uint32_t i = 0; i < corridor.baselineCount(); ++i)
@@ -85,11 +101,13 @@ void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcC
         return;
     }
     for (RvcCorridorSolidBaselineEntry& baseline : selection.baselines) {
+        if (baseline.baselineIndex >= corridor.baselineCount()) continue;
         const CorridorBaseline& source = corridor.imp().baselines[baseline.baselineIndex];
         const std::vector<RegionRange> ranges = source.regionRanges();
         followSplits(baseline, source, ranges);
         for (RvcCorridorSolidRegionGroup& group : baseline.groups)
             for (RvcCorridorSolidRegionEntry& region : group.regions) {
+                if (region.regionIndex >= ranges.size()) continue;
                 group.span = ranges[region.regionIndex];
                 if (!region.followsRegion()) continue;
                 region.span = group.span;
@@ -109,6 +127,19 @@ bool reshape(CxDbObjectId entity, const Kgm::Body& body) {
     return opened && opened->setBody(body) == Crvx::eOk;
 }
 
+void turn(CxDbObjectId entity, bool erasing) {
+    const auto opened = open<CxDbEntity>(entity, Access::write, {.acceptErased = true});
+    if (opened && opened->isErased() != erasing) opened->erase(erasing);
+}
+
+/// Whether code that did not run to its end has left a subassembly without a section somewhere in a region.
+bool hasFailed(const CorridorRegion& region, CxDbObjectId subassembly) {
+    return std::ranges::any_of(region.stationData(), [&](const auto& result) {
+        const RvcSubassemblyData* section = result.second.getSubassemblyData(subassembly);
+        return section && section->getRunStatus().lacksCode();
+    });
+}
+
 bool isMadeNoMore(const RvcCorridorSolidRecord& record, const GeneratedSolids& generated,
                   const RvcDbCorridor& corridor) {
     const auto index = corridor.baselineIndexFromGuid(record.baselineGuid);
@@ -117,67 +148,86 @@ bool isMadeNoMore(const RvcCorridorSolidRecord& record, const GeneratedSolids& g
     const CorridorBaseline& baseline = corridor.imp().baselines[*index];
     if (!baseline.enabled || !baseline.regions[*region].shown) return true;
     return generated.regions.contains(record.regionGuid) &&
+           !hasFailed(baseline.regions[*region], record.subassemblyId) &&
            std::ranges::none_of(generated.failed,
                                 [&](const RvcCorridorSolidRecord& failed) { return failed.sameSolid(record); });
 }
 
+/// A number that stands for all that the shapes and texts of a corridor's solids are made from.
+uint64_t basisOf(const RvcDbCorridor& corridor) {
+    const RvcImpCorridor& model = corridor.imp();
+    RvcSignature names;
+    names.add(corridor.name());
+    names.add(corridor.description());
+    std::set<CxDbObjectId> subassemblies;
+    for (const CorridorBaseline& baseline : model.baselines) {
+        for (const std::string& name : {baseline.name, nameOf(baseline.alignmentId), nameOf(baseline.profileId)})
+            names.add(name);
+        for (const CorridorRegion& region : baseline.regions) {
+            names.add(region.name);
+            names.add(nameOf(region.assemblyId));
+            for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
+                if (subassemblies.insert(id).second) names.add(nameOf(id));
+        }
+    }
+    return combinedRevision(combinedRevision(model.placedResultsSignature(), names.value()),
+                            desc<RvcDbRoadwayStyleSet>()->changeCount());
+}
+
 } // namespace
 
-bool RvcDbCorridorSolidMgr::hasToFollow(const RvcDbCorridor& corridor) const {
-    if (!corridor.isOutOfDate()) return true;
-    return corridor.isUndoing() && !isRestored_ &&
-           std::ranges::all_of(corridor.imp().baselines, &CorridorBaseline::canPlaceResults);
+void RvcDbCorridorSolidMgr::followSources() {
+    const WriteAccess access(*this);
+    for (auto& [id, solids] : solidsByCorridor_) {
+        const auto corridor = open<RvcDbCorridor>(id.id(), Access::read);
+        if (access && corridor && !corridor->isOutOfDate()) follow(*corridor, solids);
+    }
 }
 
-void RvcDbCorridorSolidMgr::corridorChanged(CxDbObjectId id) {
-    const auto corridor = open<RvcDbCorridor>(id, Access::read);
-    const auto settings = settingsByCorridor_.find(id);
-    if (!corridor || settings == settingsByCorridor_.end()) return;
-    assertWriteEnabled();
-    refreshSelection(*corridor, settings->second);
-    const bool isRebuiltLater = corridor->isOutOfDate(); // which tells what there is no more, and what is new
+void RvcDbCorridorSolidMgr::follow(const RvcDbCorridor& corridor, Solids& solids) {
+    if (isUnwanted(solids)) return;
+    const uint64_t basis = basisOf(corridor);
+    if (uint64_t& madeFrom = madeFrom_[corridor.objectId()]; madeFrom != basis) {
+        assertWriteEnabled();
+        makeAnew(corridor, solids);
+        madeFrom = basis;
+    }
+    for (const RvcCorridorSolidRecord& record : solids) // undo may have brought back old ones
+        if (!record.isMade)
+            turn(record.solidId, true);
+        else if (record.body && record.solidId.isAlive())
+            reshape(record.solidId, record.body);
+}
 
-    GeneratedSolids generated = generateSolids(*corridor, settings->second);
-    std::vector<RvcCorridorSolidRecord> old = std::move(solidsByCorridor_[id]), kept;
+void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& solids) {
+    GeneratedSolids generated;
+    const auto settings = settingsByCorridor_.find(corridor.objectId());
+    const bool isSelected = settings != settingsByCorridor_.end(); // else the export was undone
+    if (isSelected) {
+        refreshSelection(corridor, settings->second);
+        generated = generateSolids(corridor, settings->second);
+    }
+    Solids old = std::exchange(solids, {});
     for (GeneratedSolid& solid : generated.solids) {
-        const auto known = std::ranges::find_if(
-            old, [&](const RvcCorridorSolidRecord& record) { return record.sameSolid(solid.record); });
+        const auto isSame = [&](const RvcCorridorSolidRecord& record) { return record.sameSolid(solid.record); };
+        const auto known = std::ranges::find_if(old, isSame);
         if (known == old.end()) {
-            if (isRebuiltLater || !solid.addTo(*database())) continue;
+            if (!solid.addTo(*database())) continue;
         } else {
             solid.record.solidId = known->solidId;
-            if (!reshape(known->solidId, solid.body)) solid.record.span = known->span;
+            if (!known->isMade) turn(known->solidId, false);
+            if (!known->isRemoved() && !reshape(known->solidId, solid.body)) solid.record.span = known->span;
             old.erase(known); // each belongs to one new solid
         }
-        kept.push_back(std::move(solid.record));
+        solid.record.body = std::move(solid.body);
+        solids.push_back(std::move(solid.record));
     }
-    CxDbObjectIdArray superfluous;
     for (RvcCorridorSolidRecord& record : old) {
-        if (!isRebuiltLater && isMadeNoMore(record, generated, *corridor)) {
-            superfluous.push_back(record.solidId);
-            continue;
-        }
-        record.resolveIndices(*corridor);
-        kept.push_back(std::move(record));
+        if (!record.isRemoved()) record.isMade = isSelected && !isMadeNoMore(record, generated, corridor);
+        record.resolveIndices(corridor);
+        solids.push_back(std::move(record));
     }
-    applyCorridorSolidProperties(*corridor, kept, *database());
-    solidsByCorridor_[id] = std::move(kept);
-    for (const CxDbObjectId solid : superfluous)
-        if (const auto entity = open<CxDbEntity>(solid, Access::write)) entity->erase();
-}
-
-void RvcDbCorridorSolidMgr::solidErased(CxDbObjectId solid) {
-    for (auto& [corridor, solids] : solidsByCorridor_) {
-        const auto record = std::ranges::find(solids, solid, &RvcCorridorSolidRecord::solidId);
-        if (record == solids.end()) continue;
-        assertWriteEnabled();
-        solids.erase(record);
-        if (solids.empty()) {
-            settingsByCorridor_.erase(corridor);
-            solidsByCorridor_.erase(corridor);
-        }
-        return;
-    }
+    applyCorridorSolidProperties(corridor, solids, *database());
 }
 
 void RvcDbCorridorSolidMgr::moveStations(CxDbObjectId corridor, const Guid& baseline, const StationMove& move) {
@@ -224,38 +274,89 @@ void RvcDbCorridorSolidMgr::resolveGuids() {
             }
 }
 
+void RvcDbCorridorSolidMgr::takeOverInserted(CxDbDatabase& into, const IdMap& ids, CxDbDatabase& from) {
+    const auto theirs = open<RvcDbCorridorSolidMgr>(getManagerId(from, false), Access::read);
+    if (!theirs) return;
+    auto settings = theirs->settingsByCorridor_;
+    auto solids = theirs->solidsByCorridor_;
+    const FieldList::Visitor translate = [&](CxDbObjectId& id, bool) { id = ids.find(id); };
+    FieldList translated(translate);
+    translated.map(settings);
+    translated.map(solids);
+    settings.erase(CxDbObjectId());
+    solids.erase(CxDbObjectId());
+    if (solids.empty()) return;
+    const auto ours = open<RvcDbCorridorSolidMgr>(getManagerId(into, true), Access::write);
+    if (!ours) return;
+    ours->assertWriteEnabled();
+    ours->settingsByCorridor_.merge(settings); // those of a manager that was copied as a whole are there
+    ours->solidsByCorridor_.merge(solids);
+}
+
+/// The manager names all whose names stand in the texts of solids too.
 void RvcDbCorridorSolidMgr::collectReferences(ReferenceCollector& references) const {
-    for (const auto& [corridor, solids] : solidsByCorridor_) {
-        references.add(corridor);
+    for (const auto& [id, solids] : solidsByCorridor_) {
+        references.add(id);
         for (const RvcCorridorSolidRecord& record : solids)
-            references.add(record.solidId);
+            for (const CxDbObjectId named : {record.solidId, record.assemblyId, record.subassemblyId})
+                references.add(named);
+        if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read))
+            for (const CorridorBaseline& baseline : corridor->imp().baselines)
+                for (const CxDbObjectId named : {baseline.alignmentId, baseline.profileId})
+                    references.add(named);
     }
 }
+
+namespace {
+
+/// Brings up to date what a file is to hold: it names regions by their places, and has no solid that is not made now.
+template <class Settings, class Solids> void prepareForFile(Settings& settings, Solids& solids) {
+    for (auto& [id, ofCorridor] : settings)
+        if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read)) {
+            resolveEntryIndices(ofCorridor.selection.baselines, *corridor);
+            dropStaleEntries(ofCorridor.selection.baselines, *corridor);
+        }
+    for (auto& [id, ofCorridor] : solids) {
+        std::erase_if(ofCorridor, [](const RvcCorridorSolidRecord& record) { return !record.isMade; });
+        if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read))
+            for (RvcCorridorSolidRecord& record : ofCorridor)
+                record.resolveIndices(*corridor);
+    }
+}
+
+/// Leaves solids as they are made now. What undo brings back is where they belong.
+void keepMade(const std::vector<RvcCorridorSolidRecord>& now, std::vector<RvcCorridorSolidRecord>& undone) {
+    for (const RvcCorridorSolidRecord& record : now) {
+        const auto known = std::ranges::find(undone, record.solidId, &RvcCorridorSolidRecord::solidId);
+        if (known == undone.end()) {
+            undone.push_back(record);
+            continue;
+        }
+        known->isMade = record.isMade;
+        known->body = record.body;
+        known->span = record.span;
+    }
+}
+
+} // namespace
 
 void RvcDbCorridorSolidMgr::fields(FieldList& file) {
     CxDbObject::fields(file);
-    for (int copy = 0; copy < 2; ++copy) { // drawings hold all of it twice
-        file.map(settingsByCorridor_);
-        file.map(solidsByCorridor_);
+    const bool isInFile = file.kind() == FilerKind::file;
+    auto settings = settingsByCorridor_;
+    auto solids = solidsByCorridor_;
+    if (isInFile && file.writing()) prepareForFile(settings, solids);
+    for (int copy = 0; copy < (isInFile ? 2 : 1); ++copy) { // drawings hold all of it twice
+        file.map(settings);
+        file.map(solids);
     }
-    isRestored_ = file.reading() && file.kind() == FilerKind::undo;
-}
-
-void TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr::notify(CxDbObject* target, const RelatedChange& change) {
-    // Undo brings solids back by itself. But a corridor that is rebuilt after it may come out otherwise than it was
-    // when they were made.
-    if (change.source.isUndoing() && !hasChange(change.what, Change::geometry)) return;
-    if (target->isCxDbObjectIdsInFlux() || change.source.isCxDbObjectIdsInFlux()) return;
-    auto& manager = static_cast<RvcDbCorridorSolidMgr&>(*target);
-    const CxRxClass* type = change.source.isA();
-    if (type == desc<RvcDbCorridor>()) {
-        const auto& corridor = static_cast<const RvcDbCorridor&>(change.source);
-        if (change.kind != RelatedChange::Kind::modified || !manager.hasToFollow(corridor)) return;
-        if (const WriteAccess access(manager); access) manager.corridorChanged(corridor.objectId());
-    } else if (change.kind == RelatedChange::Kind::erased &&
-               (type == desc<CxDb3dSolid>() || type == desc<CxDbBody>())) {
-        if (const WriteAccess access(manager); access) manager.solidErased(change.source.objectId());
-    }
+    if (file.writing()) return;
+    if (file.kind() == FilerKind::undo)
+        for (const auto& [corridor, now] : solidsByCorridor_)
+            keepMade(now, solids[corridor]);
+    settingsByCorridor_ = std::move(settings);
+    solidsByCorridor_ = std::move(solids);
+    madeFrom_.clear();
 }
 
 void TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr::collectDependencies(const CxDbObject* target,

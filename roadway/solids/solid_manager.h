@@ -9,9 +9,14 @@
 
 #include <map>
 
+class IdMap;
+
 /// Keeps the solids of a drawing, which has one manager at most. When a corridor has been rebuilt its solids get their
-/// new shape and stay the same entities, with their layers and property sets; those that it gives no more are erased,
-/// new ones are added. What could not be made this time stays as it is.
+/// new shape and stay the same entities, with their layers and property sets; new ones are added. What the corridor
+/// gives no more is erased until it gives it again. What could not be made this time stays as it is.
+///
+/// Undo leaves the solids as the corridor makes them, and brings back what was selected. A solid that a user has erased
+/// stays away; when he has erased all of a corridor, it gets no new ones either.
 class RvcDbCorridorSolidMgr : public CxDbObject, public DerivedObject, public CorridorPlaceKeeper {
 public:
     /// Finds the manager of a drawing; null when there is none and `create` is false.
@@ -20,41 +25,38 @@ public:
     /// Lets the solids of an export follow their corridor. This, and what follows, needs write access.
     void keep(CxDbObjectId corridor, const RvcCorridorSolidSettings& settings,
               std::vector<RvcCorridorSolidRecord> solids);
-    /// The solids of a corridor in the order of making; empty when none is kept.
-    const std::vector<RvcCorridorSolidRecord>& solidsOf(CxDbObjectId corridor) const;
-
-    /// Whether the solids of a corridor that has changed get another shape now. While it is out of date they wait for
-    /// its rebuild, but not after undo: that leaves the cross-sections as they are, and moves the lines along which
-    /// they lie. Solids that came back with the same undo are right already.
-    bool hasToFollow(const RvcDbCorridor& corridor) const;
-    void corridorChanged(CxDbObjectId corridor);
-    /// Forgets a solid that was erased; with the last one of a corridor also what had been selected.
-    void solidErased(CxDbObjectId solid);
+    /// The solids of a corridor that are in the drawing, in the order of making; empty when none is kept.
+    std::vector<RvcCorridorSolidRecord> solidsOf(CxDbObjectId corridor) const;
     /// Finds baselines and regions after reading, before anything changes: files name them by their places only.
     void resolveGuids();
+    /// Keeps the solids of a drawing that was inserted into one that has a manager already.
+    static void takeOverInserted(CxDbDatabase& into, const IdMap& ids, CxDbDatabase& from);
 
     void moveStations(CxDbObjectId corridor, const Guid& baseline, const StationMove& move) override;
     void renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) override;
 
     void collectReferences(ReferenceCollector& references) const;
     void fields(FieldList& file) override;
-    void followSources() override { isRestored_ = false; }
+    /// Gives the solids their shapes and texts, as far as their corridors are up to date.
+    void followSources() override;
 
     // ---- What only other modules call
     /// Removes the manager. The solids stay, and follow nothing any more.
     static void removeManager(CxDbDatabase& drawing);
 
 private:
+    using Solids = std::vector<RvcCorridorSolidRecord>;
     void refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings) const;
+    void follow(const RvcDbCorridor& corridor, Solids& solids);
+    void makeAnew(const RvcDbCorridor& corridor, Solids& solids);
 
     std::map<RvcObjectReference, RvcCorridorSolidSettings> settingsByCorridor_;
-    std::map<RvcObjectReference, std::vector<RvcCorridorSolidRecord>> solidsByCorridor_;
-    bool isRestored_ = false; // by the undo that is playing
+    std::map<RvcObjectReference, Solids> solidsByCorridor_; // with those that are erased
+    std::map<CxDbObjectId, uint64_t> madeFrom_;             // of each corridor, as it was then
 };
 
-/// Tells the manager what becomes of its corridors and solids.
+/// Tells on whom the manager depends.
 class TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr : public TesObjRelGraphNotificationProtocol {
 public:
-    void notify(CxDbObject* target, const RelatedChange& change) override;
     void collectDependencies(const CxDbObject* target, ReferenceCollector& references) override;
 };

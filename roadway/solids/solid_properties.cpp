@@ -34,8 +34,13 @@ const DefinitionRow definitions[] = {
 constexpr const char* volume = "Volume";
 
 void complete(PropertySetDefinition& definition, const DefinitionRow& row) {
+    const std::vector<std::string> appliesTo{"CxDb3dSolid", "CxDbBody", "RvcDbCorridor"};
+    const auto isKnown = [&](int32_t text) { return definition.find(roadwayText(text)); };
+    if (definition.appliesTo == appliesTo && std::ranges::all_of(row.properties, isKnown) &&
+        (!row.hasVolume || definition.find(volume)))
+        return;
     definition.assertWriteEnabled();
-    definition.appliesTo = {"CxDb3dSolid", "CxDbBody", "RvcDbCorridor"};
+    definition.appliesTo = appliesTo;
     for (const int32_t text : row.properties)
         if (const std::string name = roadwayText(text); !definition.find(name))
             definition.properties.push_back({name, name, {}});

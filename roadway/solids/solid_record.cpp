@@ -43,4 +43,5 @@ void RvcCorridorSolidRecord::fields(FieldList& file) {
     file.softPointer(corridorId);
     file.value(baselineGuid);
     file.value(regionGuid);
+    file.value(isMade);
 }

@@ -1,6 +1,7 @@
 // What the drawing remembers of a solid that was made from a corridor.
 #pragma once
 
+#include "platform/solid/body.h"
 #include "roadway/common/station_range.h"
 #include "roadway/sections/code_list.h"
 
@@ -21,7 +22,12 @@ struct RvcCorridorSolidRecord {
     CxDbObjectId corridorId;
     Guid baselineGuid, regionGuid; // null after reading a drawing, until `resolveGuids`
     StationSpan span;              // not filed
+    Kgm::Body body;                // that the corridor has given it; not filed
+    /// Whether the corridor makes the solid now. While it does not, the entity is erased.
+    bool isMade = true;
 
+    /// Whether a user has erased the solid.
+    bool isRemoved() const { return isMade && !solidId.isAlive(); }
     /// Whether two solids are made from the same thing; which entity shows it, between which stations, does not count.
     bool sameSolid(const RvcCorridorSolidRecord& other) const;
     /// Takes from the indices which baseline and region the solid belongs to, unless that is known.

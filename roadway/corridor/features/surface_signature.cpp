@@ -130,7 +130,13 @@ uint64_t basisOf(const RvcImpCorridor& corridor, const CorridorSurface& surface)
     file.value(surface);
     if (const auto masks = corridor.surfaceMasks.find(surface.name); masks != corridor.surfaceMasks.end())
         file.value(masks->second);
-    uint64_t basis = std::hash<std::string>()(rules);
+    return combinedRevision(std::hash<std::string>()(rules), corridor.placedResultsSignature());
+}
+
+} // namespace
+
+uint64_t RvcImpCorridor::placedResultsSignature() const {
+    uint64_t basis = 0;
     const auto add = [&](uint64_t number) { basis = combinedRevision(basis, number); };
     const auto addLines = [&](CxDbObjectId alignmentId, CxDbObjectId profileId) {
         if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read))
@@ -142,7 +148,7 @@ uint64_t basisOf(const RvcImpCorridor& corridor, const CorridorSurface& surface)
         add(std::bit_cast<uint64_t>(span.start));
         add(std::bit_cast<uint64_t>(span.end));
     };
-    for (const CorridorBaseline& baseline : corridor.baselines) {
+    for (const CorridorBaseline& baseline : baselines) {
         addLines(baseline.alignmentId, baseline.profileId);
         std::ranges::for_each(baseline.regionRanges(), addSpan); // outlines end there
         std::ranges::for_each(baseline.linesBuiltFrom, add);
@@ -157,8 +163,6 @@ uint64_t basisOf(const RvcImpCorridor& corridor, const CorridorSurface& surface)
     }
     return basis;
 }
-
-} // namespace
 
 std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(const Guid& guid) const {
     const auto index = surfaceIndexFromGuid(guid);

@@ -19,6 +19,7 @@ namespace {
 struct SolidExport : RebuildTest {
     struct Pavement : Subassembly::Code {
         void draw(Subassembly::CrossSection& section) const override {
+            if (fails) throw std::runtime_error("Not today.");
             const auto crown = section.point(0, 0), edge = section.point(4, 0);
             const auto below = section.point(4, -depth), base = section.point(0, -depth);
             section.shape({section.link(crown, edge, {"Top"}), section.link(edge, below), section.link(below, base),
@@ -27,13 +28,14 @@ struct SolidExport : RebuildTest {
             if (hasSlope) section.link(edge, section.point(6, -1), {"Slope"});
         }
         inline static double depth;
-        inline static bool hasSlope;
+        inline static bool hasSlope, fails;
     };
 
     SolidExport() {
         RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Pavement>}});
         Pavement::depth = 0.5;
         Pavement::hasSlope = true;
+        Pavement::fails = false;
         const CxDbObjectId assembly = addAssembly();
         open<RvcDbSubassembly>(objectsOf<RvcDbSubassembly>(&drawing)[0], Access::write)->setName("Pavement");
         addRoad({assembly, assembly});
@@ -59,9 +61,11 @@ struct SolidExport : RebuildTest {
             if (std::string text = open<PropertySet>(set, Access::read)->text(name); !text.empty()) return text;
         return {};
     }
-    const std::vector<RvcCorridorSolidRecord>& kept() {
-        return open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::read)
-            ->solidsOf(id);
+    std::vector<RvcCorridorSolidRecord> kept() { return keptOf(id); }
+    static std::vector<RvcCorridorSolidRecord> keptOf(CxDbObjectId corridor) {
+        return open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(*corridor.database(), true),
+                                           Access::read)
+            ->solidsOf(corridor);
     }
     void keep(RvcCorridorSolidExportRequest& request) {
         exportSolids(request);
@@ -196,7 +200,9 @@ TEST_F(SolidExport, SolidsRiseWithTheRoad) {
     drawing.undo().undo();
     EXPECT_NEAR(top(), before + 2, 1e-9) << "the road has not changed";
     drawing.undo().undo();
-    EXPECT_NEAR(top(), before, 1e-9) << "no rebuild will come";
+    EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    build();
+    EXPECT_NEAR(top(), before, 1e-9);
     open<CxDbObject>(road.profile, Access::write)->erase();
     build();
     drawing.undo().undo();
@@ -207,9 +213,10 @@ TEST_F(SolidExport, SolidsRiseWithTheRoad) {
     EXPECT_NEAR(volumeOf(solid), 40, 1e-6) << "nobody keeps it in step any more";
 }
 
-TEST_F(SolidExport, SolidsComeBackWithUndo) {
+TEST_F(SolidExport, SolidsComeBackAsTheyWereWithTheirRoad) {
     exportAndKeep();
     const std::vector<RvcCorridorSolidRecord> before = kept();
+    open<CxDbEntity>(before[2].solidId, Access::write)->setColor(CxCmColor::index(3));
     drawing.undo().clear();
     const auto edit = [&](auto change) {
         const CommandScope command(drawing, "EDIT");
@@ -217,46 +224,45 @@ TEST_F(SolidExport, SolidsComeBackWithUndo) {
         change(*corridor);
         corridor.close();
     };
-    edit([](auto& corridor) {
+    const auto rebuild = [](auto& corridor) { corridor.rebuildAll(false); };
+    edit([&](auto& corridor) {
         corridor.setRegionEndStation(0, 0, 10, false);
         corridor.deleteRegion(0, 1);
-        corridor.rebuildAll(false);
+        rebuild(corridor);
     });
     ASSERT_EQ(kept().size(), 2u);
     EXPECT_NEAR(volumeOf(before[0].solidId), 20, 1e-6);
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    edit(rebuild);
     ASSERT_EQ(kept().size(), 4u);
     EXPECT_NEAR(volumeOf(before[0].solidId), 40, 1e-6);
-    EXPECT_TRUE(before[3].solidId.isAlive());
-    EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
-    EXPECT_NEAR(volumeOf(kept().at(0).solidId), 20, 1e-6);
-    drawing.undo().undo();
+    ASSERT_TRUE(before[2].solidId.isAlive());
+    EXPECT_EQ(open<CxDbEntity>(before[2].solidId, Access::read)->color(), CxCmColor::index(3));
 
     edit([](auto& corridor) {
         corridor.setRebuildAutomatic(true);
         corridor.setRegionEndStation(0, 0, 10, false);
     });
-    edit([](auto& corridor) { corridor.rebuildAll(false); });
-    drawing.undo().undo();
-    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate()) << "it was rebuilt at once";
-    EXPECT_NEAR(volumeOf(before[0].solidId), 20, 1e-6);
+    EXPECT_NEAR(volumeOf(before[0].solidId), 20, 1e-6) << "it is rebuilt at once";
 }
 
-TEST_F(SolidExport, SolidsThatUndoBroughtBackStayUntilTheRebuild) {
+TEST_F(SolidExport, SolidsThatUsersEraseStayAway) {
     exportAndKeep();
-    drawing.undo().clear();
-    {
-        const CommandScope command(drawing, "EDIT");
-        open<RvcDbAssembly>(objectsOf<RvcDbAssembly>(&drawing)[0], Access::write)->addOffsetBaseline("Path", 8, 0);
-    }
-    {
-        const CommandScope command(drawing, "REBUILD");
-        rebuildWith(0.5, false);
-    }
-    ASSERT_EQ(kept().size(), 2u);
-    drawing.undo().undo();
-    drawing.undo().undo();
-    EXPECT_EQ(kept().size(), 4u) << "the road has no slopes yet";
+    const CxDbObjectId solid = kept()[0].solidId;
+    open<CxDbEntity>(solid, Access::write)->erase();
+    rebuildWith(1, true);
+    EXPECT_EQ(kept().size(), 3u);
+    open<CxDbEntity>(solid, Access::write, {.acceptErased = true})->erase(false);
+    rebuildWith(2, true);
+    EXPECT_EQ(kept().size(), 4u) << "it is not made a second time";
+    EXPECT_NEAR(volumeOf(solid), 160, 1e-6);
+}
+
+TEST_F(SolidExport, TextsOfSolidsFollowNames) {
+    exportAndKeep();
+    const CxDbObjectId solid = kept()[0].solidId;
+    open<RvcDbAlignment>(road.alignment, Access::write)->setName("High street");
+    EXPECT_EQ(propertyOf(solid, "Alignment Name"), "High street");
 }
 
 TEST_F(SolidExport, SolidsGoWithWhatIsSwitchedOff) {
@@ -309,14 +315,18 @@ TEST_F(SolidExport, SolidsThatCannotBeMadeThisTimeStay) {
             std::vector{section.addLink(a, b), section.addLink(b, c), section.addLink(c, a)});
         region(0, 0).putStationData(station, std::move(result));
     }
-    open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, false), Access::write)
-        ->corridorChanged(id);
+    followLater(RvcDbCorridorSolidMgr::getManagerId(drawing, false));
+    followChanges();
     EXPECT_NEAR(volumeOf(solid), 40, 1e-6);
     EXPECT_FALSE(std::filesystem::exists(folder.path() / "trace.txt")) << "a drawing may come from anywhere";
     rebuildWith(1, true);
     EXPECT_EQ(kept().size(), 4u);
     EXPECT_NEAR(volumeOf(solid), 80, 1e-6);
 
+    Pavement::fails = true;
+    rebuildWith(1, true);
+    EXPECT_EQ(kept().size(), 4u) << "the code will be mended";
+    Pavement::fails = false;
     rebuildWith(0, true);
     EXPECT_EQ(kept().size(), 2u) << "there is no layer any more";
 }
@@ -356,16 +366,16 @@ TEST_F(SolidExport, SolidsStayTheSameEntitiesInADrawingThatTheyAreInsertedInto) 
     exportAndKeep();
     CxDbDatabase other;
     const WorkingDatabase there(&other);
-    const CxDbObjectId copy = insertDrawing(other, drawing).find(id);
-    const auto solids = [&] {
-        return open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(other, false), Access::read)
-            ->solidsOf(copy);
-    };
-    const CxDbObjectId solid = solids().at(0).solidId;
-    Pavement::depth = 1;
-    open<RvcDbCorridor>(copy, Access::write)->rebuildAll(true);
-    EXPECT_EQ(solids().at(0).solidId, solid);
-    EXPECT_NEAR(volumeOf(solid), 80, 1e-6);
+    for (const double depth : {1.0, 2.0}) { // the second time there are solids already
+        SCOPED_TRACE(depth);
+        const CxDbObjectId copy = insertDrawing(other, drawing).find(id);
+        const std::vector<RvcCorridorSolidRecord> solids = keptOf(copy);
+        ASSERT_EQ(solids.size(), 4u);
+        Pavement::depth = depth;
+        open<RvcDbCorridor>(copy, Access::write)->rebuildAll(true);
+        EXPECT_EQ(keptOf(copy).at(0).solidId, solids[0].solidId);
+        EXPECT_NEAR(volumeOf(solids[0].solidId), 80 * depth, 1e-6);
+    }
 }
 
 TEST_F(SolidExport, TheDrawingRemembersWhichSolidsItKeeps) {
