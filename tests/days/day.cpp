@@ -5,13 +5,16 @@
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "tests/days/edits.h"
 #include "tests/days/judge.h"
+#include "tests/days/own_code.h"
 
 namespace {
 
 /// What is no edit of the drawing. They come as often as the edits together.
-enum Otherwise { rebuild, undo, redo, text, reopen };
-constexpr const char* names[]{"Rebuild", "Undo", "Redo", "Text drawn", "Saved and opened"};
-constexpr size_t oftenness[]{rebuild, rebuild, rebuild, rebuild, undo, undo, undo, undo, redo, redo, text, reopen};
+enum Otherwise { rebuild, undo, redo, text, reopen, newCode };
+constexpr const char* names[]{
+    "Rebuild", "Undo", "Redo", "Text drawn", "Saved and opened", "Code file replaced, rebuild"};
+constexpr size_t oftenness[]{rebuild, rebuild, rebuild, rebuild, undo, undo,   undo,
+                             undo,    redo,    redo,    text,    text, reopen, newCode};
 
 std::string rebuildSome(CxDbDatabase& drawing, Dice& dice) {
     const CommandScope command(drawing, "REBUILD");
@@ -68,6 +71,7 @@ std::string nameOf(const Step& step) {
 }
 
 std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const std::function<void(std::string)>& tell) {
+    const OwnCode code;
     Judge judge;
     auto working = std::make_unique<WorkingDatabase>(drawing.get());
     std::string wrong = judge.judge(*drawing);
@@ -78,8 +82,11 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
         const size_t edits = allEdits().size();
         std::string what;
         if (step.kind < edits) {
-            const CommandScope command(*drawing, "EDIT");
+            std::optional<CommandScope> command;
+            const bool isOutside = step.choices % 8 == 0; // as a program does that edits the drawing by itself
+            if (!isOutside) command.emplace(*drawing, "EDIT");
             what = allEdits()[step.kind].make(*drawing, dice);
+            if (isOutside && !what.empty()) what += " (outside of any command)";
         } else if (step.kind == edits + rebuild) {
             what = rebuildSome(*drawing, dice);
         } else if (step.kind == edits + undo) {
@@ -89,6 +96,11 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
         } else if (step.kind == edits + text) {
             const CommandScope command(*drawing, "TEXT");
             drawing->add(std::make_unique<CxDbMText>())->contents = what = "Note";
+        } else if (step.kind == edits + newCode) {
+            what = OwnCode::replace();
+            judge.forget(); // no undo brings the old file back
+            const CommandScope command(*drawing, "REBUILD");
+            rebuildCorridorsInDependencyOrder(*drawing, false);
         } else {
             auto opened = throughFile(*drawing);
             working.reset();

@@ -24,6 +24,7 @@
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/subassembly.h"
 #include "roadway/transitions/transition.h"
+#include "tests/days/own_code.h"
 
 namespace {
 
@@ -156,6 +157,12 @@ std::string renameSubassembly(Drawing& drawing, Dice& dice) {
     const std::string old = subassembly->subassemblyName();
     subassembly->setSubassemblyName(dice.oneIn(2) ? "Lane right" : "Part");
     return old + " is now " + subassembly->subassemblyName();
+}
+std::string useOwnCode(Drawing& drawing, Dice& dice) {
+    const auto subassembly = any<RvcDbSubassembly>(drawing, dice);
+    if (!subassembly || !subassembly->setAssemblyAndClassName({OwnCode::file(), "Own"})) return "";
+    subassembly->upgradeSubassemblyParams();
+    return subassembly->subassemblyName();
 }
 std::string removeSubassembly(Drawing& drawing, Dice& dice) {
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
@@ -372,6 +379,20 @@ std::string changeTransition(Drawing& drawing, Dice& dice) {
                region.corridor->name());
 }
 
+/// Deletes the transitions of a baseline and enters them again, as who copies them by way of a table does.
+std::string enterTransitionsAgain(Drawing& drawing, Dice& dice) {
+    const AnyRegion region(drawing, dice);
+    const auto baseline = region ? region.corridor->getBaselineGuid(region.baseline) : std::nullopt;
+    if (!baseline) return "";
+    RvcCorridorTransitionGroupVector groups = region.corridor->getTransitionGroups(*baseline);
+    if (groups.empty() || !region.corridor->setTransitionGroups(*baseline, {})) return "";
+    if (dice.oneIn(2))
+        for (RvcCorridorTransitionGroup& group : groups)
+            group.saByRegion.clear();
+    region.corridor->setTransitionGroups(*baseline, std::move(groups));
+    return say("on baseline %d of %s", region.baseline + 1, region.corridor->name());
+}
+
 // ---- Cross-sections that are changed by hand
 
 std::string movePoint(Drawing& drawing, Dice& dice) {
@@ -552,6 +573,14 @@ std::string stepInEditor(Drawing& drawing, Dice& dice) {
     default: editor->moveToStation(dice.between(0, 600)); return say("to station %.3f", editor->state().currentStation);
     }
 }
+std::string changeSolid(Drawing& drawing, Dice& dice) {
+    const auto solid = any<BodyEntity>(drawing, dice);
+    if (!solid) return "";
+    if (dice.oneIn(3)) return solid->erase() || solid->erase(false) ? "" : "erased and brought back";
+    const int colour = 1 + static_cast<int>(dice.below(6));
+    solid->setColor(CxCmColor::index(colour));
+    return say("one gets the colour %d", colour);
+}
 /// Erases all solids. A single one would come back with the next rebuild.
 std::string eraseSolids(Drawing& drawing, Dice&) {
     const CxDbObjectIdArray solids = objectsOf<BodyEntity>(&drawing);
@@ -611,6 +640,7 @@ constexpr Edit edits[]{
     {"Polyline moved", moveLine},
     {"Parameter", setParameter},
     {"Subassembly renamed", renameSubassembly, stillFails},
+    {"Own code", useOwnCode, stillFails},
     {"Subassembly removed", removeSubassembly, stillFails},
     {"Subassembly inserted", attachSubassembly},
     {"Offsets of an assembly", changeAssemblyOffsets},
@@ -630,6 +660,7 @@ constexpr Edit edits[]{
     {"Added station", addStation},
     {"Target", changeTarget},
     {"Transition", changeTransition},
+    {"Transitions entered again", enterTransitionsAgain, stillFails},
     {"Point moved by hand", movePoint},
     {"Code added by hand", addCode},
     {"Link removed by hand", removeLink},
@@ -645,6 +676,7 @@ constexpr Edit edits[]{
     {"Sample line moved", moveSampleLine},
     {"Label dragged", changeLabel},
     {"Section editor", stepInEditor},
+    {"Solid", changeSolid, stillFails},
     {"Solids erased", eraseSolids},
     {"Erased", eraseObject, stillFails},
     {"Erased and brought back", bringBack, stillFails},

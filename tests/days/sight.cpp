@@ -145,7 +145,7 @@ private:
             line.rest(baseline.alignmentId).rest(baseline.profileId);
             const std::vector<AddedStation> added = *corridor.getBaselineAdditionalStations(b);
             for (const AddedStation& each : added)
-                line.rest(each.description) << each.station;
+                if (!each.isOfTransition()) line.rest(each.description) << each.station;
             for (const RvcCorridorTransitionGroup& group : corridor.getTransitionGroups(baseline.guid))
                 for (const RvcCorridorTransition& each : group.transitions)
                     line.rest(each.param).rest(group.saName)
@@ -257,13 +257,14 @@ private:
         const std::string_view name = object.isA()->name();
         return !name.starts_with("RvcCSV") && !name.starts_with("RvcDbCSV") && name != "RvcDbRoadwayState" &&
                name != "RvcDbNameCounters" && name != "RvcDbCorridorSolidMgr" && name != "RvcDbSettings" &&
-               name != "PropertySet"; // those are seen with their solids
+               // These are seen with their corridors
+               name != "PropertySet" && !dynamic_cast<const BodyEntity*>(&object);
     }
     static bool follows(const CxDbObject& object) {
         if (const auto* surface = dynamic_cast<const RvcDbSurfaceTin*>(&object)) return surface->isCorridorSurface();
         if (const auto* line = dynamic_cast<const RvcDbAutoCorridorFeatureLine*>(&object)) return line->isLinked();
         return dynamic_cast<const RvcDbVAlignment*>(&object) || dynamic_cast<const RvcDbSection*>(&object) ||
-               dynamic_cast<const BodyEntity*>(&object) || dynamic_cast<const RvcDbAlignment*>(&object);
+               dynamic_cast<const RvcDbAlignment*>(&object);
     }
     void lookAtSolids() {
         const auto manager =
@@ -278,6 +279,7 @@ private:
                 made.about("properties");
                 for (const CxDbObjectId id : propertySets(*solid))
                     made.filed([&](FieldList& file) { open<CxDbObject>(id, Access::read)->fields(file); });
+                made.about("layer or colour").rest(solid->layerId()).rest(solid->color().rgb());
                 made << solid->body().volume() << solid->body().extents().minPoint()
                      << solid->body().extents().maxPoint();
             }
