@@ -29,7 +29,6 @@ std::vector<AddedStation> RvcHAStationRefCollection::getStations(const Stretch& 
     for (const Place& place : places_)
         if (const double station = place.reference->station(); stretch(station))
             stations.push_back({station, place.description});
-    std::ranges::stable_sort(stations, {}, &AddedStation::station);
     return stations;
 }
 

@@ -28,7 +28,6 @@ public:
     using Stretch = std::function<bool(double)>;
     static bool everywhere(double /*station*/) { return true; }
 
-    /// The added stations in their order along the road.
     std::vector<AddedStation> getStations(const Stretch& stretch = everywhere) const;
     /// Replaces the added stations of a stretch. Of geometry locations those stay that are still wanted,
     /// with the new description; the alignment, which is that of the baseline, releases the others.

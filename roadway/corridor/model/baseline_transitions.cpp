@@ -64,8 +64,9 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     if (!index) return {};
     std::vector<uint32_t> changed;
     if (groups == corridor.getTransitionGroups(baseline)) return changed;
-    const DrivenResults old(corridor, *index);
     model.record(ChangeCode::baselineBuildState, {.baseline = *index});
+    model.refreshBaselineTransitionGroups(*index); // undo takes away what a rebuild has bound, but not its results
+    const DrivenResults old(corridor, *index);
     model.setTransitionGroupsForBaseline(baseline, std::move(groups));
     model.refreshBaselineTransitionGroups(*index);
     bindUnfinishedGroups(corridor, baseline);

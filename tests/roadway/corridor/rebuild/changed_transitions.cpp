@@ -123,6 +123,23 @@ TEST_F(ChangedTransitions, TakeTheirValuesBackFromSectionsThatAreKept) {
     EXPECT_NEAR(widthWhenReopened(lane), 4, 1e-12);
 }
 
+TEST_F(ChangedTransitions, TakeBackWhatARebuildHasBoundAlsoAfterItsUndo) {
+    applyTransitionGroups(*corridor, guid, {widening(125, 135)});
+    corridor->setRegionAssembly(line, 6, street);
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "REBUILD");
+        corridor->rebuildAll(false);
+    }
+    EXPECT_NEAR(widthAt(6, 130), 6, 1e-12);
+    corridor.close();
+    drawing.undo().undo();
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->setTransitionGroups(guid, {});
+    corridor->rebuildAll(false);
+    EXPECT_NEAR(widthAt(6, 130), 4, 1e-12);
+}
+
 TEST_F(ChangedTransitions, HaveTheirStationsWithTheResults) {
     applyTransitionGroups(*corridor, guid, {widening(25, 35)});
     drawing.undo().clear();
