@@ -74,7 +74,7 @@ std::string missing(const Outcome& from, const Outcome& wanted) {
 }
 
 /// Two lanes of 3.5 that lean with the road, and slopes to the ground; behind station 100 a walk beside each lane. The
-/// road has a clothoid into a bend, and a lay-by on its right. It cuts through a ridge.
+/// road has a corner, a clothoid into a bend, and a lay-by on its right. It cuts through a ridge.
 class ToldRoad : HostedDrawing {
 public:
     explicit ToldRoad(const Telling& telling) : told_(telling) {
@@ -142,7 +142,7 @@ private:
 
     void addLines() {
         constexpr double bend = -1.0 / 80;
-        AlignmentPath path{{}, 0, 0, {{40}, {50}, {30, 0, bend}, {60, bend, bend}}};
+        AlignmentPath path{{}, 0, 0, {{40}, {50, 0, 0, 0.3}, {30, 0, bend}, {60, bend, bend}}};
         const AlignmentCurve first(path);
         CxGePoint3dArray layBy;
         for (const auto& [station, offset] : {std::pair{110.0, 3.5}, {130.0, 6.0}, {150.0, 6.0}, {170.0, 3.5}})
