@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <tuple>
 
 namespace {
 
@@ -150,7 +151,7 @@ public:
         }
         if (section.isFirst && turnsBack(section.leg, offset)) return meetInTheMiddle(behind, section, offset);
         if (section.isFirst && section.isLast && leanOverBorder(behind, section, offset)) return;
-        if (section.isFirst && meetAtTarget(behind, section, offset)) return;
+        if (meetsAtTargets(number)) return meetAtTarget(behind, section, offset);
         if (section.isFirst) {
             goTo(before);
             passAxis(behind, section.centre);
@@ -300,24 +301,30 @@ private:
         return true;
     }
 
-    /// Ends the sections around a corner where its own section ends: on what that aims at, which need not run along the
-    /// road. False: it aims at nothing, or the two of a border differ, or other corners or the end of a region lie too
-    /// near for that.
-    bool meetAtTarget(Vertex meeting, const Section& section, double offset) {
-        constexpr double same = 1e-6;
-        for (size_t i = meeting.first;; ++i) {
-            if (!corridor_.endsAtTarget(i, side_ > 0) || std::abs(offsets_[i] - offset) > same) return false;
-            meeting.last = i;
-            if (sections_[i].isLast) break;
+    /// Whether the sections around a corner can end where its own sections do: on what these aim at, which need not run
+    /// along the road. Not so where other corners or the end of a region lie too near.
+    bool meetsAtTargets(size_t number) const {
+        while (!sections_[number].isFirst)
+            --number;
+        for (;; ++number) {
+            const Section& section = sections_[number];
+            const double width = std::abs(offsets_[number]);
+            const auto [start, end] = reachAround(section, width);
+            if (!corridor_.endsAtTarget(number, side_ > 0) || std::abs(section.turn) > largestTurn ||
+                isNearOthers(section, width) || sections_[section.first].station > start ||
+                sections_[section.last].station < end)
+                return false;
+            if (section.isLast) return true;
         }
-        const double width = std::abs(offset), reach = width * std::tan(std::abs(section.turn) / 2);
-        meeting.start = section.station - reach;
-        meeting.station = section.station + reach;
-        if (std::abs(section.turn) > largestTurn || isNearOthers(section, width) ||
-            sections_[section.first].station > meeting.start ||
-            sections_[sections_[meeting.last].last].station < meeting.station)
-            return false;
-        next_ = meeting.last + 1;
+    }
+    /// The stations of the sections that end where one at a corner does. Where two regions meet at the corner each has
+    /// a section there, for those on its own leg.
+    static std::pair<double, double> reachAround(const Section& section, double width) {
+        const double reach = width * std::tan(std::abs(section.turn) / 2);
+        return {section.station - (section.isFirst ? reach : 0), section.station + (section.isLast ? reach : 0)};
+    }
+    void meetAtTarget(Vertex meeting, const Section& section, double offset) {
+        std::tie(meeting.start, meeting.station) = reachAround(section, std::abs(offset));
         meeting.place = onCornerLine(section, offset);
         meeting.kind = Vertex::loop;
         meeting.corner = section.station;
@@ -325,7 +332,6 @@ private:
             meeting.first = line_.back().first;
         legBefore_ = line_.size() - 1;
         line_.push_back(meeting);
-        return true;
     }
     /// The place at an offset on the line that halves the angle of a corner.
     static CxGePoint2d onCornerLine(const Section& section, double offset) {

@@ -18,6 +18,7 @@ struct Road : IRvcCorridorCallbacks {
     RvcDbAlignment alignment;
     std::vector<double> where;
     std::vector<Offsets> widths;
+    bool aims = false;
 
     Road(std::vector<AlignmentElement> elements, const std::vector<Region>& regions)
         : alignment(AlignmentPath{.elements = std::move(elements)}) {
@@ -34,6 +35,8 @@ struct Road : IRvcCorridorCallbacks {
     }
     std::span<const double> stations() const override { return where; }
     Offsets getMaxMinOffset(size_t section) const override { return widths[section]; }
+
+    bool endsAtTarget(size_t, bool) const override { return aims; }
 
     int crossings() const {
         const CornerRecords records = cornerRecords(alignment, *this);
@@ -64,11 +67,12 @@ TEST(CornerRecords, LetNoSectionsCrossWhateverTheShape) {
                         {.length = between(0.2, 8), .corner = turn / 2},
                         {.length = 40, .corner = between(-1.2, 1.2)}};
         std::vector<Road::Region> regions;
-        for (double end = 40 + between(-6, 6); regions.size() < 3; end += between(0.3, 6))
+        for (double end = 40 + (shape % 4 ? between(-6, 6) : 0); regions.size() < 3; end += between(0.3, 6))
             regions.push_back({end, between(0, 5), between(0, 5)});
         regions.push_back(
             {RvcDbAlignment(AlignmentPath{.elements = elements}).endStation(), between(0, 5), between(0, 5)});
-        const Road road(elements, regions);
+        Road road(elements, regions);
+        road.aims = shape % 5 < 2;
         std::string what;
         for (const AlignmentElement& each : elements)
             what += " turn " + std::to_string(each.corner) + " length " + std::to_string(each.length);
@@ -92,6 +96,24 @@ TEST(CornerRecords, LetARegionMeetAtItsCornerThoughANarrowerOneBeginsNearby) {
         }
         EXPECT_EQ(road.crossings(), 0) << border;
     }
+}
+
+// The ground rises to the east, so that slopes get shorter along the road. Behind the corner they begin nearer to it.
+TEST(CornerRecords, LetSectionsMeetWhereTheirTargetIsAlsoBetweenTwoRegions) {
+    const double turn = 0.6;
+    Road road({{.length = 40}, {.length = 40, .corner = turn}}, {{40, 6, 0}, {80, 4, 0}});
+    road.aims = true;
+    const std::vector<IRvcCorridorCallbacks::Offsets> atCorner = road.widths;
+    for (size_t i = 0; i < road.where.size(); ++i)
+        road.widths[i].left += 0.1 * (road.where[i] - 40);
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+    for (size_t i = 0; i < ends.size(); ++i) {
+        const double width = -atCorner[i].left;
+        if (std::abs(road.where[i] - 40) < 1)
+            EXPECT_TRUE(ends[i] && ends[i]->point.isEqualTo({40 - width * std::tan(turn / 2), width}, 1e-6))
+                << road.where[i];
+    }
+    EXPECT_EQ(road.crossings(), 0);
 }
 
 } // namespace
