@@ -13,7 +13,7 @@ struct HalfSection {
     bool crosses(const HalfSection& other) const {
         const PlanVector own = to - from, others = other.to - other.from, between = other.from - from;
         const double area = own.cross(others);
-        if (std::abs(area) < 1e-9) return false;
+        if (std::abs(area) < 1e-6) return false; // the rounding of survey coordinates
         const auto isInside = [](double share) { return share > 1e-6 && share < 1 - 1e-6; };
         return isInside(between.cross(others) / area) && isInside(between.cross(own) / area);
     }

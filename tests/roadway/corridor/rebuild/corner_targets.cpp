@@ -22,6 +22,7 @@ struct CornerTargets : TargetParameters {
     struct Side {
         CxDbObjectId lane, bank, kerb;
     };
+    const PlanVector site{512'000, 5'403'000}; // where surveys have their coordinates
     const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
     std::vector<Side> sides; // left and right of the road, then of the path
 
@@ -31,7 +32,7 @@ struct CornerTargets : TargetParameters {
         std::vector<CxGePoint3d> places;
         for (int x = -150; x <= 150; x += 30)
             for (int y = -150; y <= 150; y += 30)
-                places.push_back({double(x), double(y), -2 + 0.01 * x + 0.3 * std::sin(x + 2.0 * y)});
+                places.push_back({site.x + x, site.y + y, -2 + 0.01 * x + 0.3 * std::sin(x + 2.0 * y)});
         open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(places);
     }
 
@@ -66,8 +67,9 @@ struct CornerTargets : TargetParameters {
 
     /// Builds the road along two legs.
     void build(double turn, bool isReversed, bool hasFreeKerbs) {
-        const CxGePoint2d start{-60, 0}, end{60 * std::cos(turn), 60 * std::sin(turn)};
-        std::vector<PlanVertex> way{{start}, {{0, 0}}, {end}};
+        const CxGePoint2d corner{site.x, site.y};
+        std::vector<PlanVertex> way{
+            {corner + PlanVector{-60, 0}}, {corner}, {corner + PlanVector{60 * std::cos(turn), 60 * std::sin(turn)}}};
         if (isReversed) std::ranges::reverse(way);
         const AlignmentCurve line(AlignmentPath::through(way));
         open<RvcDbAlignment>(road.alignment, Access::write)->setPath(line.path());
@@ -143,7 +145,9 @@ TEST_F(CornerTargets, AreMetToAMillimetre) {
 
 // It begins and ends at one of its corners, and has another region from the second one on.
 TEST_F(CornerTargets, OfAPadAreMetAllAround) {
-    const std::vector<PlanVertex> corners{{{0, 0}}, {{40, 0}}, {{50, 30}}, {{0, 30}}, {{0, 0}}};
+    std::vector<PlanVertex> corners{{{0, 0}}, {{40, 0}}, {{50, 30}}, {{0, 30}}, {{0, 0}}};
+    for (PlanVertex& each : corners)
+        each.point = each.point + site;
     open<RvcDbAlignment>(road.alignment, Access::write)->setPath(AlignmentPath::through(corners));
     RvcAssemblyData structure;
     std::vector<CxDbObjectId> banks;
