@@ -309,7 +309,7 @@ private:
         for (;; ++number) {
             const Section& section = sections_[number];
             const double width = std::abs(offsets_[number]);
-            const auto [start, end] = reachAround(section, width);
+            const auto [start, end] = reachAround(number);
             if (!corridor_.endsAtTarget(number, side_ > 0) || std::abs(section.turn) > largestTurn ||
                 isNearOthers(section, width) || sections_[section.first].station > start ||
                 sections_[section.last].station < end)
@@ -319,12 +319,23 @@ private:
     }
     /// The stations of the sections that end where one at a corner does. Where two regions meet at the corner each has
     /// a section there, for those on its own leg.
-    static std::pair<double, double> reachAround(const Section& section, double width) {
-        const double reach = width * std::tan(std::abs(section.turn) / 2);
-        return {section.station - (section.isFirst ? reach : 0), section.station + (section.isLast ? reach : 0)};
+    std::pair<double, double> reachAround(size_t number) const {
+        const Section& section = sections_[number];
+        const double slant = std::tan(std::abs(section.turn) / 2), reach = std::abs(offsets_[number]) * slant;
+        double start = section.station - (section.isFirst ? reach : 0),
+               end = section.station + (section.isLast ? reach : 0);
+        // Those that reach over the line of the corner have looked for their ends along it.
+        const auto reachesOver = [&](size_t i) {
+            return std::abs(sections_[i].station - section.station) < std::abs(offsets_[i]) * slant;
+        };
+        for (size_t i = number; section.isFirst && i-- > section.first && reachesOver(i);)
+            start = std::min(start, sections_[i].station - onCorner);
+        for (size_t i = number + 1; section.isLast && i <= section.last && reachesOver(i); ++i)
+            end = std::max(end, sections_[i].station + onCorner);
+        return {start, end};
     }
     void meetAtTarget(Vertex meeting, const Section& section, double offset) {
-        std::tie(meeting.start, meeting.station) = reachAround(section, std::abs(offset));
+        std::tie(meeting.start, meeting.station) = reachAround(meeting.first);
         meeting.place = onCornerLine(section, offset);
         meeting.kind = Vertex::loop;
         meeting.corner = section.station;
