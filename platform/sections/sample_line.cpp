@@ -97,7 +97,7 @@ CxDbObjectIdArray RvcDbSampleLineGroup::sections() const {
 void RvcDbSampleLineGroup::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
     if (dynamic_cast<RvcDbSampleLine*>(&change.source)) landHooks().modified(*this, change.source, change.kind);
-    if (change.source.objectId() == alignment_ && saysGeometry(change.what) && !change.source.isUndoing()) changed();
+    if (change.source.objectId() == alignment_ && saysGeometry(change.what)) changed();
 }
 
 Opened<CxDbObject> RvcDbSampleLineGroup::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
@@ -286,7 +286,7 @@ Opened<CxDbObject> RvcDbSampleLine::subDeepClone(CxDbObjectId owner, IdMap& ids,
 
 void RvcDbSampleLine::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
-    if (change.source.objectId() == group_ && !change.source.isUndoing() && saysGeometry(change.what)) changed();
+    if (change.source.objectId() == group_ && saysGeometry(change.what)) changed();
 }
 
 void RvcDbSampleLine::collectReferences(ReferenceCollector& references) const {

@@ -311,12 +311,15 @@ void releaseRegionOfIntersection(CxDbObjectId corridor, const Guid& baseline, co
             if (managed.guid == region) managed.guid = {};
 }
 
-/// The intersections whose regions in a corridor did not follow their latest changes.
+/// The intersections that did not yet lay out regions of a corridor, or move those that adjoin them, after their latest
+/// changes.
 static CxDbObjectIdArray intersectionsAheadOf(CxDbObjectId corridor) {
+    const auto runsAlong = [&](const IntersectionRoad& road) { return namedBy(corridor).contains(road.alignmentId); };
     CxDbObjectIdArray ahead = RvcDbIntersection::getIntersectionIds(corridor.database());
     std::erase_if(ahead, [&](CxDbObjectId id) {
         const auto intersection = open<RvcDbIntersection>(id, Access::read);
-        return !intersection || intersection->corridorId() != corridor || !intersection->isRegionUpdateInProgress();
+        return !intersection || !intersection->isRegionUpdateInProgress() ||
+               (intersection->corridorId() != corridor && std::ranges::none_of(intersection->getRoads(), runsAlong));
     });
     return ahead;
 }

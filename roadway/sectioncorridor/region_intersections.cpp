@@ -160,8 +160,10 @@ public:
           model_(corridor.imp()),
           line_(line),
           isStraight_(isStraight(line.vertices)),
-          // The code of subassemblies runs only in the drawing that the user works on.
-          hasOnlyResults_(corridor.database() != CxDbDatabase::working() || isReference(corridor)) {}
+          // The code of subassemblies runs only in the drawing that the user works on, and for a frozen corridor not
+          // at all: that stays as it was built, whatever has become of its inputs.
+          hasOnlyResults_(corridor.database() != CxDbDatabase::working() || isReference(corridor) ||
+                          model_.isCorridorStatic()) {}
 
     std::vector<RvcSectionHitRecord> find() {
         std::optional<uint32_t> baseline;

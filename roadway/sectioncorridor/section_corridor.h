@@ -69,7 +69,9 @@ private:
         CxDbObjectId corridor;
         RvcSectionCutLine line;
         bool isLineLocked = false;
-        std::vector<std::pair<RvcSectionHitRecord, uint64_t>> hits; // with the stamp of the region's results
+        bool isOld = false; // the corridor was out of date: its results did not fit its inputs
+        /// The pieces, each with a number for its present results.
+        std::vector<std::pair<RvcSectionHitRecord, uint64_t>> hits;
         bool operator==(const Basis&) const = default;
     };
     Basis basisOf(const RvcDbCorridor& corridor, const RvcDbSampleLine& line) const;

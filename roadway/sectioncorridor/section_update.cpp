@@ -1,9 +1,11 @@
 // How the cross-section of a corridor follows its line and its corridor.
 
+#include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/undo.h"
+#include "platform/profiles/profile.h"
 #include "platform/services/event_log.h"
 #include "platform/services/user_interface.h"
 #include "platform/settings/name_templates.h"
@@ -59,14 +61,33 @@ std::string logTextOf(const RvcDbSampleLine& line, const RvcDbCorridor& corridor
                       nameOf(line.alignmentId()), corridor.name());
 }
 
+/// A number that stands for the present results of a piece. Those of a frozen corridor also move with the lines along
+/// which they lie; any other one is built anew then.
+uint64_t revisionOf(const RvcImpCorridor& corridor, const RvcSectionCorridorDataKey& piece) {
+    const CorridorBaseline& baseline = corridor.baselines[piece.baselineIndex];
+    const CorridorRegion& region = baseline.regions[piece.regionIndex];
+    uint64_t revision = region.stamp();
+    const auto addLines = [&](CxDbObjectId alignmentId, CxDbObjectId profileId) {
+        if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read))
+            revision = combinedRevision(revision, alignment->fingerprint(everywhere.start, everywhere.end));
+        if (const auto profile = open<RvcDbVAlignment>(profileId, Access::read))
+            revision = combinedRevision(revision, profile->fingerprint(everywhere.start, everywhere.end));
+    };
+    if (!corridor.isCorridorStatic()) return revision;
+    addLines(baseline.alignmentId, baseline.profileId);
+    if (const OffsetBaseline* offset = region.findOffsetBaseline(piece.offsetBaselineName))
+        addLines(offset->offsetAlignmentId, offset->offsetProfileId);
+    return revision;
+}
+
 } // namespace
 
 RvcImpSectionCorridor::Basis RvcImpSectionCorridor::basisOf(const RvcDbCorridor& corridor,
                                                             const RvcDbSampleLine& line) const {
-    Basis basis{corridor.objectId(), cutLineOf(line), line.isLocked(), {}};
+    Basis basis{.corridor = corridor.objectId(), .line = cutLineOf(line), .isLineLocked = line.isLocked()};
     for (RvcSectionHitRecord& hit : findRegionIntersections(corridor, basis.line)) {
-        const uint64_t stamp = corridor.imp().regionAt(hit.region.baselineIndex, hit.region.regionIndex)->stamp();
-        basis.hits.emplace_back(std::move(hit), stamp);
+        const uint64_t revision = revisionOf(corridor.imp(), hit.region);
+        basis.hits.emplace_back(std::move(hit), revision);
     }
     return basis;
 }
@@ -86,6 +107,7 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
         return Crvx::eOk; // the rebuild will tell
     if (isOld) warnOfOldResults(*corridor, database());
     Basis basis = basisOf(*corridor, *line);
+    basis.isOld = isOld;
     if (basis_ == basis) return Crvx::eOk;
 
     section()->clearSectionData();
@@ -95,7 +117,7 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
         upperOffsetLimit = line->width(AlignmentSide::right);
     }
     std::vector<RvcSectionHitRecord> hits;
-    for (const auto& [hit, stamp] : basis.hits)
+    for (const auto& [hit, revision] : basis.hits)
         hits.push_back(hit);
     RvcCorridorSectionCutter cutter(*corridor, basis.line);
     cutter.setLogText(logTextOf(*line, *corridor));

@@ -232,7 +232,7 @@ std::string changeBaselineLine(Drawing& drawing, Dice& dice) {
         return region.corridor->setBaselineProfile(region.baseline, profile->objectId())
                    ? baseline + " gets the profile " + profile->name()
                    : "";
-    return region.corridor->setBaselineAlignment(region.baseline, alignment->objectId())
+    return region.corridor->setBaselineSource(region.baseline, alignment->objectId(), false)
                ? baseline + " runs along " + alignment->name()
                : "";
 }

@@ -162,8 +162,12 @@ private:
         auto layers = region.targetLayers;
         Note made = note(nameOf(corridor, b) + ", region " + std::to_string(r + 1), corridor.objectId(), true);
         made.rest(region.name).rest(region.stations.guid).rest(region.assemblyId).rest(region.shown);
-        made << region.stations.distances() << corridor.regionStartStation(b, r)->station
-             << corridor.regionEndStation(b, r)->station;
+        made << region.stations.distances();
+        // Places on an alignment that is made from a line have other stations while that is out of date.
+        const bool isOnMadeLine = !corridor.imp().baselines[b].sourceId.isNull();
+        const std::string ends = nameOf(corridor, b) + ", ends of region " + std::to_string(r + 1);
+        note(ends, corridor.objectId(), !isOnMadeLine)
+            << corridor.regionStartStation(b, r)->station << corridor.regionEndStation(b, r)->station;
         made.about("targets").filed([&](FieldList& file) { file.hardPointerMap(params); });
         made.about("layers of targets").filed([&](FieldList& file) { file.value(layers); });
         made.about("lines beside the road");

@@ -1,6 +1,10 @@
 // Settings of a corridor and its baselines, with undo.
 
+#include "platform/common/command_line.h"
+#include "platform/profiles/profile.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/styles/code_set_style.h"
 
 // ---- The corridor
@@ -96,11 +100,21 @@ bool RvcDbCorridor::deleteBaselines(const std::vector<Guid>& guids) {
     return deleted;
 }
 
+/// Refuses a line, an alignment or a profile that is made from the corridor itself, and says so.
+static bool canRunAlong(const RvcDbCorridor& corridor, CxDbObjectId line) {
+    if (!isMadeFrom(line, corridor.objectId())) return true;
+    cxutPrintf("\n\"%s\" follows the corridor \"%s\", which cannot run along it.\n", nameOf(line).c_str(),
+               corridor.name().c_str());
+    return false;
+}
+
 bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine) {
     assertReadEnabled();
     const CorridorBaseline* record = imp().baselineAt(baseline);
     if (!record || !canReferTo(*this, source)) return false;
     if (source == (record->sourceId.isNull() ? record->alignmentId : record->sourceId)) return true;
+    const auto followed = isFeatureLine ? baselineFollowedBy(source, objectId()) : std::nullopt;
+    if ((!followed || *followed == baseline) && !canRunAlong(*this, source)) return false;
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
     return imp().setBaselineSource(baseline, source, isFeatureLine);
 }
@@ -109,7 +123,7 @@ bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignme
     assertReadEnabled();
     CorridorBaseline* record = imp().baselineAt(baseline);
     if (!record || record->alignmentId == alignment) return record;
-    if (!canReferTo(*this, alignment)) return false;
+    if (!canReferTo(*this, alignment) || !canRunAlong(*this, alignment)) return false;
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
     if (!record->sourceId.isNull()) {
         markFollowingAlignment(record->alignmentId, false);
@@ -121,8 +135,14 @@ bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignme
 }
 
 bool RvcDbCorridor::setBaselineProfile(uint32_t baseline, CxDbObjectId profile) {
-    return canReferTo(*this, profile) && store(*this, ChangeCode::baselineProfile, {baseline},
-                                               imp().baselineAt(baseline), &CorridorBaseline::profileId, profile);
+    assertReadEnabled();
+    const CorridorBaseline* record = imp().baselineAt(baseline);
+    if (!record || record->profileId == profile) return record;
+    const auto level = open<RvcDbVAlignment>(profile, Access::read);
+    const bool isMadeForIt = !record->sourceId.isNull() && level && level->alignmentId() == record->alignmentId;
+    if (!canReferTo(*this, profile) || (!isMadeForIt && !canRunAlong(*this, profile))) return false;
+    return store(*this, ChangeCode::baselineProfile, {baseline}, imp().baselineAt(baseline),
+                 &CorridorBaseline::profileId, profile);
 }
 
 bool RvcDbCorridor::setBaselineGuid(uint32_t baseline, const Guid& guid) {

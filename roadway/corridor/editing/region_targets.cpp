@@ -25,12 +25,12 @@ bool aimsAtNothing(const RvcVantrelParamValue& target) {
     return objects ? objects->empty() : !target.get<CxDbObjectId>();
 }
 
-/// A feature line among the targets that follows the corridor itself; null: there is none.
+/// A line among the targets that is made from the corridor itself; null: there is none.
 CxDbObjectId ownLineAmong(const Targets& targets, CxDbObjectId corridor) {
     for (const auto& [name, target] : targets.values())
         if (const auto* objects = target.getIf<std::vector<TesObjectReference>>())
             for (const TesObjectReference& object : *objects)
-                if (baselineFollowedBy(object.id(), corridor)) return object.id();
+                if (isMadeFrom(object.id(), corridor)) return object.id();
     return {};
 }
 

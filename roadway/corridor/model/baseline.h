@@ -86,6 +86,8 @@ struct CorridorBaseline {
     void moveStations(CxDbObjectId along, const StationMove& move);
     /// Forgets where stations were before the alignments were edited.
     void settlePlaces();
+    /// The profile that is made with the alignment from the feature line; null when the user has chosen another one.
+    CxDbObjectId madeProfileId() const;
     /// Erases the alignment that is made from the feature line of this baseline, with its profile, or brings them back.
     void eraseMadeAlignment(bool erasing) const;
 

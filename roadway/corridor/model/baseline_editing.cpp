@@ -83,17 +83,21 @@ void RvcImpCorridor::setStationReferenceKind(StationReferenceKind kind) {
     }
 }
 
+CxDbObjectId CorridorBaseline::madeProfileId() const {
+    const auto profile = open<RvcDbVAlignment>(profileId, Access::read, {.acceptErased = true});
+    return !sourceId.isNull() && profile && profile->alignmentId() == alignmentId ? profileId : CxDbObjectId();
+}
+
 void CorridorBaseline::eraseMadeAlignment(bool erasing) const {
     if (sourceId.isNull()) return;
     const auto turn = [erasing](CxDbObjectId id) {
         const auto object = open<CxDbObject>(id, Access::write, {.acceptErased = true});
         if (object && object->isErased() != erasing) object->erase(erasing);
     };
-    const auto profile = open<RvcDbVAlignment>(profileId, Access::read, {.acceptErased = true});
-    const bool hasOwnProfile = profile && profile->alignmentId() == alignmentId;
-    if (hasOwnProfile && erasing) turn(profileId);
+    const CxDbObjectId profile = madeProfileId();
+    if (erasing) turn(profile);
     turn(alignmentId);
-    if (hasOwnProfile && !erasing) turn(profileId);
+    if (!erasing) turn(profile);
 }
 
 /// Erases alignments that are made from a feature line, unless a copy of the corridor runs along them too.

@@ -1,15 +1,50 @@
-// In which order baselines are built that run along feature lines of the same corridor.
+// What corridors are built along that is made from corridors, and the order that follows from it.
 
 #include "platform/featurelines/feature_line.h"
+#include "platform/framework/relations.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_follower.h"
+
+#include <algorithm>
 
 std::optional<uint32_t> baselineFollowedBy(CxDbObjectId line, CxDbObjectId corridor) {
     const auto opened = open<RvcDbFeatureLine>(line, Access::read);
     const auto* follower = dynamic_cast<const CorridorFollower*>(opened.get());
     if (!follower || follower->getCorridorId() != corridor) return {};
     return follower->getBaselineIndex();
+}
+
+MadeLines madeLinesOf(CxDbObjectId id) {
+    MadeLines made;
+    const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    if (!corridor) return made;
+    for (const CorridorBaseline& baseline : corridor->imp().baselines) {
+        if (baseline.sourceId.isNull()) continue;
+        for (const CxDbObjectId line : {baseline.alignmentId, baseline.madeProfileId()})
+            if (!line.isNull()) made.emplace(line, baseline.sourceId);
+    }
+    return made;
+}
+
+bool isMadeFrom(CxDbObjectId line, CxDbObjectId corridor) {
+    CxDbObjectIdArray sources{line};
+    std::set<CxDbObjectId> known{line};
+    const auto add = [&](CxDbObjectId source) {
+        if (known.insert(source).second) sources.push_back(source);
+    };
+    for (size_t next = 0; next < sources.size(); ++next) {
+        const CxDbObjectId id = sources[next];
+        if (id == corridor) return true;
+        CxDbObjectIdArray makers = dependentsOf(id, desc<RvcDbCorridor>());
+        makers.push_back(corridor); // which nobody may know yet as one, since it is being changed
+        for (const CxDbObjectId maker : makers)
+            if (const MadeLines made = madeLinesOf(maker); made.contains(id)) add(made.at(id));
+        const bool isCorridor = id.runtimeClass()->derivesFrom(desc<RvcDbCorridor>());
+        for (const CxDbObjectId source : namedBy(id))
+            if (!isCorridor || !namedBy(source).contains(id)) add(source); // corridors also name what is made from them
+    }
+    return false;
 }
 
 std::optional<uint32_t> RvcImpCorridor::followedBaseline(uint32_t baseline) const {

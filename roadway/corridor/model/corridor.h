@@ -90,7 +90,7 @@ public:
     uint32_t addBaseline(CxDbObjectId source, bool isFeatureLine = false);
     bool deleteBaseline(uint32_t baseline);
     bool deleteBaselines(const std::vector<Guid>& guids);
-    /// Lets the baseline run along another alignment; the feature line that it is made from stays.
+    /// Lets the baseline run along another alignment. Where it has a feature line, that one is made from the line.
     bool setBaselineAlignment(uint32_t baseline, CxDbObjectId alignment);
     bool setBaselineProfile(uint32_t baseline, CxDbObjectId profile);
     bool setBaselineName(uint32_t baseline, const std::string& name);

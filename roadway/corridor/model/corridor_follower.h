@@ -4,6 +4,7 @@
 #include "platform/alignments/station_places.h"
 #include "platform/host/db/object_id.h"
 
+#include <map>
 #include <optional>
 
 /// A feature line that takes its vertices from a baseline of a corridor.
@@ -29,3 +30,10 @@ void tellPlaceKeepers(CxDbObjectId corridor, const std::function<void(CorridorPl
 
 /// The baseline that a feature line follows; none when it follows no baseline of this corridor.
 std::optional<uint32_t> baselineFollowedBy(CxDbObjectId line, CxDbObjectId corridor);
+
+/// The alignments and profiles that a corridor makes from the feature lines along which it runs, each with its line.
+using MadeLines = std::map<CxDbObjectId, CxDbObjectId>;
+MadeLines madeLinesOf(CxDbObjectId corridor);
+/// Whether a line, an alignment or a profile is made from a corridor, also by way of others that are built from it. The
+/// corridor cannot be built from it then: it would change with each rebuild.
+bool isMadeFrom(CxDbObjectId line, CxDbObjectId corridor);

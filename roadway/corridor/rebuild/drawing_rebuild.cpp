@@ -8,6 +8,7 @@
 #include "platform/profiles/profile.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/missingcode/change_warnings.h"
 
 #include <algorithm>
@@ -48,8 +49,8 @@ bool isBuiltFrom(CxDbObjectId source, CxDbObjectId dependent) {
         return profile && profile->flags() & RvcDbVAlignment::followsSurface; // others only name where they come from
     }
     if (is(dependent, desc<RvcDbCorridor>()))
-        // Corridors name what is made from them: their surfaces, and feature lines along which they run.
-        return !std::ranges::count(dependentsOf(dependent), source);
+        // Corridors name what is made from them: their surfaces, feature lines along which they run, and alignments.
+        return !std::ranges::count(dependentsOf(dependent), source) && !madeLinesOf(dependent).contains(source);
     return is(dependent, desc<RvcDbVAlignment>()) || is(dependent, desc<RvcDbSurface>()) ||
            is(dependent, desc<RvcDbFeatureLine>());
 }
@@ -64,11 +65,14 @@ DependencyGraph buildRebuildDependencyGraph(CxDbDatabase& drawing) {
         graph.addNode(corridor);
     for (size_t next = 0; next < waiting.size(); ++next) {
         const CxDbObjectId source = waiting[next];
-        for (const CxDbObjectId dependent : dependentsOf(source)) {
-            if (!isBuiltFrom(source, dependent)) continue;
+        const auto add = [&](CxDbObjectId dependent) {
             graph.addEdge(source, dependent);
             if (known.insert(dependent).second) waiting.push_back(dependent);
-        }
+        };
+        for (const CxDbObjectId dependent : dependentsOf(source))
+            if (isBuiltFrom(source, dependent)) add(dependent);
+        for (const auto& [made, line] : madeLinesOf(source))
+            add(made);
     }
     return graph;
 }

@@ -53,8 +53,13 @@ TEST_F(SectionTest, EveryLineCutsEverySource) {
 
     raise(5);
     EXPECT_NEAR(elevationAt(10).value_or(-1), 9, 1e-9) << "it follows its source";
-    open<RvcDbAlignment>(road, Access::write)->setPath({{0, 60}, 0, 0, {{100}}});
+    {
+        const CommandScope command(drawing, "MOVE");
+        open<RvcDbAlignment>(road, Access::write)->setPath({{0, 60}, 0, 0, {{100}}});
+    }
     EXPECT_NEAR(elevationAt(10).value_or(-1), 10, 1e-9) << "and the alignment";
+    drawing.undo().undo();
+    EXPECT_NEAR(elevationAt(10).value_or(-1), 9, 1e-9) << "also back again";
     open<RvcDbSampleLine>(first, Access::write)->setPlace(30, 0, 5);
     EXPECT_FALSE(elevationAt(10)) << "and its line";
     open<RvcDbSampleLine>(first, Access::write)->erase();

@@ -187,6 +187,25 @@ TEST_F(SectionCorridor, FollowsARoadThatIsRebuiltAfterUndo) {
     EXPECT_NEAR(edgeOf(line).x, 4, 1e-9);
 }
 
+TEST_F(SectionCorridor, IsCutAnewWhenItsRoadIsUpToDateAgainByUndo) {
+    const CxDbObjectId line = addLine(10);
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(false);
+    const double level = edgeOf(line).y;
+    {
+        const CommandScope command(drawing, "RAISE");
+        const auto profile = open<RvcDbVAlignment>(road.profile, Access::write);
+        std::vector<ProfilePoint> points = profile->points();
+        for (ProfilePoint& point : points)
+            point.elevation += 1;
+        profile->setPoints(points);
+    }
+    sectionOf(line, Access::write)->clearSectionData(); // as in an opened drawing nobody knows what it was cut from
+    sectionOf(line, Access::write)->changed();
+    EXPECT_NE(edgeOf(line).y, level);
+    drawing.undo().undo();
+    EXPECT_NEAR(edgeOf(line).y, level, 1e-9);
+}
+
 TEST_F(SectionCorridor, IsCutAnewOnlyWhereTheRoadHasChanged) {
     for (const double station : {5, 15, 25, 35})
         addLine(station);

@@ -245,6 +245,23 @@ TEST_F(AutomaticLine, LetsABaselineOfTheCorridorRunAlongIt) {
     EXPECT_EQ(Lane::runs, stations) << "also by force";
 }
 
+TEST_F(AutomaticLine, LeavesAloneWhatItsBaselineIsGivenFromOtherRoads) {
+    lineId = addLine(edge());
+    const uint32_t path = corridor->addBaseline(lineId, true);
+    const auto [alignment, profile] = createFromFeatureLine(lineId, {}, "Path", "0");
+    corridor->setBaselineAlignment(path, alignment);
+    corridor->setBaselineProfile(path, profile);
+    EXPECT_FALSE(corridor->setBaselineAlignment(0, alignment)) << "the road would move with each rebuild";
+    EXPECT_FALSE(corridor->setBaselineProfile(0, profile));
+
+    const SampleRoad other = addShortRoad(drawing);
+    const auto levels = [&] { return open<RvcDbVAlignment>(other.profile, Access::read)->points(); };
+    const std::vector<ProfilePoint> before = levels();
+    corridor->setBaselineProfile(path, other.profile);
+    rebuild();
+    EXPECT_EQ(levels(), before);
+}
+
 TEST_F(AutomaticLine, LetsAnOffsetBaselineRunAlongIt) {
     lineId = addLine(edge());
     const auto [alignment, profile] = createFromFeatureLine(lineId, {}, "Path", "0");
