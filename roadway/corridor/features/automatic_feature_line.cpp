@@ -97,15 +97,18 @@ void RvcDbAutoCorridorFeatureLine::join(const std::vector<FollowedStretch>& memb
 }
 
 void RvcDbAutoCorridorFeatureLine::editStretches(const std::function<void(FollowedStretch&)>& edit) {
-    assertWriteEnabled();
-    FollowedStretch whole = imp().wholeSource();
-    edit(whole);
-    imp().source.regionGuid = whole.regionGuid;
-    imp().source.station = whole.station;
-    const auto joined = open<RvcDbJoinedFeatureLine>(imp().joinedLineId(), Access::write);
-    if (!joined) return;
-    joined->assertWriteEnabled();
-    std::ranges::for_each(joined->members, edit);
+    // Whoever aims at the line would take any change for another line.
+    const auto editOne = [&](CxDbObject& owner, FollowedStretch& stretch, FollowedStretch edited) {
+        edit(edited);
+        if (edited.regionGuid == stretch.regionGuid && edited.station == stretch.station) return;
+        owner.assertWriteEnabled();
+        stretch.regionGuid = edited.regionGuid;
+        stretch.station = edited.station;
+    };
+    editOne(*this, imp().source, imp().wholeSource());
+    if (const auto joined = open<RvcDbJoinedFeatureLine>(imp().joinedLineId(), Access::write))
+        for (FollowedStretch& member : joined->members)
+            editOne(*joined, member, member);
 }
 
 void RvcDbAutoCorridorFeatureLine::noteSource() {

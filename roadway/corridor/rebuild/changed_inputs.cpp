@@ -112,7 +112,9 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
         markBaselineOutOfDate(index);
         return true;
     };
-    if (id == baseline.sourceId) return refreshBaselineFromFeatureLine(index) && outdated();
+    const bool isMade = !baseline.sourceId.isNull() && (id == baseline.alignmentId || id == baseline.madeProfileId());
+    if (id == baseline.sourceId || (isMade && !followedBaseline(index))) // which also undoes what others do to them
+        return refreshBaselineFromFeatureLine(index) && outdated();
     if (const auto* alignment = dynamic_cast<const RvcDbAlignment*>(&modified))
         relocateBaselineStationReferences(index, *alignment);
     if (id == baseline.alignmentId)
@@ -161,9 +163,9 @@ void RvcImpCorridor::followInputs() {
         for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
             CorridorRegion& region = baseline.regions[i];
             const bool wasBuilt = !region.build.isOutOfDate() && region.alignmentFingerprint != 0;
-            if (wasBuilt && (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline) ||
-                             region.haveDerivedTargetsChanged(*owningCorridor(), signatures) ||
-                             haveOtherLayerTargets.contains(i)))
+            if (wasBuilt &&
+                (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline) ||
+                 region.haveDerivedTargetsChanged(*owningCorridor(), signatures) || haveOtherLayerTargets.contains(i)))
                 others.push_back(&region);
         }
         if (others.empty()) continue;

@@ -4,6 +4,7 @@
 #include "platform/host/db/undo.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/common/command_group.h"
+#include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/intersection_hooks.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -42,11 +43,23 @@ Crvx::ErrorStatus RvcDbCorridor::build(bool force) {
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildBaseline(uint32_t baseline) {
+    // Elsewhere undo leaves the results out, since the next rebuild makes them again.
+    if (imp().isCorridorStatic()) assertWriteEnabled();
     return rebuilding([&](RvcImpCorridor& model) { return model.rebuildBaseline(baseline); });
 }
 
-Crvx::ErrorStatus RvcDbCorridor::rebuildRegion(uint32_t baseline, uint32_t region, bool settle) {
-    return rebuildRegions(std::array{RvcImpCorridor::RegionPlace(baseline, region)}, settle);
+/// Whether a region is all that is to be built of its baseline, which is up to date afterwards then.
+static bool isAllThatIsOld(uint32_t region, const CorridorBaseline& baseline) {
+    for (uint32_t other = 0; other < baseline.regions.size(); ++other)
+        if (other != region && (baseline.build.isOutOfDate() || baseline.regions[other].build.isOutOfDate()))
+            return false;
+    return true;
+}
+
+Crvx::ErrorStatus RvcDbCorridor::rebuildRegion(uint32_t index, uint32_t region, bool settle) {
+    const CorridorBaseline* baseline = imp().baselineAt(index);
+    return rebuildRegions(std::array{RvcImpCorridor::RegionPlace(index, region)},
+                          settle && baseline && isAllThatIsOld(region, *baseline));
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildRegions(std::span<const RvcImpCorridor::RegionPlace> regions, bool settle) {

@@ -253,6 +253,7 @@ TEST_F(AutomaticLine, LeavesAloneWhatItsBaselineIsGivenFromOtherRoads) {
     corridor->setBaselineProfile(path, profile);
     EXPECT_FALSE(corridor->setBaselineAlignment(0, alignment)) << "the road would move with each rebuild";
     EXPECT_FALSE(corridor->setBaselineProfile(0, profile));
+    EXPECT_EQ(corridor->baselineProfileId(path), profile);
 
     const SampleRoad other = addShortRoad(drawing);
     const auto levels = [&] { return open<RvcDbVAlignment>(other.profile, Access::read)->points(); };
