@@ -1,5 +1,6 @@
 #include "platform/alignments/alignment.h"
 
+#include "platform/alignments/station_places.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
@@ -16,28 +17,39 @@ Crvx::ErrorStatus RvcDbAlignment::setPath(AlignmentPath path) {
     if (!path.isValid()) return Crvx::eInvalidInput;
     if (path == curve_.path()) return Crvx::eOk;
     editGeometry();
-    curve_ = AlignmentCurve(std::move(path));
+    setCourse(AlignmentCurve(std::move(path)));
     return Crvx::eOk;
+}
+
+void RvcDbAlignment::setCourse(AlignmentCurve curve) {
+    const AlignmentCurve old = std::exchange(curve_, std::move(curve));
+    if (superelevation_.stations.empty() && equations_.empty()) return;
+    const StationMove move = moveAlong(curve_, old);
+    for (CriticalStation& critical : superelevation_.stations) {
+        critical.station = move(critical.station);
+        move.exchange(critical.left, critical.right);
+    }
+    for (StationEquation& equation : equations_)
+        equation.raw = move(equation.raw);
+    if (move.isReversed) {
+        std::ranges::reverse(superelevation_.stations);
+        equations_.clear(); // they counted in the other direction
+    }
+    std::ranges::stable_sort(superelevation_.stations, {}, &CriticalStation::station);
+    std::ranges::stable_sort(equations_, {}, &StationEquation::raw);
 }
 
 void RvcDbAlignment::copyPath(const RvcDbAlignment& other) {
     if (other.path() == curve_.path()) return;
     editGeometry();
-    curve_ = other.curve();
+    setCourse(other.curve());
 }
 
 void RvcDbAlignment::reverse() {
     if (curve().isEmpty()) return;
     assertWriteEnabled();
     changed(Change::geometry, Change::reversed);
-    const double ends = startStation() + endStation();
-    curve_ = AlignmentCurve(curve_.reversed());
-    for (CriticalStation& critical : superelevation_.stations) {
-        critical.station = ends - critical.station;
-        std::swap(critical.left, critical.right);
-    }
-    std::ranges::reverse(superelevation_.stations);
-    equations_.clear(); // they counted in the other direction
+    setCourse(AlignmentCurve(curve_.reversed()));
 }
 
 // ---- Alignments that follow roads

@@ -149,6 +149,8 @@ protected:
     Crvx::ErrorStatus subErase(bool erasing) override;
 
 private:
+    /// Lets the alignment run otherwise. What it keeps at its stations stays where it is on the line.
+    void setCourse(AlignmentCurve curve);
     void followParent(const RelatedChange& change);
     /// Lies again beside its road, or between its edges. One that was set free stays where it is.
     void follow();

@@ -6,7 +6,13 @@
 
 namespace {
 
-constexpr double onLine = 1e-6; // how far points that are computed anew may lie from their line
+constexpr double onLine = 1e-6;        // how far points that are computed anew may lie from their line
+constexpr double visiblyApart = 0.001; // no tolerance takes stations with this distance for one
+
+struct Followed {
+    double station;
+    bool isThere = true; // false: the line does not reach the place any more
+};
 
 /// The old station of an end of the line, or of a joint between elements. None: it does not lie on the old course.
 std::optional<double> oldStationOf(const AlignmentCurve& line, double joint, const AlignmentCurve& old) {
@@ -40,68 +46,113 @@ double movedToNearest(const AlignmentCurve& line, const AlignmentCurve& old, dou
     return cut ? beyond(line, end, std::abs(station - *cut)) : nearest;
 }
 
-/// Moves a station beyond an end of its line: it keeps its distance from there.
-double movedFromEnd(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
-    const double start = stationAlong(line, old, old.startStation()), end = stationAlong(line, old, old.endStation());
-    const bool isBehind = station > old.endStation();
-    const double distance = station - (isBehind ? old.endStation() : old.startStation());
-    return (isBehind ? end : start) + (start <= end ? distance : -distance);
-}
-
-} // namespace
-
-double stationAlong(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
-    if (line.isEmpty() || old.isEmpty()) return station;
+/// Follows a station between two courses that run the same way.
+Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
     const auto point = old.pointAt(station);
-    if (!point) return movedFromEnd(line, old, station);
+    if (!point) { // beyond an end it keeps its distance from there
+        const double end = station > old.endStation() ? old.endStation() : old.startStation();
+        return {follow(line, old, end).station + station - end};
+    }
     const ElementPlace place = *old.placeAt(station, true);
     const bool hasElement = line.path().elements.size() == old.path().elements.size();
     const double atShare = hasElement ? *line.stationAt(place) : station;
     // The line may pass the place more than once: the old station or element tells which passage is meant.
     for (const double same : {station, atShare})
-        if (const auto there = line.pointAt(same); there && there->planDistanceTo(*point) <= onLine) return same;
-    if (const auto there = line.stationOf(*point, onLine)) return *there;
-    if (!hasElement) return movedToNearest(line, old, station);
-    return movedFromCut(line, old, place.element, station).value_or(atShare);
+        if (const auto there = line.pointAt(same); there && there->planDistanceTo(*point) <= onLine) return {same};
+    if (const auto there = line.stationOf(*point, onLine)) return {*there};
+    if (!hasElement) return {movedToNearest(line, old, station), false};
+    if (const auto moved = movedFromCut(line, old, place.element, station)) return {*moved, false};
+    return {atShare};
+}
+
+/// Whether a line runs the other way than its old course, on which it still lies somewhere.
+bool isTurned(const AlignmentCurve& line, const AlignmentCurve& old) {
+    constexpr int samples = 8;
+    for (int i = 0; i < samples; ++i) {
+        const auto before = old.frameAt(old.startStation() + old.length() * (i + 0.5) / samples);
+        const auto station = before ? line.stationOf(before->point, onLine) : std::nullopt;
+        const auto now = station ? line.frameAt(*station) : std::nullopt;
+        if (now) return now->direction.dot(before->direction) < 0;
+    }
+    return false;
+}
+
+/// How stations follow from one course of a line to another.
+class Way {
+public:
+    Way(const AlignmentCurve& line, const AlignmentCurve& old)
+        : line_(line),
+          old_(old),
+          isReversed_(isTurned(line, old)),
+          turned_(isReversed_ ? line.reversed() : AlignmentPath()) {}
+
+    bool isReversed() const { return isReversed_; }
+    Followed operator()(double station) const {
+        if (line_.isEmpty() || old_.isEmpty()) return {station};
+        if (!isReversed_) return follow(line_, old_, station);
+        const auto [mirrored, isThere] = follow(turned_, old_, station);
+        return {line_.startStation() + line_.endStation() - mirrored, isThere};
+    }
+
+private:
+    const AlignmentCurve &line_, &old_;
+    bool isReversed_;
+    AlignmentCurve turned_; // the line, running as the old course did
+};
+
+} // namespace
+
+double stationAlong(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
+    return Way(line, old)(station).station;
+}
+
+StationMove moveAlong(const AlignmentCurve& line, const AlignmentCurve& old) {
+    const auto way = std::make_shared<const Way>(line, old);
+    return {[way](double station) { return (*way)(station).station; }, way->isReversed()};
 }
 
 void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(const StationMove&)>& moveAll) {
     std::set<double> stations;
     moveAll({[&](double station) { return *stations.insert(station).first; }});
 
-    struct Place {
-        Origin origin;
-        double number; // up to now
-    };
-    std::vector<Place> places;
-    for (const auto& [number, origin] : origins_) // also of stations that only undo knows now
-        places.push_back({origin, number});
+    std::vector<std::pair<double, Known>> places(known_.begin(), known_.end()); // also those that only undo knows now
     for (const double station : stations)
-        if (!origins_.contains(station)) places.push_back({{line_, station}, station});
-    std::ranges::stable_sort(places, {}, [](const Place& place) { return place.origin.station; });
+        if (!known_.contains(station)) places.push_back({station, {{line_, station}, {}}});
+    std::ranges::stable_sort(places, {}, [](const auto& place) { return place.second.first.station; });
 
+    const Line old = line_;
+    countAlong(line);
     std::map<double, double> moves;
     std::set<double> taken;
     std::map<Line, bool> isBack; // whether the line is this one again
-    for (const Place& place : places) {
-        const Line& old = place.origin.line;
-        if (!isBack.contains(old)) isBack[old] = old->path() == line.path();
-        if (isBack[old]) taken.insert(moves[place.number] = place.origin.station);
+    for (const auto& [number, place] : places) {
+        const Line& first = place.first.line;
+        if (!isBack.contains(first)) isBack[first] = first->path() == line.path();
+        if (isBack[first]) taken.insert(moves[number] = place.first.station);
     }
-    std::map<double, Origin> origins;
-    for (const Place& place : places) {
-        if (isBack[place.origin.line]) continue;
-        double station = stationAlong(line, *place.origin.line, place.origin.station);
-        while (!taken.insert(station).second)
-            station = std::nextafter(station, std::numeric_limits<double>::max());
-        moves[place.number] = station;
-        origins[station] = place.origin;
+    known_.clear();
+    std::map<Line, Way> ways;
+    const auto followed = [&](const Origin& from) {
+        return ways.try_emplace(from.line, *line_, *from.line).first->second(from.station);
+    };
+    const auto isNearOther = [&](double station) {
+        const auto other = taken.lower_bound(station - visiblyApart / 2);
+        return other != taken.end() && *other < station + visiblyApart / 2;
+    };
+    for (auto& [number, place] : places) {
+        if (isBack[place.first.line]) continue;
+        const Origin from = place.lost.line ? place.lost : Origin{old, number};
+        auto [station, isThere] = followed(from);
+        // Whatever way led here, undo and redo too: the number is the same to the last bit.
+        if (const double fromFirst = followed(place.first).station; std::abs(fromFirst - station) <= onLine)
+            station = fromFirst;
+        while (isThere ? taken.contains(station) : isNearOther(station))
+            station = isThere ? std::nextafter(station, std::numeric_limits<double>::max()) : station + visiblyApart;
+        taken.insert(station);
+        place.lost = isThere ? Origin() : from;
+        known_[moves[number] = station] = place;
     }
-    const bool isReversed =
-        stationAlong(line, *line_, line_->startStation()) > stationAlong(line, *line_, line_->endStation());
-    countAlong(line);
-    origins_ = std::move(origins);
-    moveAll({[&](double station) { return moves.at(station); }, isReversed});
+    moveAll({[&](double station) { return moves.at(station); }, isTurned(*line_, *old)});
 }
 
 void StationPlaces::fields(FieldList& file) {
@@ -112,22 +163,28 @@ void StationPlaces::fields(FieldList& file) {
     };
     if (file.kind() != FilerKind::file) fileLine(line_);
     std::vector<Line> lines; // each once
-    for (const auto& [station, origin] : origins_)
-        if (!std::ranges::count(lines, origin.line)) lines.push_back(origin.line);
+    for (const auto& [station, place] : known_)
+        for (const Line& line : {place.first.line, place.lost.line})
+            if (line && !std::ranges::count(lines, line)) lines.push_back(line);
     const uint32_t lineCount = file.count(lines.size());
     for (uint32_t i = 0; i < lineCount && file; ++i)
         fileLine(file.reading() ? lines.emplace_back() : lines[i]);
 
-    std::vector<std::pair<double, Origin>> all(origins_.begin(), origins_.end());
-    const uint32_t count = file.count(all.size());
-    origins_.clear();
-    for (uint32_t i = 0; i < count && file; ++i) {
-        auto [station, origin] = file.reading() ? std::pair<double, Origin>() : all[i];
+    const auto fileOrigin = [&](Origin& origin) { // with the number of its line, or the number after the last one
         auto line = static_cast<uint32_t>(std::ranges::find(lines, origin.line) - lines.begin());
-        file.value(station);
         file.value(line);
         file.value(origin.station);
-        if (line >= lines.size()) return file.fail(Crvx::eDamaged);
-        origins_[station] = {lines[line], origin.station};
+        origin.line = line < lines.size() ? lines[line] : nullptr;
+    };
+    std::vector<std::pair<double, Known>> all(known_.begin(), known_.end());
+    all.resize(file.count(all.size()));
+    known_.clear();
+    for (auto& [station, place] : all) {
+        if (!file) return;
+        file.value(station);
+        fileOrigin(place.first);
+        fileOrigin(place.lost);
+        if (!place.first.line) return file.fail(Crvx::eDamaged);
+        known_[station] = place;
     }
 }

@@ -36,11 +36,14 @@ struct StationMove {
     }
 };
 
+/// What becomes of all stations along a line that had another course. Good as long as both.
+StationMove moveAlong(const AlignmentCurve& line, const AlignmentCurve& old);
+
 /// Knows the places of stations along a line that is edited. Until `settle` it remembers where each of them was before:
 /// once the line is what it was, they have their old numbers again, bit for bit.
 ///
 /// Stations are told apart by their numbers, so different places never get the same one: if need be they lie apart by
-/// the least possible amount.
+/// the least possible amount, and those of places that the line has lost by so much that nobody takes them for one.
 class StationPlaces {
 public:
     StationPlaces() = default;
@@ -55,8 +58,8 @@ public:
     /// first to see them all, with a move that leaves them as they are, then to give them their new numbers.
     void follow(const AlignmentCurve& line, const std::function<void(const StationMove&)>& moveAll);
     /// Forgets where the stations were before: their places are those that they have now.
-    void settle() { origins_.clear(); }
-    bool isSettled() const { return origins_.empty(); }
+    void settle() { known_.clear(); }
+    bool isSettled() const { return known_.empty(); }
 
     /// Files what is known of the stations. Files leave out the line along which they count, which stands there anyway.
     void fields(FieldList& file);
@@ -67,7 +70,11 @@ private:
         Line line;
         double station = 0;
     };
+    struct Known {
+        Origin first; // where it was entered
+        Origin lost;  // where the line reached it for the last time; without a line: it does so now
+    };
 
     Line line_ = std::make_shared<const AlignmentCurve>();
-    std::map<double, Origin> origins_; // by the present number; without an entry a station was entered on this line
+    std::map<double, Known> known_; // by the present number; without an entry a station was entered on this line
 };

@@ -11,6 +11,12 @@
 #include <algorithm>
 #include <cmath>
 
+RvcDbVAlignment::RvcDbVAlignment(CxDbObjectId alignment, std::vector<ProfilePoint> points)
+    : curve_(std::move(points)),
+      alignment_(alignment) {
+    noteAlignment();
+}
+
 CxDbObjectId RvcDbVAlignment::alignmentId() const {
     assertReadEnabled();
     return alignment_;
@@ -30,6 +36,7 @@ Crvx::ErrorStatus RvcDbVAlignment::replacePoints(std::vector<ProfilePoint> point
     if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
     if (points == curve_.points()) return Crvx::eOk;
     editGeometry();
+    noteAlignment();
     curve_ = ProfileCurve(std::move(points));
     return Crvx::eOk;
 }
@@ -130,13 +137,28 @@ Crvx::ErrorStatus RvcDbVAlignment::setCurbReturnData(CurbReturnProfileData data)
     return setPoints(std::move(points));
 }
 
-void RvcDbVAlignment::reverse(double ends) {
+void RvcDbVAlignment::noteAlignment() {
+    if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read)) stations_.countAlong(alignment->curve());
+}
+
+void RvcDbVAlignment::followAlignment(const AlignmentCurve& line) {
+    constexpr double same = 1e-6;
+    if (line.path() == stations_.line().path()) return;
+    assertWriteEnabled(true, false); // undo brings points and line back together
+    const StationPlaces before = std::exchange(stations_, StationPlaces(line));
+    const AlignmentCurve& old = before.line();
+    if (old.isEmpty() || line.isEmpty()) return;
+    const StationMove move = moveAlong(line, old);
+    const double start = move(old.startStation()), end = move(old.endStation()), direction = move.isReversed ? -1 : 1;
+    const bool isWhole = std::abs(std::abs(end - start) - old.length())<same, isWhereItWas = direction> 0 &&
+                         std::abs(start - old.startStation()) < same;
+    if (!isWhole || isWhereItWas) return;
     editGeometry();
     std::vector<ProfilePoint> points = curve_.points();
     for (std::vector<ProfilePoint>* each : {&points, &unlocked_}) {
         for (ProfilePoint& point : *each)
-            point.station = ends - point.station;
-        std::ranges::reverse(*each);
+            point.station = start + direction * (point.station - old.startStation());
+        if (direction < 0) std::ranges::reverse(*each);
     }
     curve_ = ProfileCurve(std::move(points));
 }
@@ -146,18 +168,6 @@ void RvcDbVAlignment::followSources() {
     if (const WriteAccess write(*this); write) follow();
 }
 
-void RvcDbVAlignment::followOthers(const RelatedChange& change) {
-    const WriteAccess write(*this);
-    if (!write) return;
-    if (offsetData_ || curbReturnData_)
-        follow();
-    else if (kind() == designed && change.source.objectId() == alignment_ &&
-             hasChange(change.what, Change::geometry, Change::reversed)) {
-        const auto& road = static_cast<const RvcDbAlignment&>(change.source);
-        reverse(road.startStation() + road.endStation());
-    }
-}
-
 void RvcDbVAlignment::follow() {
     if (offsetData_)
         setOffsetData(*offsetData_);
@@ -165,6 +175,8 @@ void RvcDbVAlignment::follow() {
         setCurbReturnData(*curbReturnData_);
     else if (flags() & followsSurface)
         sampleSurface(valueOf(*this, attr::sampledSurface, CxDbObjectId()));
+    else if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read))
+        followAlignment(alignment->curve());
 }
 
 Crvx::ErrorStatus RvcDbVAlignment::subErase(bool erasing) {
@@ -187,7 +199,8 @@ bool RvcDbVAlignment::getAttribute(RvcAttribute& attribute, const RvcAttributeCo
 
 void RvcDbVAlignment::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
-    if (saysGeometry(change.what) && !change.source.isUndoing()) followOthers(change);
+    if (!saysGeometry(change.what) || change.source.isUndoing()) return;
+    if (const WriteAccess write(*this); write && kind() != sampled) follow();
 }
 
 void RvcDbVAlignment::collectReferences(ReferenceCollector& references) const {
@@ -284,6 +297,10 @@ void RvcDbVAlignment::fields(FieldList& file) {
         sampled_ = {};
     } else
         file.value(curve_.points());
+    if (file.kind() != FilerKind::file)
+        stations_.fields(file);
+    else if (file.reading())
+        noteAlignment();
     if (file.version() >= 1211) {
         file.optional(offsetData_);
         file.optional(curbReturnData_);

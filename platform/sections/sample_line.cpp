@@ -42,6 +42,8 @@ void addSurfaceSection(RvcDbSampleLine& line, const RvcSampledObjectInfo& source
 
 } // namespace
 
+RvcDbSampleLineGroup::RvcDbSampleLineGroup(CxDbObjectId alignment) : alignment_(alignment) { noteAlignment(); }
+
 CxDbObjectId RvcDbSampleLineGroup::alignmentId() const {
     assertReadEnabled();
     return alignment_;
@@ -94,10 +96,36 @@ CxDbObjectIdArray RvcDbSampleLineGroup::sections() const {
     return all;
 }
 
+void RvcDbSampleLineGroup::noteAlignment() {
+    if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read)) stations_.countAlong(alignment->curve());
+}
+
+void RvcDbSampleLineGroup::followAlignment() {
+    const auto alignment = open<RvcDbAlignment>(alignment_, Access::read);
+    const WriteAccess write(*this);
+    if (!alignment || !write || alignment->path() == stations_.line().path()) return;
+    assertWriteEnabled(true, false); // undo brings the lines and this back together
+    const StationPlaces before = std::exchange(stations_, StationPlaces(alignment->curve()));
+    const StationMove move = moveAlong(stations_.line(), before.line());
+    for (const CxDbObjectId id : lines_)
+        if (const auto line = open<RvcDbSampleLine>(id, Access::write, {.acceptErased = true})) {
+            double left = line->width(AlignmentSide::left), right = line->width(AlignmentSide::right);
+            move.exchange(left, right);
+            line->setPlace(move(line->station()), left, right);
+        }
+}
+
+Crvx::ErrorStatus RvcDbSampleLineGroup::subErase(bool erasing) {
+    if (!erasing) followAlignment();
+    return LandEntity::subErase(erasing);
+}
+
 void RvcDbSampleLineGroup::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
     if (dynamic_cast<RvcDbSampleLine*>(&change.source)) landHooks().modified(*this, change.source, change.kind);
-    if (change.source.objectId() == alignment_ && saysGeometry(change.what)) changed();
+    if (change.source.objectId() != alignment_ || !saysGeometry(change.what)) return;
+    if (!change.source.isUndoing()) followAlignment();
+    changed();
 }
 
 Opened<CxDbObject> RvcDbSampleLineGroup::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
@@ -121,6 +149,10 @@ void RvcDbSampleLineGroup::fields(FieldList& file) {
     file.hardPointer(alignment_);
     file.list(sources_);
     file.softPointers(lines_);
+    if (file.kind() != FilerKind::file)
+        stations_.fields(file);
+    else if (file.reading())
+        noteAlignment();
     if (file.version() >= 1211) file.list(materials_);
 }
 

@@ -124,11 +124,11 @@ void RvcDbAutoCorridorFeatureLine::followRoad(CxGePoint3dArray& places, const Al
     const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read);
     const bool areOnGround =
         corridor && corridor->imp().stationReferenceKind == StationReferenceKind::geometryLocations;
-    const bool isReversed = stationAlong(road, old, old.startStation()) > stationAlong(road, old, old.endStation());
+    const StationMove move = moveAlong(road, old);
     for (CxGePoint3d& place : places)
         if (const auto beside = old.stationOffsetOf(place)) {
-            const double station = areOnGround ? stationAlong(road, old, beside->station) : beside->station;
-            place = road.pointAt(station, isReversed ? -beside->offset : beside->offset).value_or(place);
+            const double station = areOnGround ? move(beside->station) : beside->station;
+            place = road.pointAt(station, move.isReversed ? -beside->offset : beside->offset).value_or(place);
         }
 }
 

@@ -72,6 +72,22 @@ TEST_F(AlignmentTest, IsFiledUndoneAndCopied) {
     }
 }
 
+TEST_F(AlignmentTest, KeepsWhatBelongsToItsStationsInPlace) {
+    RvcDbAlignment road(ramp);
+    const CrossSlopes down{0, 0, -0.04, 0}, up{0, 0, 0.04, 0};
+    road.setSuperelevation({{{50}, {150, 0, down, up}}, {}});
+    road.setStationEquations({{150, 1000}});
+    AlignmentPath path = ramp;
+    path.startStation = 500;
+    road.setPath(path);
+    EXPECT_NEAR(road.superelevation().stations[1].station, 650, 1e-6);
+    EXPECT_NEAR(road.displayStation(660), 1010, 1e-6);
+    road.reverse();
+    EXPECT_NEAR(road.superelevation().stations[0].station, 580, 1e-6);
+    EXPECT_EQ(road.superelevation().stations[0].left, up);
+    EXPECT_EQ(road.displayStation(660), 660) << "the equation counted in the other direction";
+}
+
 TEST_F(AlignmentTest, TakesOnlyStylesOfItsDrawing) {
     CxDbDatabase other;
     const auto road = open<RvcDbAlignment>(add(ramp), Access::write);

@@ -28,6 +28,51 @@ TEST(Profile, IsFiledUndoneAndCopied) {
     EXPECT_EQ(static_cast<RvcDbVAlignment&>(*copy).alignmentId(), road);
 }
 
+// Between stations 100 and 400 the road runs to the east from 0 to 300.
+TEST(Profile, StaysWhereItIsWhenItsAlignmentCountsOtherwise) {
+    const std::vector<ProfilePoint> hill{{100, 50}, {200, 54, 80}, {300, 52}, {400, 53}};
+    const struct {
+        const char* what;
+        void (*edit)(RvcDbAlignment&);
+    } edits[] = {
+        {"reversed", [](RvcDbAlignment& road) { road.reverse(); }},
+        {"another start station",
+         [](RvcDbAlignment& road) {
+             road.setPath({{0, 0}, 0, 1000, {{300}}});
+         }},
+        {"longer at its start",
+         [](RvcDbAlignment& road) {
+             road.setPath({{-60, 0}, 0, 100, {{360}}});
+         }},
+        {"shorter at its end",
+         [](RvcDbAlignment& road) {
+             road.setPath({{0, 0}, 0, 100, {{260}}});
+         }},
+    };
+    for (const auto& [what, edit] : edits)
+        for (const bool isAway : {false, true}) {
+            const testing::ScopedTrace trace(__FILE__, __LINE__,
+                                             what + std::string(isAway ? ", erased meanwhile" : ""));
+            CxDbDatabase drawing;
+            const CxDbObjectId road = addStraight(drawing, {0, 0}, 300, 0, 100), id = addProfile(drawing, road, hill);
+            drawing.undo().clear();
+            const auto run = [&](auto&& step) {
+                const CommandScope command(drawing, "EDIT");
+                step();
+            };
+            if (isAway) run([&] { open<RvcDbVAlignment>(id, Access::write)->erase(); });
+            run([&] { edit(*open<RvcDbAlignment>(road, Access::write)); });
+            if (isAway) run([&] { open<RvcDbVAlignment>(id, Access::write, {.acceptErased = true})->erase(false); });
+            const auto profile = open<RvcDbVAlignment>(id, Access::read);
+            ASSERT_TRUE(profile);
+            EXPECT_NEAR(profile->elevationAt(*profile->stationOf({50, 0, 0})).value_or(0), 52, 1e-6);
+            EXPECT_NEAR(profile->elevationAt(*profile->stationOf({250, 0, 0})).value_or(0), 52.5, 1e-6);
+            while (drawing.undo().undoCount() > 0)
+                drawing.undo().undo();
+            EXPECT_EQ(profile->points(), hill);
+        }
+}
+
 TEST(Profile, FollowsTheGround) {
     CxDbDatabase drawing;
     const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");

@@ -78,6 +78,25 @@ TEST_F(SectionTest, EveryLineCutsEverySource) {
     EXPECT_TRUE(first.isErased()) << "but not what was gone before";
 }
 
+TEST_F(SectionTest, LinesStayWhereTheyAreWhenTheAlignmentCountsOtherwise) {
+    const CxDbObjectId line = addLine(30), erased = addLine(30);
+    const auto ends = [&](CxDbObjectId id) {
+        std::set<std::pair<double, double>> places;
+        const auto shown = open<RvcDbSampleLine>(id, Access::read)->planLine();
+        for (const auto& vertex : shown->vertices)
+            places.emplace(std::round(vertex.point.x * 1e6), std::round(vertex.point.y * 1e6));
+        return places;
+    };
+    const auto before = ends(line);
+    open<RvcDbSampleLine>(erased, Access::write)->erase();
+    open<RvcDbAlignment>(road, Access::write)->setPath({{-20, 50}, 0, 500, {{120}}});
+    EXPECT_EQ(ends(line), before) << "longer, with other numbers";
+    open<RvcDbAlignment>(road, Access::write)->reverse();
+    EXPECT_EQ(ends(line), before) << "reversed";
+    open<RvcDbSampleLine>(erased, Access::write, {.acceptErased = true})->erase(false);
+    EXPECT_EQ(ends(erased), before) << "erased meanwhile";
+}
+
 TEST_F(SectionTest, CopiesHaveTheirOwnLinesAndSections) {
     open<RvcDbSampleLineGroup>(group, Access::write)->addSource({{ground}});
     const CxDbObjectId line = addLine(30), section = onlySection(line);
