@@ -20,6 +20,7 @@
 #include "roadway/module/land_answers.h"
 #include "roadway/quantities/criteria.h"
 #include "roadway/sectioncorridor/old_sections.h"
+#include "roadway/sectioncorridor/section_points.h"
 #include "roadway/sectioneditor/session.h"
 #include "roadway/sections/code_names.h"
 #include "roadway/solids/solid_manager.h"
@@ -145,6 +146,7 @@ void findRegionsOfFollowers(CxDbDatabase& drawing, CxDbObjectIdArray&) {
     if (const auto solids = open<RvcDbCorridorSolidMgr>(manager, Access::write)) solids->resolveGuids();
     for (const CxDbObjectId id : objectsOf<RvcDbAutoCorridorFeatureLine>(&drawing))
         if (const auto line = open<RvcDbAutoCorridorFeatureLine>(id, Access::write)) line->noteSource();
+    noteRegionsOfLabels(drawing);
 }
 
 void completeOldIntersections(CxDbDatabase& drawing, CxDbObjectIdArray&) {
@@ -169,7 +171,7 @@ constexpr DrawingStep drawingSteps[] = {
     {"give old assembly styles their class", convertOldStyles},
     {"rebuild the corridor surfaces that are gone", restoreCorridorSurfaces},
     {"tell how the legs of old intersections run", completeOldIntersections},
-    {"find the regions that exported solids belong to", findRegionsOfFollowers},
+    {"find the regions that solids, feature lines and labels belong to", findRegionsOfFollowers},
     {"let corridors follow attached drawings", followAttachedDrawings},
     {"erase what section editors left behind", closeOldSectionEditor},
     {"bring section corridors up to date", updateLoadedSections},

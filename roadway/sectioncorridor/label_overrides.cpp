@@ -2,6 +2,7 @@
 
 #include "platform/framework/relations.h"
 #include "platform/host/db/field_list.h"
+#include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>
 
@@ -32,6 +33,12 @@ void LabelOverrides::collectReferences(ReferenceCollector& references) const {
         references.add(group.identity.sectionView);
         collectLabelStyles(group.labels, references);
     }
+}
+
+void LabelOverrides::noteBaselines(const RvcDbCorridor& corridor) {
+    for (auto& [identity, labels] : groups_)
+        if (identity.baseline.isNull())
+            identity.baseline = corridor.getBaselineGuid(identity.baselineIndex).value_or(Guid());
 }
 
 void LabelOverrides::fields(FieldList& file, ElementKind kind) {

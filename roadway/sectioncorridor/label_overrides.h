@@ -6,17 +6,17 @@
 
 #include <vector>
 
+class RvcDbCorridor;
+
 /// Names a group of labels: those of one subassembly in one section view.
 struct LabelGroupIdentity {
-    uint32_t baselineIndex = 0;
+    uint32_t baselineIndex = 0; // for files
     CxDbObjectId sectionView;
     TesObjectReference subassembly;
-    Guid baseline; // by which the baseline is known; null in groups of old drawings
+    Guid baseline; // null after reading an old drawing, until `LabelOverrides::noteBaselines`
 
     bool operator==(const LabelGroupIdentity& other) const {
-        const bool isKnown = !baseline.isNull() && !other.baseline.isNull();
-        return sectionView == other.sectionView && subassembly == other.subassembly &&
-               (isKnown ? baseline == other.baseline : baselineIndex == other.baselineIndex);
+        return sectionView == other.sectionView && subassembly == other.subassembly && baseline == other.baseline;
     }
 };
 
@@ -36,6 +36,8 @@ public:
     /// Collects the section views and label styles that the groups name.
     void collectReferences(ReferenceCollector& references) const;
 
+    /// Notes by their GUIDs which baselines the groups mean. Those that are known already stay.
+    void noteBaselines(const RvcDbCorridor& corridor);
     void fields(FieldList& file, ElementKind kind);
     /// Takes the subassembly of each group from the front of a list: drawings before version 1032 keep those of all
     /// groups together.

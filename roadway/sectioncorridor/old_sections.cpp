@@ -76,6 +76,9 @@ void RvcImpSectionCorridor::convertOldSectionData(const RvcDbSampleLine& line) {
 void RvcImpSectionCorridor::afterLoad(uint16_t version) {
     const auto line = open<RvcDbSampleLine>(sampleLineId, Access::read);
     if (version < 912 && line) convertOldSectionData(*line);
+    if (const auto corridor = open<RvcDbCorridor>(source.objectId(), Access::read))
+        for (LabelOverrides& each : labelOverrides)
+            each.noteBaselines(*corridor);
 }
 
 void updateLoadedSections(CxDbDatabase& drawing, CxDbObjectIdArray& touched) {

@@ -26,10 +26,11 @@ static const RvcDynamicPropertiesManagerT<RvcDbSectionCorridorPointLabeling, Rvc
 Crvx::ErrorStatus RvcImpSectionCorridorPointLabeling::anchors(std::vector<RvcFeatureAnchorDefinition>& all) const {
     const auto labelled = open<RvcDbSectionCorridor>(section.id(), Access::read);
     if (!labelled) return section.id().isNull() && !section.isEmpty() ? Crvx::eLostReference : labelled.status();
-    for (RvcFeatureAnchorDefinition& anchor : collectPointReferences(*labelled, view, lowOffset, highOffset)) {
-        const auto known =
-            std::ranges::find_if(edited, [&](const Edited& each) { return namesSamePoint(each.anchor, anchor); });
-        all.push_back(known == edited.end() ? std::move(anchor) : known->anchor);
+    const auto points = collectPointReferences(*labelled, view, lowOffset, highOffset);
+    for (const RvcFeatureAnchorDefinition& anchor : points) {
+        const auto known = std::ranges::find_if(
+            edited, [&](const Edited& each) { return namesSamePoint(each.anchor, anchor, points); });
+        all.push_back(known == edited.end() ? anchor : known->anchor);
     }
     return Crvx::eOk;
 }

@@ -1,6 +1,8 @@
 #include "roadway/sectioncorridor/section_points.h"
 
 #include "platform/attributes/attribute_ids.h"
+#include "platform/host/db/database.h"
+#include "platform/labels/label.h"
 #include "platform/sections/section_view.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/sectioncorridor/section_corridor.h"
@@ -13,7 +15,7 @@ namespace {
 
 // Attributes of an anchor beside attr::pointNumber, pointView, pointCode and storedLabelFlag
 constexpr uint32_t baselineIndex = 0x0104A608, regionIndex = 0x0104A609, pieceIndex = 0x0104A61D;
-constexpr uint32_t subassemblyOfPoint = 0x0F04D215, regionGuid = 0x0404A61E;
+constexpr uint32_t subassemblyOfPoint = 0x0F04D215, regionGuid = 0x0404A61E, baselineGuid = 0x0404A61F;
 
 /// Whether a code has a label style where the view shows the section.
 bool isLabelled(const RvcDbSectionCorridor& section, const RvcDbSectionView& view, const std::string& code) {
@@ -34,19 +36,47 @@ void buildSectionPointAnchors(std::vector<RvcFeatureAnchorDefinition>& anchors, 
               RvcAttribute(pieceIndex, address.piece), RvcAttribute(subassemblyOfPoint, address.subassembly),
               RvcAttribute(attr::pointCode, code), RvcAttribute(attr::storedLabelFlag, address.isInterpolated)})
             anchor.attributes().set(value);
-        if (!address.regionGuid.isNull()) anchor.attributes().set({regionGuid, address.regionGuid.text()});
+        if (!address.regionGuid.isNull()) {
+            anchor.attributes().set({regionGuid, address.regionGuid.text()});
+            anchor.attributes().set({baselineGuid, address.baselineGuid.text()});
+        }
         anchors.push_back(std::move(anchor));
     }
 }
 
-bool namesSamePoint(const RvcFeatureAnchorDefinition& kept, RvcFeatureAnchorDefinition present) {
-    const RvcAttribute* region = kept.attributes().find(regionGuid);
-    if (!region)
-        present.attributes().remove(regionGuid); // kept by an old drawing
-    else
-        for (const uint32_t place : {baselineIndex, regionIndex})
-            if (const RvcAttribute* number = kept.attributes().find(place)) present.attributes().set(*number);
+static std::string textIn(const RvcFeatureAnchorDefinition& anchor, uint32_t id) { return valueOf(anchor, id, ""); }
+
+bool namesSamePoint(const RvcFeatureAnchorDefinition& kept, RvcFeatureAnchorDefinition present,
+                    const std::vector<RvcFeatureAnchorDefinition>& section) {
+    const std::string region = textIn(kept, regionGuid);
+    if (region.empty()) return kept == present;
+    const auto isThere = [&](const RvcFeatureAnchorDefinition& each) { return textIn(each, regionGuid) == region; };
+    const bool isMeant = isThere(present) || (textIn(kept, baselineGuid) == textIn(present, baselineGuid) &&
+                                              std::ranges::none_of(section, isThere));
+    if (isMeant)
+        for (const uint32_t place : {baselineIndex, regionIndex, regionGuid})
+            if (const RvcAttribute* known = kept.attributes().find(place)) present.attributes().set(*known);
     return kept == present;
+}
+
+static void noteRegion(RvcFeatureAnchorDefinition& anchor) {
+    if (anchor.kind != RvcFeatureAnchorDefinition::sectionCorridorPoint || anchor.attributes().find(regionGuid)) return;
+    const auto section = open<RvcDbSectionCorridor>(anchor.owner.id(), Access::read);
+    const auto corridor = open<RvcDbCorridor>(section ? section->sourceId() : CxDbObjectId(), Access::read);
+    const auto place = [&](uint32_t id) { return static_cast<uint32_t>(valueOf(anchor, id, int32_t{-1})); };
+    const auto region = corridor ? corridor->getRegionGuid(place(baselineIndex), place(regionIndex)) : std::nullopt;
+    if (!region) return;
+    anchor.attributes().set({regionGuid, region->text()});
+    anchor.attributes().set({baselineGuid, corridor->getBaselineGuid(place(baselineIndex))->text()});
+}
+
+void noteRegionsOfLabels(CxDbDatabase& drawing) {
+    for (const CxDbObjectId id : objectsOf<RvcDbFeatureLabel>(&drawing))
+        if (const auto label = open<RvcDbFeatureLabel>(id, Access::write)) noteRegion(label->imp().anchor);
+    for (const CxDbObjectId id : objectsOf<RvcDbSectionLabeling>(&drawing))
+        if (const auto labels = open<RvcDbSectionLabeling>(id, Access::write))
+            for (auto& edited : labels->imp().edited)
+                noteRegion(edited.anchor);
 }
 
 std::vector<RvcFeatureAnchorDefinition> collectPointReferences(const RvcDbSectionCorridor& section,
@@ -60,7 +90,11 @@ std::vector<RvcFeatureAnchorDefinition> collectPointReferences(const RvcDbSectio
     const auto corridor = open<RvcDbCorridor>(section.sourceId(), Access::read);
     std::vector<RvcFeatureAnchorDefinition> anchors;
     for (const auto& [key, pieces] : section.dataMap()) {
-        const auto region = corridor ? corridor->getRegionGuid(key.baselineIndex, key.regionIndex) : std::nullopt;
+        Guid baseline, region;
+        if (corridor) {
+            baseline = corridor->getBaselineGuid(key.baselineIndex).value_or(Guid());
+            region = corridor->getRegionGuid(key.baselineIndex, key.regionIndex).value_or(Guid());
+        }
         for (uint32_t piece = 0; piece < pieces.size(); ++piece)
             for (const auto& [subassembly, data] : pieces[piece].records()) {
                 const bool takesOnce = pieces[piece].has(RvcRoadwayStateData::sectionCut);
@@ -73,7 +107,7 @@ std::vector<RvcFeatureAnchorDefinition> collectPointReferences(const RvcDbSectio
                     buildSectionPointAnchors(anchors,
                                              {view, key.baselineIndex, key.regionIndex, piece, subassembly.id(), i,
                                               isReferenced && pieces[piece].has(RvcRoadwayStateData::sectionSolid),
-                                              region.value_or(Guid())},
+                                              baseline, region},
                                              point, section.objectId());
                 }
             }
@@ -93,11 +127,18 @@ std::optional<ResolvedSectionPoint> resolvePointReference(const RvcDbSectionCorr
         open<RvcDbSectionView>(valueOf(reference, attr::pointView, TesObjectReference()).id(), Access::read);
     if (!view || !isLabelled(section, *view, code)) return {};
 
-    const std::string guid = valueOf(reference, regionGuid, "");
+    const std::string guid = textIn(reference, regionGuid);
     const auto corridor = open<RvcDbCorridor>(guid.empty() ? CxDbObjectId() : section.sourceId(), Access::read);
+    const auto isOfRegion = [&](const RvcSectionCorridorDataKey& key) {
+        return corridor->getRegionGuid(key.baselineIndex, key.regionIndex).value_or(Guid()).text() == guid;
+    };
+    const bool hasRegion =
+        corridor && std::ranges::any_of(section.dataMap(), [&](const auto& entry) { return isOfRegion(entry.first); });
     const auto isMeant = [&](const RvcSectionCorridorDataKey& key) {
+        if (hasRegion) return isOfRegion(key);
         if (corridor)
-            return corridor->getRegionGuid(key.baselineIndex, key.regionIndex).value_or(Guid()).text() == guid;
+            return corridor->getBaselineGuid(key.baselineIndex).value_or(Guid()).text() ==
+                   textIn(reference, baselineGuid);
         return key.baselineIndex == baseline && (region < 0 || key.regionIndex == uint32_t(region));
     };
     const bool isReferenced = section.isOfReference();

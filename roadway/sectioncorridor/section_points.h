@@ -22,16 +22,20 @@ struct SectionPointAddress {
     /// The corridor stands for one of another drawing, which has no results at the station: the point lies between
     /// two that it has.
     bool isInterpolated = false;
-    Guid regionGuid = {}; // by which the region is found again; null: by its place
+    Guid baselineGuid = {}, regionGuid = {}; // by which they are found again; null: by their places
 };
 
 /// Appends an anchor for each code of the point.
 void buildSectionPointAnchors(std::vector<RvcFeatureAnchorDefinition>& anchors, const SectionPointAddress& address,
                               const RvcSubassemblyPointData& point, CxDbObjectId section);
 
-/// Whether an anchor that was kept names the same point as one of the present section. The region may have another
-/// place now.
-bool namesSamePoint(const RvcFeatureAnchorDefinition& kept, RvcFeatureAnchorDefinition present);
+/// Notes by their GUIDs which regions the labels of an old drawing mean, before these get other places.
+void noteRegionsOfLabels(CxDbDatabase& drawing);
+
+/// Whether an anchor that was kept names the same point as one of the anchors that the section has now. The region may
+/// have another place in its list, and after a split the section may lie in the other part.
+bool namesSamePoint(const RvcFeatureAnchorDefinition& kept, RvcFeatureAnchorDefinition present,
+                    const std::vector<RvcFeatureAnchorDefinition>& section);
 
 /// Collects the points with codes between two offsets; without these as far as the sample line reaches. Where the
 /// section was cut for itself, equal points of a subassembly count once.

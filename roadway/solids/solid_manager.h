@@ -27,7 +27,7 @@ public:
               std::vector<RvcCorridorSolidRecord> solids);
     /// The solids of a corridor that are in the drawing, in the order of making; empty when none is kept.
     std::vector<RvcCorridorSolidRecord> solidsOf(CxDbObjectId corridor) const;
-    /// Finds baselines and regions after reading, before anything changes: files name them by their places only.
+    /// Finds baselines and regions after reading, before anything changes: old files name them by their places only.
     void resolveGuids();
     /// Keeps the solids of a drawing that was inserted into one that has a manager already.
     static void takeOverInserted(CxDbDatabase& into, const IdMap& ids, CxDbDatabase& from);

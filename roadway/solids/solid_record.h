@@ -20,7 +20,7 @@ struct RvcCorridorSolidRecord {
     bool isLink = false; // false: made from a shape
     CxDbObjectId assemblyId, subassemblyId, solidId;
     CxDbObjectId corridorId;
-    Guid baselineGuid, regionGuid; // null after reading a drawing, until `resolveGuids`
+    Guid baselineGuid, regionGuid; // null after reading an old drawing, until `resolveGuids`
     StationSpan span;              // not filed
     Kgm::Body body;                // that the corridor has given it; not filed
     /// Whether the corridor makes the solid now. While it does not, the entity is erased.

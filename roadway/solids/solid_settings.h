@@ -45,7 +45,7 @@ struct RvcCorridorSolidRegionEntry {
 
     StationSpan span;
     uint32_t regionIndex = 0;
-    Guid regionGuid; // null after reading a drawing, until `resolveEntryGuids`
+    Guid regionGuid; // null after reading an old drawing, until `resolveEntryGuids`
     std::vector<RvcCorridorSolidSubassemblyEntry> subassemblies;
     SolidChoice state = SolidChoice::full;
     uint32_t rangeMode = wholeRegion;

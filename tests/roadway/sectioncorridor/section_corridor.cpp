@@ -329,7 +329,8 @@ TEST_F(SectionCorridor, IsSavedWithItsPointsAndChangedLabels) {
     const CxDbObjectId id = sectionOf(line)->objectId();
     RvcLabel label;
     label.set({attr::labelFlipped, true});
-    const LabelGroupIdentity lane{0, view, laneOf(0)};
+    const auto source = open<RvcDbCorridor>(sectionOf(line)->sourceId(), Access::read);
+    const LabelGroupIdentity lane{0, view, laneOf(0), *source->getBaselineGuid(0)};
     {
         const auto section = sectionOf(line, Access::write);
         section->assertWriteEnabled();
@@ -351,7 +352,8 @@ TEST_F(SectionCorridor, IsSavedWithItsPointsAndChangedLabels) {
         EXPECT_EQ(file.status(), Crvx::eOk) << version;
         ASSERT_EQ(again.dataMap().size(), 1u) << version;
         EXPECT_EQ(again.hasLabelOverrides(ElementKind::link), version >= 306) << version;
-        const LabelOverrides& ofLinks = again.imp().labelOverrides.of(ElementKind::link);
+        LabelOverrides& ofLinks = again.imp().labelOverrides.of(ElementKind::link);
+        ofLinks.noteBaselines(*source);
         EXPECT_EQ(ofLinks.find(lane, {1, 1, "Top"}) != nullptr, version >= 306) << version;
     }
     open<RvcDbSectionView>(view, Access::write)->erase();

@@ -255,6 +255,13 @@ TEST_F(SectionLabels, KeepTheirEditsWhenTheirRegionGetsAnotherPlace) {
     constexpr int64_t edge = 2;
     open<RvcDbSectionCorridorPointLabeling>(group, Access::write)
         ->setLabelAttribute(edge, {attr::dragOffset, CxGeVector3d{0, 3, 0}});
+    for (const uint32_t guid : {0x0404A61E, 0x0404A61F}) // old drawings lack those of region and baseline
+        open<RvcDbSectionCorridorPointLabeling>(group, Access::write)
+            ->imp()
+            .edited.at(0)
+            .anchor.attributes()
+            .remove(guid);
+    noteRegionsOfLabels(drawing);
     const CxDbObjectId assembly = region(baseline, 0).assemblyId;
     open<RvcDbCorridor>(id, Access::write)->insertRegionWithRange(baseline, assembly, {}, {40, 60}, 0);
     open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
