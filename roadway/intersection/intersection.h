@@ -8,6 +8,7 @@
 
 #include "platform/alignments/curb_return.h"
 #include "platform/framework/name_index.h"
+#include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/intersection/imp_intersection.h"
 
 class GivenLines;
@@ -30,7 +31,8 @@ public:
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
 };
 
-class RvcDbIntersection : public RvcDbBridgeImpl<RvcDbIntersectionBase, RvcImpIntersection> {
+class RvcDbIntersection : public RvcDbBridgeImpl<RvcDbIntersectionBase, RvcImpIntersection>,
+                          public CorridorPlaceKeeper {
 public:
     RvcDbIntersection() = default;
     /// Makes the junction of roads that cross, the main one first; of several crossings the one nearest to the place.
@@ -87,12 +89,14 @@ public:
     void setRegionUpdateInProgress(bool isInProgress);
     using RegionAssemblies = std::vector<RvcImpIntersection::REGION_ASSEMBLY>;
     /// Makes the regions in a corridor, with the assemblies for them; subassemblies that want a surface aim at the
-    /// given one. When the intersection manages regions already these go. On failure nothing has changed.
+    /// given one. When the intersection manages regions in another corridor these go; in this one they stay, with what
+    /// users have changed in them. On failure nothing has changed.
     Crvx::ErrorStatus createCorridorRegions(CxDbObjectId corridor, CxDbObjectId surface, RegionAssemblies assemblies);
     Crvx::ErrorStatus assignCorridor(CxDbObjectId corridor, CxDbObjectId surface, RegionAssemblies assemblies);
     /// Lays the regions out anew. What a user has changed in them stays, but for their ends. eNotApplicable: it is not
     /// forced, and the regions do not follow every change.
     Crvx::ErrorStatus updateCorridorRegions(bool force);
+    void renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) override;
 
     /// Lets the intersection hear of all that it is made from. Needed after its records name other objects.
     void provideActions();
@@ -152,7 +156,8 @@ private:
     /// Lets the lock of the side road, the regions and the actions follow the lines that the intersection names now.
     void connect(const GivenLines& ofRegions);
     void reportLostCurbReturns() const;
-    Crvx::ErrorStatus layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface);
+    /// Lays out the regions. `isAssigned`: also those that are there take the assemblies that were given for them.
+    Crvx::ErrorStatus layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface, bool isAssigned);
 
     CxDbObjectIdArray returned_; // since the command began; not filed
 };

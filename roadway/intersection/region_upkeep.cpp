@@ -128,6 +128,14 @@ public:
         return true;
     }
 
+    /// Gives a region that was there before the assembly for it, unless it has that.
+    void setAssembly(uint32_t b, bool isCurbReturn, Region& wanted) {
+        const uint32_t r = *corridor_.regionIndexFromGuid(b, wanted.guid);
+        if (corridor_.regionAssembly(b, r) == wanted.assemblyId) return;
+        corridor_.setRegionAssembly(b, r, wanted.assemblyId);
+        aim(b, r, isCurbReturn, wanted);
+    }
+
     void createRegion(uint32_t b, bool isCurbReturn, Region& wanted) {
         uint32_t position = 0;
         while (position < *corridor_.regionCount(b) &&
@@ -136,22 +144,17 @@ public:
         const uint32_t r =
             corridor_.insertRegionWithRange(b, wanted.assemblyId, frequency_, {wanted.start, wanted.end}, position);
         wanted.guid = *corridor_.getRegionGuid(b, r);
-        wanted.surfaceId = surface_;
         addStations(b, r, wanted);
         nameRegion(b, r);
-        RvcIxCorridorRegionBuilder::setRegionTargets(intersection_.imp(), corridor_, b, r, wanted, isCurbReturn);
-    }
-
-    /// Sorts the regions of a baseline: the junction may have moved past other regions.
-    void sortRegions(uint32_t b) {
-        const auto startOf = [](const CorridorRegion& region) { return region.stations.range.start(); };
-        if (std::ranges::is_sorted(corridor_.imp().baselines[b].regions, {}, startOf)) return;
-        corridor_.assertWriteEnabled();
-        std::ranges::stable_sort(corridor_.imp().baselines[b].regions, {}, startOf);
-        corridor_.imp().structureChanged(b);
+        aim(b, r, isCurbReturn, wanted);
     }
 
 private:
+    void aim(uint32_t b, uint32_t r, bool isCurbReturn, Region& wanted) {
+        wanted.surfaceId = surface_;
+        RvcIxCorridorRegionBuilder::setRegionTargets(intersection_.imp(), corridor_, b, r, wanted, isCurbReturn);
+    }
+
     void addStations(uint32_t b, uint32_t r, const Region& wanted) {
         if (wanted.addedStations.empty()) return;
         auto added = corridor_.regionAddedStations(b, r).value_or(std::vector<AddedStation>());
@@ -230,11 +233,11 @@ void keepInSight(const RvcDbIntersection& intersection, CxDbObjectId corridor) {
 
 } // namespace
 
-Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface) {
+Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface,
+                                                           bool isAssigned) {
     RvcIxCorridorRegionBuilder builder(imp());
     RvcIxCorridorRegionData layout = builder.build();
-    const bool isFirst = imp().corridorRegions.baselines.empty();
-    if (isFirst && builder.lacksThroughRoad())
+    if (isAssigned && builder.lacksThroughRoad())
         postEvent({RvcEvent::warning, roadwayAppName(), formatText(roadwayText(2087), name())}, database());
     OldRegions old(imp().corridorRegions);
     CorridorUpkeep upkeep(*this, corridor, surface);
@@ -261,15 +264,16 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
             const Region* before = counterparts[i][r];
             if (!before || !upkeep.moveRegion(b, region, *before))
                 upkeep.createRegion(b, baseline.isCurbReturn, region);
+            else if (isAssigned)
+                upkeep.setAssembly(b, baseline.isCurbReturn, region);
         }
-        upkeep.sortRegions(b);
     }
     assertWriteEnabled();
     imp().corridorRegions = std::move(layout);
     moveAdjoiningRegions(*this);
     reportOverlaps(*this);
     setRegionUpdateInProgress(false);
-    if (isFirst || corridor.isAutoRebuildEnabled()) corridor.markForRebuild();
+    if (isAssigned || corridor.isAutoRebuildEnabled()) corridor.markForRebuild();
     return Crvx::eOk;
 }
 
@@ -283,7 +287,8 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
                                                     std::vector<RvcImpIntersection::REGION_ASSEMBLY> assemblies) {
     const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
     if (!corridor) return corridor.status();
-    if (imp().corridorId.isAlive()) {
+    const bool isOther = corridorId != imp().corridorId;
+    if (isOther && imp().corridorId.isAlive()) {
         const auto before = open<RvcDbCorridor>(imp().corridorId, Access::write);
         if (!before) return before.status();
         std::vector<Guid> baselines;
@@ -292,10 +297,10 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
         before->deleteBaselines(baselines);
     }
     assertWriteEnabled();
-    imp().corridorRegions = {};
+    if (isOther) imp().corridorRegions = {};
     imp().regionAssemblies = std::move(assemblies);
     imp().corridorId = corridorId;
-    const Crvx::ErrorStatus status = layOutCorridorRegions(*corridor, surface);
+    const Crvx::ErrorStatus status = layOutCorridorRegions(*corridor, surface, true);
     provideActions();
     keepInSight(*this, corridorId);
     return status;
@@ -309,6 +314,16 @@ void releaseRegionOfIntersection(CxDbObjectId corridor, const Guid& baseline, co
     for (Baseline& each : intersection->imp().corridorRegions.baselines)
         for (Region& managed : each.regions)
             if (managed.guid == region) managed.guid = {};
+}
+
+void RvcDbIntersection::renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) {
+    if (corridor != corridorId()) return;
+    assertWriteEnabled();
+    for (Baseline& baseline : imp().corridorRegions.baselines) {
+        if (baseline.guid == old) baseline.guid = now;
+        for (Region& region : baseline.regions)
+            if (region.guid == old) region.guid = now;
+    }
 }
 
 /// The intersections that did not yet lay out regions of a corridor, or move those that adjoin them, after their latest
@@ -341,5 +356,5 @@ Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
         return corridor ? Crvx::eInvalidInput : corridor.status();
     }
     const CxDbObjectIdArray surfaces = corridor->collectRegionTargetIds();
-    return layOutCorridorRegions(*corridor, surfaces.empty() ? CxDbObjectId() : surfaces.front());
+    return layOutCorridorRegions(*corridor, surfaces.empty() ? CxDbObjectId() : surfaces.front(), false);
 }

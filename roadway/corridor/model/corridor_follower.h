@@ -21,7 +21,7 @@ class CorridorPlaceKeeper {
 public:
     virtual ~CorridorPlaceKeeper() = default;
     /// Moves the stations that it keeps along a baseline.
-    virtual void moveStations(CxDbObjectId corridor, const Guid& baseline, const StationMove& move) = 0;
+    virtual void moveStations(CxDbObjectId /*corridor*/, const Guid& /*baseline*/, const StationMove&) {}
     /// Goes on with a baseline or a region that has another GUID now.
     virtual void renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) = 0;
 };

@@ -9,6 +9,7 @@
 #include "roadway/intersection/upkeep.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 #include "tests/support/reopened.h"
+#include "tests/support/road_changes.h"
 #include "tests/support/road_lines.h"
 
 namespace {
@@ -346,6 +347,81 @@ TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversed) {
                 }
                 junction(Access::write)->erase();
             }
+}
+
+TEST_F(EditedJunction, KeepsEditsOfItsRegionsWhenItsRoadChanges) {
+    corridorId = RvcIntersectionCreator::createCorridor(&drawing);
+    const CxDbObjectId path = ::addStraight(drawing, {-300, 90}, 100);
+    open<RvcDbCorridor>(corridorId, Access::write)->addBaseline(path); // deleted by one of the changes
+    make([&](auto& wanted) {
+        wanted.newCorridor = false;
+        wanted.corridorId = corridorId;
+    });
+    ChangedRoad road{main, corridorId, {}, {}, "West", "Lead"};
+    {
+        const auto corridor = road.openCorridor();
+        uint32_t baseline = 0;
+        while (corridor->baselineAlignmentId(baseline) != main)
+            ++baseline;
+        road.baseline = *corridor->getBaselineGuid(baseline);
+        road.assembly = *corridor->regionAssembly(baseline, 0);
+        for (const auto& [name, span] : std::map<std::string, StationSpan>{{"Lead", {20, 40}}, {"West", {40, 150}}})
+            corridor->setRegionName(baseline, corridor->insertRegionWithRange(baseline, road.assembly, {}, span), name);
+        corridor->rebuildAll(false);
+        for (uint32_t r = 0; r < *corridor->regionCount(baseline); ++r) {
+            if (!corridor->isRegionFromIntersection(baseline, r)) continue;
+            corridor->setRegionName(baseline, r, "Edited " + std::to_string(r));
+            corridor->setRegionTangentFrequency(baseline, r, 3 + r);
+            const auto& [station, result] = *std::next(corridor->imp().regionAt(baseline, r)->stationData().begin());
+            corridor->movePointsAtStation({baseline, station, result.records().begin()->first.id(), 0}, {}, 0, 0.5);
+        }
+        corridor->rebuildAll(false);
+    }
+    const auto edits = [&](CxDbDatabase& file) {
+        const auto corridor = open<RvcDbCorridor>(file.getCxDbObjectId(corridorId.handle()), Access::read);
+        std::set<std::string> all;
+        for (uint32_t b = 0; b < corridor->baselineCount(); ++b) {
+            const auto line = open<RvcDbAlignment>(*corridor->baselineAlignmentId(b), Access::read);
+            const auto note = [&](const std::string& what, double station) {
+                const CxGePoint3d place = line->pointAt(station).value_or(CxGePoint3d());
+                all.insert(formatText("%s at %.2f %.2f\n", what, place.x + 1000, place.y + 1000));
+            };
+            for (const double station : corridor->getMarkedStations(b))
+                note("point", station);
+            for (uint32_t r = 0; r < *corridor->regionCount(b); ++r)
+                if (const auto& region = *corridor->imp().regionAt(b, r); region.name.starts_with("Edited"))
+                    note(formatText("%s, every %.1f", region.name, region.stations.tangentFrequency),
+                         (region.stations.range.start() + region.stations.range.end()) / 2);
+        }
+        return all;
+    };
+    drawing.undo().clear();
+    const auto before = edits(drawing);
+    ASSERT_GE(before.size(), 6u);
+    ASSERT_TRUE(before.rbegin()->starts_with("point"));
+    std::vector<std::pair<const char*, std::function<void()>>> changes{
+        {"made anew", [&] {
+             const auto made = junction(Access::write);
+             EXPECT_EQ(made->assignCorridor(corridorId, {}, made->imp().regionAssemblies), Crvx::eOk);
+         }}};
+    for (const RoadChange& change : roadChanges)
+        changes.emplace_back(change.what, [&] { change.apply(road); });
+    for (const auto& [what, change] : changes) {
+        SCOPED_TRACE(what);
+        {
+            const CommandScope command(drawing, "EDIT");
+            change();
+        }
+        const auto saved = reopened(drawing);
+        for (CxDbDatabase* file : {&drawing, saved.get()}) {
+            const CommandScope command(*file, "REBUILD");
+            open<RvcDbCorridor>(file->getCxDbObjectId(corridorId.handle()), Access::write)->rebuildAll(false);
+            EXPECT_EQ(edits(*file), before) << (file == saved.get() ? "saved" : "");
+        }
+        while (drawing.undo().undoCount() > 0)
+            drawing.undo().undo();
+        EXPECT_EQ(edits(drawing), before) << "undone";
+    }
 }
 
 TEST_F(EditedJunction, IsNotTurnedByAReversalThatIsTakenBack) {

@@ -1,20 +1,32 @@
 // What users enter stays where it belongs, whatever happens to the road.
+#include "platform/attributes/attribute_ids.h"
+#include "platform/labels/label_style.h"
+#include "platform/sections/section_view.h"
 #include "platform/services/event_log.h"
+#include "platform/solid/solid_entity.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
-#include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/sectioncorridor/point_labeling.h"
+#include "roadway/solids/solid_export.h"
+#include "roadway/solids/solid_manager.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
+#include "tests/support/road_changes.h"
 
 namespace {
 
 /// A road of 600 in two regions with everything that users enter at stations: straight up to 200 and from 300 on.
 struct EnteredRoad : RebuildTest {
     const AlignmentPath course{{0, 0}, 0, 0, {{200}, {100, -0.002, -0.002}, {300}}};
-    CxDbObjectId assembly, lane, line;
+    CxDbObjectId assembly, lane, line, sampleLine, labels;
+    Guid baseline;
+    static constexpr int64_t edgeLabel = 2;
 
-    explicit EnteredRoad(StationReferenceKind lock) {
+    const StationReferenceKind lock;
+
+    explicit EnteredRoad(StationReferenceKind lock) : lock(lock) {
         open<RvcDbAlignment>(road.alignment, Access::write)->setPath(course);
+        open<RvcDbAlignment>(road.alignment, Access::write)->setStationEquations({{150, 2150}});
         open<RvcDbVAlignment>(road.profile, Access::write)->setPoints({{-2000, 10}, {3000, 10}});
         corridor->setStationReferenceKind(lock);
         assembly = addAssembly();
@@ -27,7 +39,7 @@ struct EnteredRoad : RebuildTest {
                  {"East", {300, 580}}, {"Lead", {5, 20}}, {"West", {20, 300}}}) // not in the order of their stations
             corridor->setRegionName(1, corridor->insertRegionWithRange(1, assembly, frequency, span), name);
         RvcCorridorTransitionGroup widening;
-        widening.baseline = model.baselines[1].guid;
+        widening.baseline = baseline = model.baselines[1].guid;
         widening.saByRegion = {{region(1, 0).stations.guid, lane}};
         widening.transitions = {{.param = "Width",
                                  .startStation = 410,
@@ -38,7 +50,7 @@ struct EnteredRoad : RebuildTest {
         corridor->setTransitionGroups(widening.baseline, {widening});
         corridor->setBaselineAddedStations(1, {{333, "Gate"}});
         rebuild(drawing);
-        corridor->movePointsAtStation({1, 100, lane, 1}, {}, 0, 0.5);
+        corridor->movePointsAtStation({1, 100, lane, 0}, 1, 0, 0.5);
         corridor->addCodeAtStation(ElementKind::point, {1, 375, lane, 1}, "Mine");
         corridor->overrideSubassemblyParamAtStation({1, 500, lane}, "Width", ParamKind::real)->set(7.0);
         const RvcFeatureLineReference edge{.address = {.baseline = 1, .code = "Edge"}, .span = {40, 150}};
@@ -51,12 +63,38 @@ struct EnteredRoad : RebuildTest {
         line = drawing.add(std::make_unique<RvcDbAutoCorridorFeatureLine>(CxGePoint3dArray(), id, east))->objectId();
         open<RvcDbAutoCorridorFeatureLine>(line, Access::write)->updateFromCorridor();
         corridor.close();
+        moveLabel(70);
+        chooseSolids({60, 80});
         drawing.undo().clear();
     }
     void TestBody() override {}
 
+    /// Drags the label of the road's edge in a section.
+    void moveLabel(double station) {
+        const CxDbObjectId group = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road.alignment))->objectId();
+        open<RvcDbSampleLineGroup>(group, Access::write)->addSource({{id}, RvcSampledObjectInfo::corridor});
+        sampleLine = drawing.add(std::make_unique<RvcDbSampleLine>(group, station, 10, 10))->objectId();
+        const CxDbObjectId view = drawing.add(std::make_unique<RvcDbSectionView>(sampleLine))->objectId();
+        const CxDbObjectId style = defaultStyle(styles::label(attr::sectionPointLabel), &drawing, true);
+        const CxDbObjectId section = open<RvcDbSampleLine>(sampleLine, Access::read)->sections().at(0);
+        labels = createSectionCorridorPointLabeling(nullptr, style, section, view);
+        open<RvcDbSectionCorridorPointLabeling>(labels, Access::write)
+            ->setLabelAttribute(edgeLabel, {attr::dragOffset, CxGeVector3d{0, 3, 0}});
+    }
+    void chooseSolids(const StationSpan& span) {
+        RvcCorridorSolidExportRequest request(id);
+        request.selectAll({.span = span});
+        exportSolids(request);
+        open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::write)
+            ->keep(id, request.settings, request.results);
+    }
+
     Opened<RvcDbCorridor> in(CxDbDatabase& file, Access access = Access::read) const {
         return open<RvcDbCorridor>(file.getCxDbObjectId(id.handle()), access);
+    }
+    void run(const RoadChange& change) {
+        const CommandScope command(drawing, "EDIT");
+        change.apply({road.alignment, id, assembly, baseline, "West", "Lead"});
     }
     void rebuild(CxDbDatabase& file) const {
         const CommandScope command(file, "REBUILD");
@@ -98,132 +136,100 @@ struct EnteredRoad : RebuildTest {
         const StationSpan mask = built->surfaceMaskAt("Top", 0)->references[0].span;
         note("mask", mask.start, mask.end);
         note("pattern", built->slopePatterns()[0].span.start, built->slopePatterns()[0].span.end);
+        if (open<RvcDbSectionCorridorPointLabeling>(file.getCxDbObjectId(labels.handle()), Access::read)
+                ->hasLabelOverride(edgeLabel))
+            all["moved label"] =
+                open<RvcDbSampleLine>(file.getCxDbObjectId(sampleLine.handle()), Access::read)->station();
+        const auto manager = open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(file, true), Access::read);
+        for (const RvcCorridorSolidRecord& solid : manager->solidsOf(built->objectId())) {
+            std::set<double> reached;
+            for (const Kgm::Edge& edge : std::vector(open<BodyEntity>(solid.solidId, Access::read)->body().edges()))
+                reached.insert({stationOf({edge.start.position}), stationOf({edge.end.position})});
+            note("solid", *reached.begin(), *reached.rbegin());
+        }
         return all;
     }
 };
 
-struct RoadChange {
-    const char* what;
-    AlignmentPath (*course)(AlignmentPath); // null: the alignment stays
-    void (*structure)(EnteredRoad&) = nullptr;
-    CxGeVector3d shift = {}; // of the ground behind the first tangent
-};
-
-/// Has the path run from its end to its start.
-AlignmentPath turned(AlignmentPath path) { return AlignmentCurve(std::move(path)).reversed(); }
-
-const RoadChange changes[] = {
-    {"longer at its end",
-     [](AlignmentPath path) {
-         path.elements.back().length += 40;
-         return path;
-     }},
-    {"longer at its start",
-     [](AlignmentPath path) {
-         path.start.x -= 40;
-         path.elements.front().length += 40;
-         return path;
-     }},
-    {"shorter at its end",
-     [](AlignmentPath path) {
-         path.elements.back().length -= 15;
-         return path;
-     }},
-    {"shorter at its start",
-     [](AlignmentPath path) {
-         path.start.x += 15;
-         path.elements.front().length -= 15;
-         return path;
-     }},
-    {"longer in the middle",
-     [](AlignmentPath path) {
-         path.elements.front().length += 50;
-         return path;
-     },
-     {},
-     {50, 0, 0}},
-    {"another start station",
-     [](AlignmentPath path) {
-         path.startStation = 1000;
-         return path;
-     }},
-    {"reversed", turned},
-    {"region split",
-     {},
-     [](EnteredRoad& road) {
-         for (const auto& range : collectBaselineRegionStationRanges(road.id, 1, false))
-             if (range.span.start == 20) splitRegionAtStation(range, 250);
-     }},
-    {"region inserted",
-     {},
-     [](EnteredRoad& road) {
-         road.in(road.drawing, Access::write)->insertRegionWithRange(1, road.assembly, {}, {0, 5}, 0);
-     }},
-    {"region deleted", {}, [](EnteredRoad& road) { road.in(road.drawing, Access::write)->deleteRegion(1, 1); }},
-    {"baseline deleted", {}, [](EnteredRoad& road) { road.in(road.drawing, Access::write)->deleteBaseline(0); }},
-    {"other distances and back",
-     {},
-     [](EnteredRoad& road) {
-         for (const double distance : {40, 25})
-             for (uint32_t region = 0; region < 3; ++region) {
-                 road.in(road.drawing, Access::write)->setRegionTangentFrequency(1, region, distance);
-                 road.rebuild(road.drawing);
-             }
-     }},
-};
+/// Expects all to be where it was on the ground, or, with the lock "Station", at the same numbers.
+void expectInPlace(EnteredRoad& road, const std::map<std::string, double>& before,
+                   std::initializer_list<const RoadChange*> changes) {
+    const bool keepsNumbers = road.lock == StationReferenceKind::plainStations;
+    const auto after = road.stations(road.drawing);
+    const AlignmentCurve old(road.course), now(open<RvcDbAlignment>(road.road.alignment, Access::read)->curve());
+    // Where the road runs the other way, the start of a stretch is its end.
+    const auto nameNow = [&, isReversed = moveAlong(now, old).isReversed](std::string what) {
+        if (!isReversed || keepsNumbers) return what;
+        if (what.starts_with("start")) return "end" + what.substr(5);
+        return what.starts_with("end") ? "start" + what.substr(3) : what;
+    };
+    double shift = 0;
+    std::set<std::string> others{"start of Lead", "end of Lead"};
+    if (keepsNumbers) others.insert("moved label"); // sample lines stay on the ground
+    for (const RoadChange* change : changes) {
+        shift += change->shift;
+        if (change->what == std::string("region split")) others.insert({"start of West", "end of West"});
+    }
+    for (const auto& [name, station] : before) {
+        const std::string what = nameNow(name);
+        if (others.contains(name)) continue;
+        if (!after.contains(what)) {
+            EXPECT_TRUE(keepsNumbers && !now.pointAt(station)) << what << " is gone";
+            continue;
+        }
+        if (keepsNumbers) {
+            const bool isKept = name.ends_with("followed line") && !now.pointAt(station); // as there is no other
+            EXPECT_TRUE(isKept || after.at(what) == station) << what << " is at " << after.at(what);
+            continue;
+        }
+        CxGePoint3d place = *old.pointAt(station);
+        if (station > road.course.elements[0].length) place.x += shift;
+        const auto there = now.pointAt(after.at(what));
+        EXPECT_TRUE(there && there->isEqualTo(place, 1e-5)) << what << " is at " << after.at(what);
+    }
+}
 
 TEST(EnteredPlaces, StayWhenTheRoadChanges) {
     for (const auto lock : {StationReferenceKind::geometryLocations, StationReferenceKind::plainStations})
-        for (const RoadChange& change : changes) {
-            const bool keepsNumbers = lock == StationReferenceKind::plainStations;
-            const testing::ScopedTrace trace(__FILE__, __LINE__,
-                                             change.what + std::string(keepsNumbers ? ", by station" : ""));
+        for (const RoadChange& change : roadChanges) {
+            const char* const locked = lock == StationReferenceKind::plainStations ? ", by station" : "";
+            const testing::ScopedTrace trace(__FILE__, __LINE__, change.what + std::string(locked));
             EnteredRoad road(lock);
             const auto before = road.stations(road.drawing);
-            const AlignmentCurve old(road.course);
-            {
-                const CommandScope command(road.drawing, "EDIT");
-                if (change.course)
-                    open<RvcDbAlignment>(road.road.alignment, Access::write)->setPath(change.course(road.course));
-                if (change.structure) change.structure(road);
-            }
+            ASSERT_EQ(before.size(), 22u) << testing::PrintToString(before);
+            road.run(change);
             const auto saved = reopened(road.drawing);
             EXPECT_EQ(road.stations(*saved), road.stations(road.drawing)) << "saved before it was built";
             road.rebuild(road.drawing);
             road.rebuild(*saved);
-            const auto after = road.stations(road.drawing);
-            EXPECT_EQ(road.stations(*saved), after) << "saved, and built";
-
-            // Where the road runs the other way, the start of a stretch is its end.
-            const auto nameNow = [&](std::string what) {
-                if (change.course != turned || keepsNumbers) return what;
-                if (what.starts_with("start")) return "end" + what.substr(5);
-                return what.starts_with("end") ? "start" + what.substr(3) : what;
-            };
-            const AlignmentCurve now(open<RvcDbAlignment>(road.road.alignment, Access::read)->curve());
-            for (const auto& [name, station] : before) {
-                const std::string what = nameNow(name);
-                if (name.ends_with("Lead") || (name == "end of West" && change.what == std::string("region split")))
-                    continue;
-                if (!after.contains(what)) {
-                    EXPECT_TRUE(keepsNumbers && !now.pointAt(station)) << what << " is gone";
-                    continue;
-                }
-                if (keepsNumbers) {
-                    const bool isKept =
-                        name.ends_with("followed line") && !now.pointAt(station); // as there is no other
-                    EXPECT_TRUE(isKept || after.at(what) == station) << what << " is at " << after.at(what);
-                    continue;
-                }
-                CxGePoint3d place = *old.pointAt(station);
-                if (station > 200) place = place + change.shift;
-                const auto there = now.pointAt(after.at(what));
-                EXPECT_TRUE(there && there->isEqualTo(place, 1e-5)) << what << " is at " << after.at(what);
-            }
+            EXPECT_EQ(road.stations(*saved), road.stations(road.drawing)) << "saved, and built";
+            expectInPlace(road, before, {&change});
             while (road.drawing.undo().undoCount() > 0)
                 road.drawing.undo().undo();
             road.rebuild(road.drawing);
             EXPECT_EQ(road.stations(road.drawing), before) << "undone";
+        }
+}
+
+TEST(EnteredPlaces, StayThroughTwoChangesAndWhenTheSecondIsUndone) {
+    const std::set<std::string> seconds{"shorter at its end", "another start station", "reversed", "region split"};
+    for (const RoadChange& first : roadChanges)
+        for (const RoadChange& second : roadChanges) {
+            if (&first == &second || !seconds.contains(second.what)) continue;
+            const testing::ScopedTrace trace(__FILE__, __LINE__, first.what + std::string(", then ") + second.what);
+            EnteredRoad road(StationReferenceKind::geometryLocations);
+            const auto before = road.stations(road.drawing);
+            road.run(first);
+            road.run(second);
+            const auto saved = reopened(road.drawing);
+            road.rebuild(road.drawing);
+            road.rebuild(*saved);
+            EXPECT_EQ(road.stations(*saved), road.stations(road.drawing)) << "saved, and built";
+            expectInPlace(road, before, {&first, &second});
+            road.drawing.undo().undo();
+            road.drawing.undo().undo();
+            road.rebuild(road.drawing);
+            expectInPlace(road, before, {&first});
         }
 }
 
