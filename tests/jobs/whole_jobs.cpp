@@ -162,7 +162,7 @@ TEST_F(WholeJob, AnOldRoadRenewedInASuperelevatedBend) {
     open<RvcDbAlignment>(line, Access::write)
         ->setSuperelevation({.stations = {{0, 0, {.outsideLane = 0.05}, {.outsideLane = -0.05}}}});
     const CxDbObjectId old = addCorridor("Old road", line, 100, addAssembly("Old road", {{"Lane", 0, {{"Width", 4}}}}));
-    addSurface(old, "Old pavement", "Pave");
+    addSurface(old, "Ground", "Pave");
     build(old);
     const CxDbObjectId oldPavement = open<RvcDbCorridor>(old, Access::read)->surfaces()[0].surfaceEntityId;
 
@@ -180,6 +180,7 @@ TEST_F(WholeJob, AnOldRoadRenewedInASuperelevatedBend) {
         EXPECT_NEAR(solidVolume(renewed, code), 7 * 100 * thickness, 0.1) << code;
     const XmlDocument quantities = report(line, oldPavement, renewed, {0, 50, 100}, {"Overlay"});
     EXPECT_NEAR(volume(quantities, "Overlay"), 7 * 100 * 0.05, 0.01);
+    EXPECT_NEAR(volume(quantities, "Earthworks (Cut)"), 7 * 100 * 0.04, 0.1) << "what was milled";
 }
 
 TEST_F(WholeJob, ARoadInFeet) {
