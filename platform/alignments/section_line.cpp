@@ -41,6 +41,7 @@ std::optional<SectionLine> SectionLine::at(const AlignmentCurve& alignment, doub
     const auto frame = alignment.frameAt(station);
     if (!frame) return {};
     SectionLine line = across(*frame);
+    line.station_ = station;
     const std::vector<AlignmentCorner>& corners = alignment.corners();
     const auto next = std::ranges::lower_bound(corners, station - onCorner, {}, &AlignmentCorner::station);
     if (next != corners.end() && next->station <= station + onCorner) {
@@ -77,7 +78,8 @@ void SectionLine::bendAt(const AlignmentCorner& corner) {
     Bend& bend = isLeft ? left_ : right_;
     const double sign = isLeft ? -1 : 1, rate = across.dot(square_);
     if (!(sign * offset > 0 && sign * there > 0 && rate > 0)) return; // also where both are parallel
-    if (sign * offset < std::min(sign * bend.offset, widestSection)) bend = {offset, across * (1 / rate)};
+    if (sign * offset < std::min(sign * bend.offset, widestSection))
+        bend = {offset, across * (1 / rate), corner.station};
 }
 
 std::vector<SectionLine::Piece> SectionLine::from(double offset, bool toRight) const {
@@ -85,10 +87,12 @@ std::vector<SectionLine::Piece> SectionLine::from(double offset, bool toRight) c
     std::vector<Piece> pieces;
     for (const double bend : {toRight ? left_.offset : right_.offset, toRight ? right_.offset : left_.offset}) {
         if (!(sign * (bend - offset) > 0) || std::isinf(bend)) continue;
-        pieces.push_back({pointAt(offset), acrossAt((offset + bend) / 2) * sign, std::abs(bend - offset)});
+        const double middle = (offset + bend) / 2;
+        pieces.push_back({pointAt(offset), acrossAt(middle) * sign, std::abs(bend - offset), stationAt(middle)});
         offset = bend;
     }
-    pieces.push_back({pointAt(offset), acrossAt(offset + sign) * sign, std::numeric_limits<double>::infinity()});
+    pieces.push_back({pointAt(offset), acrossAt(offset + sign) * sign, std::numeric_limits<double>::infinity(),
+                      stationAt(offset + sign)});
     return pieces;
 }
 

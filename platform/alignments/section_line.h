@@ -38,6 +38,11 @@ public:
         const CxGePoint3d place = centre_ + across_ * straight;
         return straight == offset ? place : place + acrossAt(offset) * (offset - straight);
     }
+    /// The station from whose level the section counts at an offset: beyond a turn that of the corner, for all sections
+    /// that meet there.
+    double stationAt(double offset) const {
+        return offset < left_.offset ? left_.station : offset > right_.offset ? right_.station : station_;
+    }
     /// The offset of a place on the line. Of others it is how far they lie to the right of the alignment.
     double offsetOf(const CxGePoint3d& place) const { return (place - centre_).dot(square_); }
 
@@ -46,6 +51,7 @@ public:
         CxGePoint3d start;
         CxGeVector3d along; // how far the line leads in plan while the offset changes by 1
         double reach;       // the change of the offset along the piece; the last one has no end
+        double station;     // see stationAt
     };
     /// The line from an offset to the right or to the left, piece by piece.
     std::vector<Piece> from(double offset, bool toRight) const;
@@ -63,12 +69,14 @@ private:
     struct Bend {
         double offset;
         CxGeVector3d across = {};
+        double station = 0; // of the corner
     };
     void bendAt(const AlignmentCorner& corner);
     const CxGeVector3d& acrossAt(double offset) const {
         return offset < left_.offset ? left_.across : offset > right_.offset ? right_.across : across_;
     }
 
+    double station_ = 0;
     CxGePoint3d centre_;
     CxGeVector3d direction_, square_, across_; // square_ and across_ lead to the right
     Bend left_{-std::numeric_limits<double>::infinity()}, right_{std::numeric_limits<double>::infinity()};

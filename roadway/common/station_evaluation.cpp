@@ -17,8 +17,13 @@ bool StationEvaluation::evaluateAtStation(double station) {
     return true;
 }
 
-double StationEvaluation::elevationAtStationOffset(const CxGePoint3d& local) const {
-    return local.z + (remembers(local.x) ? elevation_ : profileElevation(local.x));
+double StationEvaluation::elevationAtStationOffset(const CxGePoint3d& local) const { return local.z + levelAt(local); }
+
+/// The elevation of the profile from which a local point counts.
+double StationEvaluation::levelAt(const CxGePoint3d& local) const {
+    if (turnsAtCorners_ && alignment_ && !alignment_->curve().corners().empty())
+        if (const auto line = lineAt(local.x)) return profileElevation(line->stationAt(local.y));
+    return remembers(local.x) ? elevation_ : profileElevation(local.x);
 }
 
 StationEvaluation::Placement StationEvaluation::locationAtStationOffset(const CxGePoint3d& local) const {

@@ -86,10 +86,13 @@ public:
     bool saveSubassemblyParams();
 
     // ---- Places, for subassembly code
-    /// Finds where a slope, as rise per offset, leads from a place to a surface; eNoIntersection when it does not.
+    /// Finds where a slope, as rise per offset, leads from a place to a surface; eNoIntersection when it does not. With
+    /// a profile the slope goes on at the level of the corner where the section turns into that of one, see
+    /// SectionLine.
     static FoundPlace<SectionPlace> slopeToSurface(CxDbObjectId surface, CxDbObjectId alignment,
                                                    const SectionPlace& start, bool toRight, double slope,
-                                                   double maxDistance = 0, const RoadStretch& road = {});
+                                                   double maxDistance = 0, const RoadStretch& road = {},
+                                                   CxDbObjectId profile = {});
 
     /// Notes how the current subassembly has run. What is to be reported goes to the event log too,
     /// with the place at which it happened; some codes lead the user to the code of the subassembly.

@@ -1,8 +1,11 @@
 // Converts between places across an alignment and places in the drawing.
 
 #include "platform/alignments/alignment.h"
+#include "platform/profiles/profile.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/roadwaystate/roadway_state.h"
+
+#include <utility>
 
 namespace {
 
@@ -46,7 +49,8 @@ FoundPlace<CxGePoint3d> RvcDbRoadwayState::projectToAlignment(CxDbObjectId targe
 
 FoundPlace<SectionPlace> RvcDbRoadwayState::slopeToSurface(CxDbObjectId surfaceId, CxDbObjectId alignmentId,
                                                            const SectionPlace& start, bool toRight, double slope,
-                                                           double maxDistance, const RoadStretch& road) {
+                                                           double maxDistance, const RoadStretch& road,
+                                                           CxDbObjectId profileId) {
     const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
     if (!alignment) return {alignment.status()};
     const auto line = SectionLine::at(alignment->curve(), start.station, road);
@@ -54,15 +58,22 @@ FoundPlace<SectionPlace> RvcDbRoadwayState::slopeToSurface(CxDbObjectId surfaceI
     const auto surface = open<RvcDbSurfaceTin>(surfaceId, Access::read);
     if (!surface) return {surface.status()};
 
-    double elevation = start.elevation;
-    for (const SectionLine::Piece& piece : line->from(start.offset, toRight)) {
-        const CxGePoint3d from{piece.start.x, piece.start.y, elevation};
-        const auto hit = surface->surface().firstHit(from, {piece.along.x, piece.along.y, slope});
-        elevation += slope * piece.reach;
-        if (!hit || from.planDistanceTo(*hit) > piece.reach * piece.along.length()) continue;
+    const auto found = [&](const CxGePoint3d& hit) -> FoundPlace<SectionPlace> {
         // The offset is measured along the section, so it changes its sign where that crosses the alignment.
-        const SectionPlace place{start.station, line->offsetOf(*hit), hit->z};
+        const SectionPlace place{start.station, line->offsetOf(hit), hit.z};
         return {reached(std::abs(place.offset - start.offset), maxDistance), place};
+    };
+    const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
+    const auto levelAt = [&](double station) { return profile ? profile->elevationAt(station).value_or(0) : 0; };
+    double elevation = start.elevation, level = levelAt(line->stationAt(start.offset));
+    for (const SectionLine::Piece& piece : line->from(start.offset, toRight)) {
+        CxGePoint3d from{piece.start.x, piece.start.y, elevation};
+        from.z += levelAt(piece.station) - std::exchange(level, levelAt(piece.station));
+        const auto ground = from.z == elevation ? std::nullopt : surface->elevationAt(from);
+        if (ground && (elevation > *ground) != (from.z > *ground)) return found({from.x, from.y, *ground});
+        const auto hit = surface->surface().firstHit(from, {piece.along.x, piece.along.y, slope});
+        elevation = from.z + slope * piece.reach;
+        if (hit && from.planDistanceTo(*hit) <= piece.reach * piece.along.length()) return found(*hit);
     }
     return {Crvx::eNoIntersection};
 }

@@ -42,7 +42,8 @@ CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSecti
         point = moved->point;
         if (moved->hasFixedElevation) return point;
     }
-    point.z += elevation_;
+    const double level = own_ ? line_.stationAt(offset) : station_;
+    point.z += level == station_ || !profile_ ? elevation_ : profile_->elevationAt(level).value_or(0);
     return point;
 }
 

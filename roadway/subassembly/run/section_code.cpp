@@ -2,6 +2,7 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
+#include "platform/profiles/profile.h"
 #include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/common/pivot_side.h"
@@ -205,7 +206,7 @@ void CrossSection::leaveOutFollowing() { record_.setRunStatus({RvcSubassemblyRun
 void CrossSection::mark(std::string_view name, const Point& point) {
     if (!line_) return;
     CxGePoint3d place = line_->pointAt(place_.offset + direction_ * point.offset);
-    place.z = place_.elevation + point.elevation;
+    place.z = levelAt(point.offset) + point.elevation;
     auto* parameter = record_.setRunParam(name, ParamKind::point, false);
     parameter->usage = Usage::output;
     parameter->set(place);
@@ -214,7 +215,17 @@ void CrossSection::mark(std::string_view name, const Point& point) {
 std::optional<CrossSection::Point> CrossSection::marked(std::string_view name) const {
     const auto place = state_ && line_ ? state_->getPointParam(name, true) : std::nullopt;
     if (!place) return std::nullopt;
-    return Point{offsetOf(*place), place->z - place_.elevation, noIndex};
+    return Point{offsetOf(*place), place->z - levelAt(offsetOf(*place)), noIndex};
+}
+
+/// The elevation in the drawing from which a point at an offset counts: where the subassembly hangs, or as much above
+/// the corner at which sections meet there.
+double CrossSection::levelAt(double offset) const {
+    const double level = line_ ? line_->stationAt(place_.offset + direction_ * offset) : place_.station;
+    const auto profile = open<RvcDbVAlignment>(level == place_.station ? CxDbObjectId() : place_.profile, Access::read);
+    if (!profile) return place_.elevation;
+    return place_.elevation + profile->elevationAt(level).value_or(0) -
+           profile->elevationAt(place_.station).value_or(0);
 }
 
 /// The offset of a place, straight across the road from where the subassembly hangs.
@@ -280,7 +291,7 @@ std::optional<double> CrossSection::ground(const Target& surface, double offset)
     const auto ground = open<RvcDbSurfaceTin>(object(surface).id(), Access::read);
     if (!ground || !line_) return std::nullopt;
     const auto elevation = ground->elevationAt(line_->pointAt(place_.offset + direction_ * offset));
-    return elevation ? std::optional(*elevation - place_.elevation) : std::nullopt;
+    return elevation ? std::optional(*elevation - levelAt(offset)) : std::nullopt;
 }
 
 std::vector<CrossSection::Point> CrossSection::groundLine(const Target& surface, double from, double to) const {
@@ -293,8 +304,7 @@ std::vector<CrossSection::Point> CrossSection::groundLine(const Target& surface,
         const std::vector<CxGePoint3dArray> pieces = ground->surface().cutAlong(chain[i - 1], chain[i]);
         if (pieces.size() != 1) return {};
         for (const CxGePoint3d& place : pieces.front())
-            line.push_back(
-                {direction_ * (line_->offsetOf(place) - place_.offset), place.z - place_.elevation, noIndex});
+            line.push_back({offsetOf(place), place.z - levelAt(offsetOf(place)), noIndex});
     }
     return line;
 }
@@ -302,12 +312,13 @@ std::vector<CrossSection::Point> CrossSection::groundLine(const Target& surface,
 std::optional<CrossSection::Point> CrossSection::meet(const Target& surface, const Point& from, double slope,
                                                       int towards) const {
     const SectionPlace start{place_.station, place_.offset + direction_ * from.offset,
-                             place_.elevation + from.elevation};
+                             levelAt(from.offset) + from.elevation};
     const bool toRight = sideTowards(towards) == AlignmentSide::right;
     const auto [status, hit] = RvcDbRoadwayState::slopeToSurface(object(surface).id(), place_.alignment, start, toRight,
-                                                                 slope, 0, place_.road);
+                                                                 slope, 0, place_.road, place_.profile);
     if (!hit) return std::nullopt;
-    return Point{direction_ * (hit->offset - place_.offset), hit->elevation - place_.elevation, noIndex};
+    const double offset = direction_ * (hit->offset - place_.offset);
+    return Point{offset, hit->elevation - levelAt(offset), noIndex};
 }
 
 std::optional<bool> CrossSection::isInCut(const Target& ground) const {
@@ -332,7 +343,9 @@ bool Code::run(std::string_view method, CxDbObject& roadwayState) {
     if (method == "Draw") {
         RoadStation at = context.place();
         if (state.imp().runMode != RunMode::corridor) at.alignment = {};
-        CrossSection section(record, {at.alignment, at.station, context.offset, context.elevation, at.road}, &state);
+        const CxDbObjectId profile = context.isOnOffsetBaseline ? context.profileId : CxDbObjectId();
+        CrossSection section(record, {at.alignment, at.station, context.offset, context.elevation, at.road, profile},
+                             &state);
         draw(section);
         context.axisOfRotation = section.axisOfRotation();
         return true;

@@ -123,6 +123,8 @@ public:
         CxDbObjectId alignment; // null while the subassembly is laid out by itself
         double station = 0, offset = 0, elevation = 0;
         RoadStretch road = {}; // of the alignment
+        /// Of an offset baseline on an alignment of its own: there sections that meet at a corner have its level.
+        CxDbObjectId profile = {};
     };
     /// Draws into the record. The state has the subassemblies that were drawn before.
     CrossSection(RvcSubassemblyData& record, const Place& place, const RvcDbRoadwayState* state = nullptr);
@@ -206,6 +208,7 @@ public:
 private:
     TesObjectReference object(const Target& target) const;
     AlignmentSide sideTowards(int towards) const;
+    double levelAt(double offset) const;
     RoadStation station() const { return {place_.alignment, place_.station, place_.road}; }
     std::optional<double> endOfLinksBefore(std::string_view code) const;
     double offsetOf(const CxGePoint3d& place) const;
