@@ -48,6 +48,7 @@ uint64_t BuildRecord::resultRevision() const { return combinedRevision(build_.nu
 void BuildRecord::fields(FieldList& file) {
     for (Revision* revision : {&inputs_, &builtFrom_, &build_})
         revision->fields(file);
+    if (!file.reading()) extent_ = state(); // that of changes which were built since says nothing about the next build
     file.valueAs<uint32_t>(extent_);
 }
 

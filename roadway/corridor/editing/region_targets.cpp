@@ -25,12 +25,15 @@ bool aimsAtNothing(const RvcVantrelParamValue& target) {
     return objects ? objects->empty() : !target.get<CxDbObjectId>();
 }
 
-/// A line among the targets that is made from the corridor itself; null: there is none.
-CxDbObjectId ownLineAmong(const Targets& targets, CxDbObjectId corridor) {
-    for (const auto& [name, target] : targets.values())
+/// A line or a surface among the targets that is made from the corridor itself; null: there is none.
+CxDbObjectId ownAmong(const Targets& targets, CxDbObjectId corridor) {
+    for (const auto& [name, target] : targets.values()) {
+        const auto* object = target.getIf<CxDbObjectId>();
+        if (object && isMadeFrom(*object, corridor)) return *object;
         if (const auto* objects = target.getIf<std::vector<TesObjectReference>>())
-            for (const TesObjectReference& object : *objects)
-                if (isMadeFrom(object.id(), corridor)) return object.id();
+            for (const TesObjectReference& each : *objects)
+                if (isMadeFrom(each.id(), corridor)) return each.id();
+    }
     return {};
 }
 
@@ -90,7 +93,7 @@ bool RvcDbCorridor::setRegionTargets(const TargetPlace& place, const Targets& ta
         const RvcVantrelParamValue* known = old ? old->find(name) : nullptr;
         if ((!known || *known != target) && isOutOfReach(target, *this)) return false;
     }
-    if (const CxDbObjectId own = ownLineAmong(targets, objectId()); !own.isNull() && !(old && old->refersTo(own))) {
+    if (const CxDbObjectId own = ownAmong(targets, objectId()); !own.isNull() && !(old && old->refersTo(own))) {
         cxutPrintf("\n\"%s\" follows the corridor \"%s\", whose subassemblies cannot aim at it.\n", nameOf(own).c_str(),
                    name().c_str());
         return false;

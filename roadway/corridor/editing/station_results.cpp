@@ -90,7 +90,8 @@ std::map<double, bool> RvcDbCorridor::getOverriddenStations(uint32_t baseline) c
     std::map<double, bool> stations;
     for (const ChangeKeys& place : placesIn(*this, {.baseline = baseline})) {
         const RvcRoadwayStateData& result = *regionOf(*this, place).dataAtStation(place.station);
-        if (result.hasRunParameters()) stations.emplace(place.station, result.has(RvcRoadwayStateData::usesRunParams));
+        if (result.hasEnteredParameters())
+            stations.emplace(place.station, result.has(RvcRoadwayStateData::usesRunParams));
     }
     return stations;
 }

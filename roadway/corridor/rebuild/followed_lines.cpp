@@ -59,6 +59,7 @@ std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> offsetsAlongOwnLines
 
 bool RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
     const CorridorBaseline& baseline = baselines[index];
+    if (isCorridorStatic()) return false; // it stays where it was built
     if (!copyFeatureLine(baseline.sourceId, baseline.alignmentId, baseline.madeProfileId())) return false;
     if (const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read))
         relocateBaselineStationReferences(index, *alignment);

@@ -234,6 +234,16 @@ TEST_F(CorridorChanges, ResultsThatWereBuiltSinceAreOutOfDateAfterUndo) {
     EXPECT_FALSE(build.isOutOfDate()) << "it was built with this frequency";
 }
 
+TEST_F(CorridorChanges, ABaselineIsBuiltWholeWhenUndoMakesItOutOfDate) {
+    BuildRecord& build = model.baselines[0].build;
+    build.inputChanged(BuildState::partly);
+    build.built();
+    corridor->setBaselineAddedStations(0, {{50, "Culvert"}});
+    build.built();
+    drawing.undo().undo();
+    EXPECT_EQ(build.state(), BuildState::outOfDate) << "only some regions were, long ago";
+}
+
 TEST_F(CorridorChanges, WhatIsSetAsItIsLeavesNoTrace) {
     for (int time = 0; time < 2; ++time) {
         corridor->setRegionCurveFrequency(0, 0, 3);

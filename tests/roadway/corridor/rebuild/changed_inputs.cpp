@@ -529,12 +529,15 @@ TEST_F(ChangedInputs, TakeWithThemWhatNeedsThemUntilUndoBringsThemBack) {
     }
 }
 
-TEST_F(ChangedInputs, CountOnceWhenTheyAreMadeFromTheCorridor) {
+TEST_F(ChangedInputs, CountOnceWhenTheyAreMadeFromTheCorridor) { // as in old drawings: one cannot choose them any more
     corridor = open<RvcDbCorridor>(id, Access::write);
     corridor->setRebuildAutomatic(true);
     corridor->addSurface("Top");
     corridor->addSurfaceCode(0, RvcDbCorridor::SurfaceCodes::ofLinks, "Top");
-    aim(0, 0, ParamKind::surface, "Ground", ParamType::object, corridor->surfaces()[0].surfaceEntityId);
+    RvcVantrelScriptParamMap own(ParamType::object);
+    own.add("Ground").set(corridor->surfaces()[0].surfaceEntityId);
+    EXPECT_FALSE(corridor->setRegionTargets({0, 0, lane, ParamKind::surface}, own));
+    model.setRegionTargets({0, 0, lane, ParamKind::surface}, own);
     finish();
     open<RvcDbAlignment>(beside, Access::write)->setPath({{0, 60}, 0, 0, {{500}}});
     EXPECT_EQ(Lane::runs, 3);
