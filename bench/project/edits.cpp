@@ -128,7 +128,7 @@ void measure(benchmark::State& bench, Project& project, const Edit& edit) {
 
 /// Works on for a while, with a rebuild after each small edit, and tells how much undo keeps of each.
 void measureDay(benchmark::State& bench, Project& project) {
-    constexpr int count = 50;
+    constexpr int count = 5;
     const auto isSmall = [](const Edit& edit) { return std::string_view(edit.name).starts_with("region/"); };
     project.drawing.undo().clear();
     for (auto _ : bench)

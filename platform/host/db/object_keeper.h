@@ -93,6 +93,7 @@ public:
                             bool isClone);
 
     static void fileForUndo(CxDbObject& object);
+    static uint64_t undoEpoch(const CxDbObject& object);
     /// Makes the object be filed whole again at its next change.
     static void forgetFiling(CxDbObject& object) { object.filedEpoch_ = 0; }
     static UndoEntry wholeEntry(const CxDbObject& object);

@@ -3,6 +3,7 @@
 #include "platform/common/contain.h"
 #include "platform/common/scope.h"
 #include "platform/host/db/object_keeper.h"
+#include "platform/host/db/undo_epoch.h"
 
 #include <algorithm>
 #include <exception>
@@ -33,6 +34,14 @@ void ObjectKeeper::fileForUndo(CxDbObject& object) {
     if (object.filedEpoch_ == epoch) return;
     stack.record(wholeEntry(object));
     object.filedEpoch_ = epoch;
+}
+
+uint64_t ObjectKeeper::undoEpoch(const CxDbObject& object) {
+    UndoStack& stack = undoOf(object);
+    return stack.isRecording() && !stack.isPlaying() ? stack.epoch() : 0;
+}
+uint64_t undoEpoch(const CxDbObject& object) {
+    return object.objectId().isNull() ? 0 : ObjectKeeper::undoEpoch(object);
 }
 
 uint64_t UndoStack::epoch() {

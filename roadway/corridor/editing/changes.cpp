@@ -3,6 +3,7 @@
 #include "roadway/corridor/model/changes.h"
 
 #include "platform/common/usage.h"
+#include "platform/host/db/undo_epoch.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -41,6 +42,7 @@ void ChangeKeys::fields(FieldList& file) {
     file.value(baseline);
     file.value(region);
     file.value(station);
+    file.list(regions);
 }
 
 /// Whether subassembly code draws for this corridor: its regions and results have to stay where they are then.
@@ -54,10 +56,13 @@ void RvcDbCorridor::recordChange(ChangeCode code, const ChangeKeys& at) {
     assertWriteEnabled(false);
     changed(kindOf(code));
     countUsage(UsageGroup::changes, static_cast<int>(code));
-    if (UndoRecord record = undoRecord(desc<RvcDbCorridor>())) {
-        record.file().valueAs<uint32_t>(code);
-        record.file().value(at);
-        imp().filePart(record.file(), code, at);
+    if (const uint64_t epoch = undoEpoch(*this); !imp().recordedBaselines.have(epoch, code, at)) {
+        if (UndoRecord record = undoRecord(desc<RvcDbCorridor>())) {
+            record.file().valueAs<uint32_t>(code);
+            record.file().value(at);
+            imp().filePart(record.file(), code, at);
+        }
+        imp().recordedBaselines.add(epoch, code, at);
     }
     if (CommandScope::isRunning() && !isRebuilding_ && !isUndoing()) requestRebuild(Request::edited);
 }
@@ -240,7 +245,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         break;
 
     case baselineBuildState:
-        fileEntries(file, *baseline);
+        fileEntries(file, *baseline, at.regions);
         outdated.baseline = baseline;
         break;
 
@@ -260,30 +265,32 @@ void RvcImpCorridor::fileSettings(FieldList& file) {
 
 /// Files the settings of a baseline whose rebuild is undone. Its results stay, and with them the stations that
 /// transitions needed and those beside which offset baselines run.
-static void fileSettingsWithoutResults(FieldList& file, CorridorBaseline& baseline, StationReferenceKind kind) {
+static void fileSettingsWithoutResults(FieldList& file, CorridorBaseline& baseline, StationReferenceKind kind,
+                                       const std::vector<uint32_t>& chosen) {
+    const std::vector<CorridorRegion*> regions = baseline.chosenRegions(chosen);
     std::vector<std::map<Guid, StationPairs>> stationsBeside;
     if (file.reading())
-        for (const CorridorRegion& region : baseline.regions) {
+        for (const CorridorRegion* region : regions) {
             auto& ofRegion = stationsBeside.emplace_back();
-            for (const OffsetBaseline& offset : region.offsetBaselines)
+            for (const OffsetBaseline& offset : region->offsetBaselines)
                 ofRegion[offset.key] = offset.stationValues;
         }
     RvcHAStationRefCollection added(kind);
     if (file.reading()) added = std::move(baseline.addedStations);
-    baseline.fileSettings(file, kind);
+    baseline.fileSettings(file, kind, chosen);
     if (file.reading()) baseline.addedStations.keepOfTransitions(std::move(added));
     for (size_t i = 0; i < stationsBeside.size(); ++i)
-        for (OffsetBaseline& offset : baseline.regions[i].offsetBaselines)
+        for (OffsetBaseline& offset : regions[i]->offsetBaselines)
             if (const auto built = stationsBeside[i].find(offset.key); built != stationsBeside[i].end())
                 offset.stationValues = std::move(built->second);
 }
 
 /// Everything that users entered and that the next rebuild may drop or adapt, on account of the change that this one
 /// belongs to. Undo may come after other rebuilds: so it all stands in the step of the change itself.
-void RvcImpCorridor::fileEntries(FieldList& file, CorridorBaseline& baseline) {
-    fileSettingsWithoutResults(file, baseline, stationReferenceKind);
-    for (CorridorRegion& region : baseline.regions)
-        region.fileEntries(file);
+void RvcImpCorridor::fileEntries(FieldList& file, CorridorBaseline& baseline, const std::vector<uint32_t>& regions) {
+    fileSettingsWithoutResults(file, baseline, stationReferenceKind, regions);
+    for (CorridorRegion* region : baseline.chosenRegions(regions))
+        region->fileEntries(file);
     file.map(featureLineCodes);
 
     const RvcAttribute* stored = attributes().find(attr::transitionGroups);
@@ -322,7 +329,16 @@ void RvcImpCorridor::fileBuildStates(FieldList& file, const Outdated& outdated) 
     if (file.reading() && areBuilt && wereBuilt) outdated.region->build.settle();
 }
 
-void CorridorBaseline::fileSettings(FieldList& file, StationReferenceKind kind) {
+std::vector<CorridorRegion*> CorridorBaseline::chosenRegions(const std::vector<uint32_t>& places) {
+    std::vector<CorridorRegion*> chosen;
+    for (const uint32_t place : places)
+        if (place < regions.size()) chosen.push_back(&regions[place]);
+    for (size_t i = 0; places.empty() && i < regions.size(); ++i)
+        chosen.push_back(&regions[i]);
+    return chosen;
+}
+
+void CorridorBaseline::fileSettings(FieldList& file, StationReferenceKind kind, const std::vector<uint32_t>& chosen) {
     for (CxDbObjectId* id : {&sourceId, &alignmentId, &profileId})
         file.hardPointer(*id);
     file.value(enabled);
@@ -330,8 +346,8 @@ void CorridorBaseline::fileSettings(FieldList& file, StationReferenceKind kind) 
     file.value(guid);
     if (file.reading()) addedStations = RvcHAStationRefCollection(kind);
     addedStations.fields(file, false);
-    for (CorridorRegion& region : regions)
-        region.fields(file, kind, false, false);
+    for (CorridorRegion* region : chosenRegions(chosen))
+        region->fields(file, kind, false, false);
     file.softPointerMap(places);
 }
 

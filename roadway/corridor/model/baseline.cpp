@@ -37,6 +37,13 @@ BuildState CorridorBaseline::buildState() const {
     return std::ranges::any_of(regions, isOutOfDate) ? BuildState::partly : BuildState::upToDate;
 }
 
+std::vector<uint32_t> CorridorBaseline::markedRegions() const {
+    std::vector<uint32_t> marked;
+    for (uint32_t i = 0; i < regions.size(); ++i)
+        if (regions[i].build.isOutOfDate()) marked.push_back(i);
+    return marked;
+}
+
 void CorridorBaseline::settle() {
     build.settle();
     for (CorridorRegion& region : regions)

@@ -51,6 +51,8 @@ struct CorridorBaseline {
     std::set<double> stations() const;
     /// What is to be built of the baseline and its regions together.
     BuildState buildState() const;
+    /// The places of the regions that are out of date by themselves.
+    std::vector<uint32_t> markedRegions() const;
     /// Takes the baseline and all its regions for up to date, although they were not built.
     void settle();
     /// A number that stands for the present results of all regions.
@@ -94,8 +96,10 @@ struct CorridorBaseline {
     /// Files the baseline. The number, from 1, is for names that old drawings do not have.
     /// `partial`: see RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial, size_t number);
-    /// Files all but the results and the build state, for undo.
-    void fileSettings(FieldList& file, StationReferenceKind kind);
+    /// Files all but the results and the build state, for undo: with these regions, or with all.
+    void fileSettings(FieldList& file, StationReferenceKind kind, const std::vector<uint32_t>& chosen = {});
+    /// The regions with these places; without any, all.
+    std::vector<CorridorRegion*> chosenRegions(const std::vector<uint32_t>& places);
 
 private:
     void fileBuildState(FieldList& file);

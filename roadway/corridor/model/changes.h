@@ -7,6 +7,9 @@
 
 #include "roadway/common/revision.h"
 
+#include <set>
+#include <vector>
+
 /// What a change touches. The numbers only stand in undo records, never in drawings.
 enum class ChangeCode : uint32_t {
     rebuildAutomatic = 1,
@@ -139,5 +142,26 @@ enum class ChangeCode : uint32_t {
 struct ChangeKeys {
     uint32_t baseline = 0, region = 0;
     double station = 0;
+    std::vector<uint32_t> regions = {}; // of `baselineBuildState`: those that are marked or built; empty: all
     void fields(FieldList& file);
+};
+
+/// The baselines that an undo step has as a whole, and nothing of their corridor since: the first record is enough.
+class RecordedBaselines {
+public:
+    /// Whether the step has all that this record would say. The epoch is that of `undoEpoch`.
+    bool have(uint64_t epoch, ChangeCode code, const ChangeKeys& at) const {
+        return epoch != 0 && epoch == epoch_ && code == ChangeCode::baselineBuildState &&
+               baselines_.contains(at.baseline);
+    }
+    void add(uint64_t epoch, ChangeCode code, const ChangeKeys& at) {
+        const bool isBaseline = code == ChangeCode::baselineBuildState;
+        if (epoch != epoch_ || !isBaseline) baselines_.clear();
+        epoch_ = epoch;
+        if (isBaseline && at.regions.empty()) baselines_.insert(at.baseline);
+    }
+
+private:
+    uint64_t epoch_ = 0;
+    std::set<uint32_t> baselines_;
 };

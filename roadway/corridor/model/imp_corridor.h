@@ -174,6 +174,7 @@ public:
     void recordSettings(ChangeCode code, const ChangeKeys& at);
     /// Writes what a change touches to an undo record, or puts it back.
     void filePart(FieldList& file, ChangeCode code, const ChangeKeys& at);
+    RecordedBaselines recordedBaselines;
 
     // ---- Baselines, see baseline_editing.cpp
     uint32_t baselineCount() const;
@@ -471,7 +472,7 @@ private:
 
     void fileBuildState(FieldList& file, bool wasOutOfDate);
     void fileSettings(FieldList& file);
-    void fileEntries(FieldList& file, CorridorBaseline& baseline);
+    void fileEntries(FieldList& file, CorridorBaseline& baseline, const std::vector<uint32_t>& regions);
     void fileStationReferences(FieldList& file);
     /// What a change may make out of date, beside the corridor itself.
     struct Outdated {

@@ -137,13 +137,13 @@ bool RvcImpCorridor::markChangedRegions(uint32_t index,
                                         BuildState mark) {
     CorridorBaseline& baseline = baselines[index];
     baseline.forgetPlaces();
-    std::vector<CorridorRegion*> changed;
-    for (CorridorRegion& region : baseline.regions)
-        if ((region.*hasChanged)(baseline)) changed.push_back(&region);
+    std::vector<uint32_t> changed;
+    for (uint32_t i = 0; i < baseline.regions.size(); ++i)
+        if ((baseline.regions[i].*hasChanged)(baseline)) changed.push_back(i);
     if (changed.empty()) return baseline.buildState() != BuildState::upToDate;
-    record(ChangeCode::baselineBuildState, {.baseline = index});
-    for (CorridorRegion* region : changed)
-        region->build.inputChanged(mark);
+    record(ChangeCode::baselineBuildState, {.baseline = index, .regions = changed});
+    for (const uint32_t region : changed)
+        baseline.regions[region].build.inputChanged(mark);
     return true;
 }
 
@@ -159,20 +159,20 @@ void RvcImpCorridor::followInputs() {
             markBaselineOutOfDate(index);
         followLines(index);
         const std::set<uint32_t> haveOtherLayerTargets = regionsWithOtherLayerTargets(index);
-        std::vector<CorridorRegion*> others;
+        std::vector<uint32_t> others;
         for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
-            CorridorRegion& region = baseline.regions[i];
+            const CorridorRegion& region = baseline.regions[i];
             const bool wasBuilt = !region.build.isOutOfDate() && region.alignmentFingerprint != 0;
             if (wasBuilt &&
                 (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline) ||
                  region.haveDerivedTargetsChanged(*owningCorridor(), signatures) || haveOtherLayerTargets.contains(i)))
-                others.push_back(&region);
+                others.push_back(i);
         }
         if (others.empty()) continue;
         baseline.forgetPlaces();
-        record(ChangeCode::baselineBuildState, {.baseline = index});
-        for (CorridorRegion* region : others)
-            region->build.inputChanged();
+        record(ChangeCode::baselineBuildState, {.baseline = index, .regions = others});
+        for (const uint32_t region : others)
+            baseline.regions[region].build.inputChanged();
     }
 }
 

@@ -1,46 +1,70 @@
 #include "roadway/corridor/rebuild/erased_inputs.h"
 
 #include "platform/framework/relations.h"
+#include "platform/host/db/polyline.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>
+#include <map>
+#include <optional>
+#include <set>
 
 namespace {
 
-/// The targets without the object. None: it is not among them.
-std::optional<RvcVantrelScriptParamMap> without(const RvcVantrelScriptParamMap& targets, CxDbObjectId object) {
-    if (!targets.refersTo(object)) return {};
-    RvcVantrelScriptParamMap others = targets;
-    for (const auto& [name, value] : targets.values()) {
-        const auto* list = value.getIf<std::vector<TesObjectReference>>();
-        if (!list) {
-            if (value.get<CxDbObjectId>() == object) others.remove(name);
-            continue;
-        }
-        std::vector<TesObjectReference> left = *list;
-        std::erase(left, TesObjectReference(object));
-        others.find(name)->set(std::move(left));
-    }
-    return others;
-}
+using Ids = std::set<CxDbObjectId>;
+using Objects = std::vector<TesObjectReference>;
 
-bool releaseTarget(RvcDbCorridor& corridor, CxDbObjectId target) {
+/// Takes objects out of targets. Regions that share a list go on sharing what is left of it.
+class TargetsLeft {
+public:
+    explicit TargetsLeft(const Ids& gone) : gone_(gone) {}
+
+    /// The targets without the objects. None: these are not among them.
+    std::optional<RvcVantrelScriptParamMap> of(const RvcVantrelScriptParamMap& targets) {
+        std::optional<RvcVantrelScriptParamMap> left;
+        const auto change = [&]() -> RvcVantrelScriptParamMap& { return left ? *left : left.emplace(targets); };
+        for (const auto& [name, value] : targets.values())
+            if (const auto* list = value.getIf<Objects>()) {
+                if (const auto& others = leftOf(*list)) change().find(name)->takeValue(*others);
+            } else if (const auto object = value.get<CxDbObjectId>(); object && gone_.contains(*object))
+                change().remove(name);
+        return left;
+    }
+
+private:
+    const std::optional<RvcVantrelParamValue>& leftOf(const Objects& list) {
+        const auto [known, isNew] = lists_.try_emplace(&list);
+        if (!isNew) return known->second;
+        Objects left = list;
+        if (std::erase_if(left, [&](auto& each) { return !each.isExternal() && gone_.contains(each.id()); }))
+            known->second.emplace(ParamType::objects).set(std::move(left));
+        return known->second;
+    }
+
+    const Ids& gone_;
+    std::map<const Objects*, std::optional<RvcVantrelParamValue>> lists_;
+};
+
+bool releaseTargets(RvcDbCorridor& corridor, const Ids& gone) {
     struct Change {
         RvcDbCorridor::TargetPlace place;
         RvcVantrelScriptParamMap targets;
     };
-    std::vector<Change> changes;
+    std::vector<Change> changes; // made in the end: until then the lists stay in place
+    TargetsLeft targets(gone);
     const auto& baselines = corridor.imp().baselines;
     for (uint32_t b = 0; b < baselines.size(); ++b)
         for (uint32_t r = 0; r < baselines[b].regions.size(); ++r)
             for (const auto& [subassembly, params] : baselines[b].regions[r].subassemblyParams)
                 for (const ParamKind kind : targetKinds)
-                    if (auto left = without(params.map(kind), target))
+                    if (auto left = targets.of(params.map(kind)))
                         changes.push_back({{b, r, subassembly, kind}, std::move(*left)});
-    for (const Change& each : changes)
-        corridor.setRegionTargets(each.place, each.targets);
+    corridor.imp().changeTogether([&] {
+        for (const Change& each : changes)
+            corridor.setRegionTargets(each.place, each.targets);
+    });
     return !changes.empty();
 }
 
@@ -75,20 +99,32 @@ bool isHiddenSurface(CxDbObjectId id) {
     return corridor && corridor->surfaceIndexFromEntity(id);
 }
 
-} // namespace
+bool isPolyline(CxDbObjectId id) {
+    const CxRxClass* own = id.runtimeClass();
+    return own && (own->derivesFrom(desc<CxDbPolyline>()) || own->derivesFrom(desc<CxDb2dPolyline>()) ||
+                   own->derivesFrom(desc<CxDb3dPolyline>()));
+}
 
-bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId id) {
-    if (corridor.isCorridorStatic() || isHiddenSurface(id)) return false;
+/// The objects that the corridor names and that are gone.
+Ids erasedInputsOf(const RvcDbCorridor& corridor) {
+    ReferenceCollector references;
+    corridor.collectReferences(references);
+    Ids erased = references.ids();
+    std::erase_if(erased, [](CxDbObjectId id) { return !id.isErased() || isHiddenSurface(id); });
+    return erased;
+}
+
+/// Releases all that the corridor has of an object but targets.
+bool releaseLines(RvcDbCorridor& corridor, CxDbObjectId id) {
     auto& baselines = corridor.imp().baselines;
     bool released = false;
     corridor.imp().changeTogether([&] {
-        released = releaseTarget(corridor, id);
         for (uint32_t b = 0; b < baselines.size(); ++b)
             for (auto r = static_cast<uint32_t>(baselines[b].regions.size()); r-- > 0;)
                 if (baselines[b].regions[r].assemblyId == id) {
                     sendAway(corridor, b, r);
                     released = true;
-                } else
+                } else if (!baselines[b].regions[r].offsetBaselines.empty())
                     released |= releaseOffsets(corridor, b, r, id);
     });
     for (auto b = static_cast<uint32_t>(baselines.size()); b-- > 0;) {
@@ -99,6 +135,16 @@ bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId id) {
             released |= corridor.deleteBaseline(b);
     }
     return released;
+}
+
+} // namespace
+
+bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId id) {
+    if (corridor.isCorridorStatic() || isHiddenSurface(id)) return false;
+    // Of drawn lines a command may erase thousands: those are released at its end, all at once.
+    const bool isLater = isPolyline(id) && CommandScope::defer(corridor.objectId());
+    const bool released = !isLater && releaseTargets(corridor, {id});
+    return releaseLines(corridor, id) || released;
 }
 
 bool takeBackRegions(RvcDbCorridor& corridor, CxDbObjectId assembly) {
@@ -123,19 +169,17 @@ bool takeBackRegions(RvcDbCorridor& corridor, CxDbObjectId assembly) {
 }
 
 void releaseErasedInputs(RvcDbCorridor& corridor) {
-    ReferenceCollector references;
-    corridor.collectReferences(references);
-    for (const CxDbObjectId id : references.ids())
-        if (id.isErased())
-            if (const WriteAccess access(corridor); access) releaseErasedInput(corridor, id);
+    if (corridor.isCorridorStatic()) return;
+    const Ids erased = erasedInputsOf(corridor);
+    if (erased.empty()) return;
+    const WriteAccess access(corridor);
+    if (!access) return;
+    releaseTargets(corridor, erased);
+    for (const CxDbObjectId id : erasedInputsOf(corridor))
+        releaseLines(corridor, id);
 }
 
 void releaseErasedTargets(RvcDbCorridor& corridor) {
     if (corridor.isCorridorStatic()) return;
-    ReferenceCollector references;
-    corridor.collectReferences(references);
-    corridor.imp().changeTogether([&] {
-        for (const CxDbObjectId id : references.ids())
-            if (id.isErased() && !isHiddenSurface(id)) releaseTarget(corridor, id);
-    });
+    if (const Ids erased = erasedInputsOf(corridor); !erased.empty()) releaseTargets(corridor, erased);
 }

@@ -69,12 +69,19 @@ void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const 
 
 Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
     CorridorBaseline& baseline = baselines[index];
-    record(ChangeCode::baselineBuildState, {.baseline = index}); // with entries that find no place any more
+    const auto isPartly = [&] { return baseline.buildState() == BuildState::partly; };
+    const auto recordWhatIsBuilt = [&] { // with entries that find no place any more
+        const auto marked = isPartly() ? baseline.markedRegions() : std::vector<uint32_t>();
+        record(ChangeCode::baselineBuildState, {.baseline = index, .regions = marked});
+    };
+    recordWhatIsBuilt();
     followLines(index);
+    const size_t marked = baseline.markedRegions().size();
     refreshBaselineTransitionGroups(index);
+    if (baseline.markedRegions().size() != marked) recordWhatIsBuilt();
 
     constexpr int mostPasses = 10;
-    bool onlyMarked = baseline.buildState() == BuildState::partly;
+    bool onlyMarked = isPartly();
     Crvx::ErrorStatus failure = Crvx::eOk;
     RvcSubassemblyRunStatus status;
     for (int pass = 0; pass == 0 || status.code == RvcSubassemblyRunStatus::repeatBaseline; ++pass) {
@@ -92,6 +99,8 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
             if (result != Crvx::eOk && baseline.build.isOutOfDate()) baseline.regions[region].build.spoil();
             if (status.stops(RvcSubassemblyRunStatus::stopBaseline)) break;
         }
+        if (onlyMarked && status.code == RvcSubassemblyRunStatus::repeatBaseline)
+            record(ChangeCode::baselineBuildState, {.baseline = index}); // from now on all regions are built
         onlyMarked = false;
     }
     baseline.build.built(); // a region that has failed is out of date by itself
@@ -146,11 +155,13 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     refreshLayerTargets(regions);
-    std::set<uint32_t> prepared, unfinished; // baselines; some have other results that do not yet end at corners
-    for (const auto& [baseline, region] : regions) {
-        if (!regionAt(baseline, region) || !prepared.insert(baseline).second) continue;
+    std::map<uint32_t, std::vector<uint32_t>> wanted; // by baseline
+    for (const auto& [baseline, region] : regions)
+        if (regionAt(baseline, region)) wanted[baseline].push_back(region);
+    std::set<uint32_t> unfinished; // baselines with other results that do not yet end at corners
+    for (const auto& [baseline, ofBaseline] : wanted) {
         if (baselines[baseline].areCornersOutOfDate()) unfinished.insert(baseline);
-        record(ChangeCode::baselineBuildState, {.baseline = baseline});
+        record(ChangeCode::baselineBuildState, {.baseline = baseline, .regions = ofBaseline});
         refreshBaselineTransitionGroups(baseline);
     }
     Crvx::ErrorStatus failure = Crvx::eOk;
@@ -169,7 +180,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
             baselines[baseline].cornersBuiltFrom = baselines[baseline].resultRevision();
     noteWhatWasBuilt();
     if (!settles || failure != Crvx::eOk) return failure;
-    for (const uint32_t baseline : prepared)
+    for (const auto& [baseline, ofBaseline] : wanted)
         baselines[baseline].settle();
     updateCodeSetStylesAndFeatureLines(false);
     if (getBaselineDependencyLevels().empty())
