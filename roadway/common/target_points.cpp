@@ -75,8 +75,8 @@ std::shared_ptr<const TargetCurve> targetCurve(const CxDbCurve& target) {
     return curve;
 }
 
-/// The boxes of the last lists that were searched while no rebuild ran. Sections are cut one by one, and the lanes there
-/// aim at the same thousands of lines.
+/// The boxes of the last few lists that were searched. Sections are cut one by one, long after a rebuild, and the lanes
+/// there aim at the same thousands of lines.
 struct LatestBoxes {
     struct Entry {
         std::vector<TesObjectReference> targets;
@@ -112,9 +112,8 @@ std::shared_ptr<const TargetBoxes> latestBoxesOf(const std::vector<TesObjectRefe
 }
 
 std::shared_ptr<const TargetBoxes> boxesOf(const std::vector<TesObjectReference>& targets) {
-    if (!boxesCache().isActive()) return latestBoxesOf(targets);
     if (const auto* known = boxesCache().find(targets)) return *known;
-    const auto boxes = std::make_shared<const TargetBoxes>(targets);
+    const auto boxes = latestBoxesOf(targets);
     boxesCache().set(targets, boxes);
     return boxes;
 }

@@ -65,8 +65,8 @@ std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets
 /// drawing. Null for all others, alignments too.
 std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(const TesObjectReference& target);
 
-/// Stations along a baseline that belong to a list of targets, by how finely the targets are sampled. They are kept like
-/// all that is found out about targets.
+/// Stations along a baseline that belong to a list of targets, by how finely the targets are sampled. They are kept
+/// like all that is found out about targets.
 struct TargetStationsKey {
     std::shared_ptr<void> targets; // the list itself: nobody else has its address while the key lives
     CxDbObjectId baseline;

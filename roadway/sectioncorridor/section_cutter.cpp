@@ -42,7 +42,14 @@ void RvcCorridorSectionCutter::cutIntersections(std::span<const RvcSectionHitRec
     const bool needsSolids = std::ranges::count(hits, RvcSectionHitRecord::fromSolidModel, &RvcSectionHitRecord::kind);
     if (needsSolids) count(runsWithSolids, 1);
 
-    const AlignmentScope alignments(collectCorridorAlignmentIds(corridor_));
+    std::set<CxDbObjectId> used;
+    for (const RvcSectionHitRecord& hit : hits) {
+        const CorridorBaseline& baseline = corridor_.imp().baselines[hit.region.baselineIndex];
+        used.insert(baseline.alignmentId);
+        for (const OffsetBaseline& offset : baseline.regions[hit.region.regionIndex].offsetBaselines)
+            used.insert(offset.offsetAlignmentId);
+    }
+    const AlignmentScope alignments(used);
     // What subassemblies report is not posted: the rebuild has told it, and each line would tell it again.
     const RunReports known(RvcDbRoadwayState::getRoadwayState(corridor_.database())->imp());
     RvcSectionCutLog log(logText_);

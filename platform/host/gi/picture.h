@@ -6,6 +6,7 @@
 #include "platform/host/gi/view.h"
 
 #include <cstdint>
+#include <deque>
 #include <string>
 #include <vector>
 
@@ -42,7 +43,8 @@ struct Primitive {
     CxDbObjectId entity;
     bool inViewportOnly = false; // the entity draws itself anew for each viewport
 };
-using Picture = std::vector<Primitive>;
+/// Large drawings have millions of them: none is moved when there are more.
+using Picture = std::deque<Primitive>;
 
 /// The box around the points of all primitives.
 CxDbExtents extentsOf(const Picture& picture);

@@ -58,9 +58,12 @@ bool RvcTargetStationCollector::addAlignmentStations(const RvcDbAlignment& targe
 }
 
 void RvcTargetStationCollector::addTargetStations(const CopyOnWrite<std::vector<TesObjectReference>>& targets) {
-    const TargetStationsKey key{
-        targets.held(), baseline_.objectId(), kinds_, frequency_.targetCurveFrequency, frequency_.targetCurveMidOrdinate,
-        margin_};
+    const TargetStationsKey key{targets.held(),
+                                baseline_.objectId(),
+                                kinds_,
+                                frequency_.targetCurveFrequency,
+                                frequency_.targetCurveMidOrdinate,
+                                margin_};
     std::set<double> found;
     const std::set<double>* all = targetStations().find(key);
     if (!all) {

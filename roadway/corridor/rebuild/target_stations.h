@@ -25,7 +25,8 @@ public:
     /// to the baseline. The placement is that of the target's drawing in this one. True when any station was added.
     bool addAlignmentStations(const RvcDbAlignment& target, const StationSpan& within,
                               const RvcDbAlignment* offset = nullptr, const CxGeMatrix3d& placement = {});
-    /// Adds the stations of a list of targets. Those of the whole baseline are found once for all regions that share it.
+    /// Adds the stations of a list of targets. Those of the whole baseline are found once for all regions that share
+    /// it.
     void addTargetStations(const CopyOnWrite<std::vector<TesObjectReference>>& targets);
 
 private:

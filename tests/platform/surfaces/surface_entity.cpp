@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ranges>
+
 namespace {
 
 const std::vector<CxGePoint3d> slope{{0, 0, 0}, {100, 0, 10}, {100, 100, 10}, {0, 100, 0}};
@@ -121,7 +123,7 @@ TEST_F(SurfaceEntityTest, DrawsContoursOrTriangles) {
     surface.editSurface().addPointArray(slope);
     const Picture flat = drawOne(surface);
     ASSERT_EQ(flat.size(), 1u + 20) << "the outline, and a contour each 0.5 up to the upper edge";
-    for (const Primitive& contour : std::span(flat).subspan(1))
+    for (const Primitive& contour : flat | std::views::drop(1))
         for (const CxGePoint3d& point : contour.points)
             EXPECT_NEAR(point.x, 10 * point.z, 1e-9);
     surface.editSurface() = RvcSurfaceTin();

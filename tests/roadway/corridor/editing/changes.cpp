@@ -204,6 +204,13 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
         c.setRegionStartStation(0, 1, 140, false);
         return c.moveStateDataToRegion(0, 1, 0, 120);
     });
+    isUndone([](auto& c) { // the second mark needs no record of its own, the third does: its regions have other places
+        for (const bool deletes : {false, true, false}) {
+            c.imp().markBaselineOutOfDate(0);
+            if (deletes) c.deleteRegion(0, 0);
+        }
+        return true;
+    });
     isUndone([](auto& c) { return c.rebuild() == Crvx::eOk; }); // that waits: the corridor only becomes out of date
 
     // These change nothing that is filed
