@@ -1,6 +1,7 @@
 #include "tests/days/judge.h"
 
 #include "platform/host/db/database.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/sectioneditor/editor_data.h"
@@ -44,6 +45,13 @@ std::set<CxDbHandle> outOfDate(CxDbDatabase& drawing) {
     return all;
 }
 
+std::string namesOf(const std::set<CxDbHandle>& corridors, CxDbDatabase& drawing) {
+    std::string names;
+    for (const CxDbHandle each : corridors)
+        names += (names.empty() ? "" : ", ") + nameOf(drawing.getCxDbObjectId(each));
+    return names.empty() ? "none" : names;
+}
+
 Sight afterForcedRebuild(CxDbDatabase& drawing, CxDbDatabase& copy) {
     const WorkingDatabase working(&copy);
     {
@@ -68,7 +76,9 @@ std::string Judge::judge(CxDbDatabase& drawing) {
     };
     if (const std::string wrong = differences(now.now, lookAt(*copy), isInFiles); !wrong.empty())
         return "Saved and opened it is another one:\n" + wrong;
-    if (old != outOfDate(*copy)) return "Saved and opened it does not know any more what is up to date.\n";
+    if (old != outOfDate(*copy))
+        return "Saved and opened " + namesOf(outOfDate(*copy), *copy) + " are out of date, in place of " +
+               namesOf(old, drawing) + ".\n";
 
     now.rebuilt = afterForcedRebuild(drawing, *copy);
     if (const std::string wrong = differences(now.rebuilt, now.now, isUpToDate); !wrong.empty())

@@ -646,7 +646,7 @@ private:
     enum class Request { none, edited, inputChanged, explicitly } request_ = Request::none;
     bool isRebuilding_ = false;  // what changes meanwhile follows from that
     bool wantsSurfaces_ = false; // in the drawing; not filed
-    uint64_t builtFor_ = 0;      // the inputs for which the last rebuild came, or was declined; not filed
+    uint64_t builtFor_ = 0;      // the state in which the last rebuild left it, or was declined; not filed
 
     void requestRebuild(Request request);
     Crvx::ErrorStatus build(bool force);

@@ -78,12 +78,11 @@ BuildState RvcImpCorridor::buildState() const {
     return std::ranges::any_of(baselines, isOutOfDate) ? BuildState::partly : BuildState::upToDate;
 }
 
-uint64_t RvcImpCorridor::inputRevision() const {
-    uint64_t revision = build.inputs().number();
+uint64_t RvcImpCorridor::buildRevision() const {
+    uint64_t revision = build.resultRevision();
     for (const CorridorBaseline& baseline : baselines) {
-        revision = combinedRevision(revision, baseline.build.inputs().number());
-        for (const CorridorRegion& region : baseline.regions)
-            revision = combinedRevision(revision, region.build.inputs().number());
+        revision = combinedRevision(revision, baseline.build.resultRevision());
+        revision = combinedRevision(revision, baseline.resultRevision());
     }
     return revision;
 }

@@ -152,8 +152,8 @@ public:
     bool followAttachedTargets();
     /// Compares everything with the lines that it was built along, and marks what runs along other ones now.
     void followInputs();
-    /// A number that stands for everything that the corridor is to be built from.
-    uint64_t inputRevision() const;
+    /// A number that stands for everything that the corridor is to be built from, and for what was built of it.
+    uint64_t buildRevision() const;
     /// Prepares a rebuild: marks regions whose assembly runs other code now, or has yet to be laid out.
     void refreshRegionAssemblies();
     /// Marks the corridor, and a baseline if given, out of date. Call it after every change of what is built.

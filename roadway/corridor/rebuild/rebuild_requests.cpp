@@ -38,7 +38,7 @@ Crvx::ErrorStatus RvcDbCorridor::build(bool force) {
     const auto status = rebuilding([&](RvcImpCorridor& model) { return model.rebuildAll(force); });
     const auto followers = finishRebuild();
     if (request_ == Request::edited) request_ = Request::none; // by the rebuild itself
-    builtFor_ = imp().inputRevision();
+    builtFor_ = imp().buildRevision();
     return status != Crvx::eOk ? status : followers;
 }
 
@@ -83,7 +83,7 @@ Crvx::ErrorStatus RvcDbCorridor::rebuild() {
 
 void RvcDbCorridor::declineRebuild() {
     request_ = Request::none;
-    builtFor_ = imp().inputRevision();
+    builtFor_ = imp().buildRevision();
 }
 
 void RvcDbCorridor::markForRebuild() { requestRebuild(Request::explicitly); }
@@ -103,7 +103,7 @@ void RvcDbCorridor::followSources() {
     imp().followInputs();
     if (!isOutOfDate())
         imp().updateFeatureLineCodeMap();
-    else if (imp().rebuildAutomatic && builtFor_ != imp().inputRevision()) // once, if it fails
+    else if (imp().rebuildAutomatic && builtFor_ != imp().buildRevision()) // once, if it fails
         build(false);
 }
 
