@@ -159,6 +159,7 @@ uint64_t basisOf(const RvcDbCorridor& corridor) {
     RvcSignature names;
     names.add(corridor.name());
     names.add(corridor.description());
+    names.add(nameOf(corridor.codeSetStyleId())); // it gives them their pay items
     std::set<CxDbObjectId> subassemblies;
     for (const CorridorBaseline& baseline : model.baselines) {
         for (const std::string& name : {baseline.name, nameOf(baseline.alignmentId), nameOf(baseline.profileId)})

@@ -206,7 +206,8 @@ private:
             if (const auto* made = std::get_if<RvcSurfaceOpCreatedFromCorridor>(&operation)) corridor = made->corridor;
         const RvcSurfaceTin& tin = surface.surface();
         Note made = note("surface " + surface.name(), corridor);
-        made.rest(surface.isOutOfDate()).rest(tin.triangleCount());
+        made.about("state").rest(surface.isOutOfDate());
+        made.about("triangles").rest(tin.triangleCount());
         for (uint32_t i = 0; i < tin.getNumberOfPoints(); ++i)
             made << tin.getPoint3d(i);
         for (uint32_t i = 0; i < tin.triangleCount(); ++i)
