@@ -5,6 +5,9 @@
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/corridor_follower.h"
 
+#include <algorithm>
+#include <span>
+
 using TargetPlace = RvcImpCorridor::TargetPlace;
 using Targets = RvcVantrelScriptParamMap;
 
@@ -25,24 +28,33 @@ bool aimsAtNothing(const RvcVantrelParamValue& target) {
     return objects ? objects->empty() : !target.get<CxDbObjectId>();
 }
 
-/// A line or a surface among the targets that is made from the corridor itself; null: there is none.
-CxDbObjectId ownAmong(const Targets& targets, CxDbObjectId corridor) {
+/// The objects of a list from the first one on that the old value does not have there. Layers have thousands of lines,
+/// of which a few are new.
+std::span<const TesObjectReference> newObjects(const std::vector<TesObjectReference>& objects,
+                                               const RvcVantrelParamValue* old) {
+    const auto* known = old ? old->getIf<std::vector<TesObjectReference>>() : nullptr;
+    const auto first = known ? std::ranges::mismatch(*known, objects).in2 : objects.begin();
+    return {first, objects.end()};
+}
+
+/// A line or a surface among the new targets that is made from the corridor itself; null: there is none.
+CxDbObjectId ownAmong(const Targets& targets, const Targets* old, CxDbObjectId corridor) {
     for (const auto& [name, target] : targets.values()) {
         const auto* object = target.getIf<CxDbObjectId>();
         if (object && isMadeFrom(*object, corridor)) return *object;
         if (const auto* objects = target.getIf<std::vector<TesObjectReference>>())
-            for (const TesObjectReference& each : *objects)
+            for (const TesObjectReference& each : newObjects(*objects, old ? old->find(name) : nullptr))
                 if (isMadeFrom(each.id(), corridor)) return each.id();
     }
     return {};
 }
 
-/// Whether a target lies where the corridor cannot refer to it: in a drawing that is neither its own nor attached to
-/// that.
-bool isOutOfReach(const RvcVantrelParamValue& target, const RvcDbCorridor& corridor) {
+/// Whether a new target lies where the corridor cannot refer to it: in a drawing that is neither its own nor attached
+/// to that.
+bool isOutOfReach(const RvcVantrelParamValue& target, const RvcVantrelParamValue* old, const RvcDbCorridor& corridor) {
     const auto* objects = target.getIf<std::vector<TesObjectReference>>();
     if (!objects) return !canReferTo(corridor, target.get<CxDbObjectId>().value_or(CxDbObjectId()));
-    return std::ranges::any_of(*objects, [&](const TesObjectReference& object) {
+    return std::ranges::any_of(newObjects(*objects, old), [&](const TesObjectReference& object) {
         return object.isEmpty() || !canReferTo(corridor, object.isExternal() ? object.insert() : object.id());
     });
 }
@@ -91,9 +103,9 @@ bool RvcDbCorridor::setRegionTargets(const TargetPlace& place, const Targets& ta
     if (old ? *old == targets : targets.isEmpty()) return true;
     for (const auto& [name, target] : targets.values()) {
         const RvcVantrelParamValue* known = old ? old->find(name) : nullptr;
-        if ((!known || *known != target) && isOutOfReach(target, *this)) return false;
+        if ((!known || *known != target) && isOutOfReach(target, known, *this)) return false;
     }
-    if (const CxDbObjectId own = ownAmong(targets, objectId()); !own.isNull() && !(old && old->refersTo(own))) {
+    if (const CxDbObjectId own = ownAmong(targets, old, objectId()); !own.isNull() && !(old && old->refersTo(own))) {
         cxutPrintf("\n\"%s\" follows the corridor \"%s\", whose subassemblies cannot aim at it.\n", nameOf(own).c_str(),
                    name().c_str());
         return false;

@@ -254,8 +254,9 @@ std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVant
     std::set<CxDbObjectId> layers;
     const auto *before = old ? old->getIf<Targets>() : nullptr, *after = now.getIf<Targets>();
     if (!before || !after) return layers;
-    const std::set<TesObjectReference> kept(after->begin(), after->end());
-    for (const TesObjectReference& target : *before)
+    const auto [left, others] = std::ranges::mismatch(*before, *after); // often thousands are the same
+    const std::set<TesObjectReference> kept(others, after->end());
+    for (const TesObjectReference& target : std::ranges::subrange(left, before->end()))
         if (const auto line = open<CxDbEntity>(kept.contains(target) ? CxDbObjectId() : target.id(), Access::read))
             layers.insert(line->layerId());
     return layers;
