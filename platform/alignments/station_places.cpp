@@ -111,7 +111,8 @@ StationMove moveAlong(const AlignmentCurve& line, const AlignmentCurve& old) {
     return {[way](double station) { return (*way)(station).station; }, way->isReversed()};
 }
 
-void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(const StationMove&)>& moveAll) {
+void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(const StationMove&)>& moveAll,
+                           const StationPlaces* undone) {
     std::set<double> stations;
     moveAll({[&](double station) { return *stations.insert(station).first; }});
 
@@ -130,6 +131,16 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
         if (!isBack.contains(first)) isBack[first] = first->path() == line.path();
         if (isBack[first]) taken.insert(moves[number] = place.first.station);
     }
+    std::multimap<double, std::pair<Line, double>> numbersThen; // with the first lines, by the first stations
+    if (undone)
+        for (const auto& [number, place] : undone->known_)
+            numbersThen.emplace(place.first.station, std::pair(place.first.line, number));
+    for (const auto& [number, place] : places) {
+        const auto [begin, end] = numbersThen.equal_range(place.first.station);
+        for (auto then = begin; then != end && !moves.contains(number); ++then)
+            if (then->second.first->path() == place.first.line->path())
+                taken.insert(moves[number] = then->second.second);
+    }
     known_.clear();
     std::map<Line, Way> ways;
     const auto followed = [&](const Origin& from) {
@@ -140,7 +151,7 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
         return other != taken.end() && *other < station + visiblyApart / 2;
     };
     for (auto& [number, place] : places) {
-        if (isBack[place.first.line]) continue;
+        if (moves.contains(number)) continue;
         const Origin from = place.lost.line ? place.lost : Origin{old, number};
         auto [station, isThere] = followed(from);
         // Whatever way led here, undo and redo too: the number is the same to the last bit.

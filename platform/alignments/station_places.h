@@ -56,7 +56,9 @@ public:
 
     /// Counts along another line from now on, and lets whoever keeps stations move them. `moveAll` is called twice:
     /// first to see them all, with a move that leaves them as they are, then to give them their new numbers.
-    void follow(const AlignmentCurve& line, const std::function<void(const StationMove&)>& moveAll);
+    /// `undone`: what undo brings back, which knows the numbers that the stations had along that line.
+    void follow(const AlignmentCurve& line, const std::function<void(const StationMove&)>& moveAll,
+                const StationPlaces* undone = nullptr);
     /// Forgets where the stations were before: their places are those that they have now.
     void settle() { known_.clear(); }
     bool isSettled() const { return known_.empty(); }

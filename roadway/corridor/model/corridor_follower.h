@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/alignments/station_places.h"
+#include "platform/common/guid.h"
 #include "platform/host/db/object_id.h"
 
 #include <map>

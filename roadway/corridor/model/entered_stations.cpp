@@ -95,15 +95,17 @@ void RvcImpCorridor::moveStationsElsewhere(const Guid& baseline, const StationMo
     tellPlaceKeepers(corridor, [&](CorridorPlaceKeeper& keeper) { keeper.moveStations(corridor, baseline, move); });
 }
 
-void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const AlignmentCurve& line, bool isUndone) {
+void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const AlignmentCurve& line,
+                                const StationPlaces* undone) {
     CorridorBaseline& baseline = baselines[index];
     StationPlaces& places = baseline.places[along];
-    const bool isElsewhereToo = !isUndone && along == baseline.alignmentId;
+    const bool isElsewhereToo = !undone && along == baseline.alignmentId;
     if (stationReferenceKind == StationReferenceKind::geometryLocations) {
-        places.follow(line, [&](const StationMove& move) {
+        const auto moveAll = [&](const StationMove& move) {
             moveStations(index, along, move);
             if (isElsewhereToo) moveStationsElsewhere(baseline.guid, move);
-        });
+        };
+        places.follow(line, moveAll, undone);
         if (isElsewhereToo && transitionGroups_.contains(baseline.guid)) saveTransitionGroups();
     } else
         places.countAlong(line);
@@ -118,7 +120,7 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
     const auto places = baseline->places.find(alignment.objectId());
     if (places == baseline->places.end() || places->second.line().path() == alignment.path()) return Crvx::eOk;
     record(ChangeCode::stationsFollowedAlignment, {.baseline = index});
-    followLine(index, alignment.objectId(), alignment.curve(), false);
+    followLine(index, alignment.objectId(), alignment.curve());
     return Crvx::eOk;
 }
 
@@ -139,7 +141,7 @@ void RvcImpCorridor::filePlaces(FieldList& file, uint32_t index) {
     for (auto& [id, places] : then) {
         const auto now = baselines[index].places.find(id);
         if (now == baselines[index].places.end()) continue;
-        if (now->second.line().path() != places.line().path()) followLine(index, id, places.line(), true);
+        if (now->second.line().path() != places.line().path()) followLine(index, id, places.line(), &places);
         now->second = std::move(places);
     }
 }

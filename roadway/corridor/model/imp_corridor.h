@@ -467,7 +467,8 @@ private:
 
     void moveStations(uint32_t baseline, CxDbObjectId along, const StationMove& move);
     void moveStationsElsewhere(const Guid& baseline, const StationMove& move);
-    void followLine(uint32_t baseline, CxDbObjectId along, const AlignmentCurve& line, bool isUndone);
+    void followLine(uint32_t baseline, CxDbObjectId along, const AlignmentCurve& line,
+                    const StationPlaces* undone = nullptr);
     void filePlaces(FieldList& file, uint32_t baseline);
 
     void fileBuildState(FieldList& file, bool wasOutOfDate);

@@ -134,6 +134,32 @@ TEST_F(AutomaticLine, LosesItsLinkWithTheCorridor) {
     EXPECT_FALSE(line()->isLinked()) << "it had none before";
 }
 
+TEST_F(AutomaticLine, FindsItsStretchAgainWhenItGetsItsLinkBack) {
+    corridor->setRegionVisible(0, 1, false); // a gap from 20 to 40
+    rebuild();
+    FollowedStretch last = edge(FollowedStretch::byRegion), picked = edge(FollowedStretch::directly);
+    last.region = 2;
+    picked.station = 50;
+    const CxDbObjectId lines[]{addLine(last), addLine(picked)};
+    for (const CxDbObjectId each : lines)
+        open<Line>(each, Access::write)->unlink();
+    corridor->setRegionGuid(0, 2, Guid::create());
+    corridor->insertRegionWithRange(0, assembly, {}, {80, 90}, 0);
+    corridor.close();
+    {
+        const auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
+        AlignmentPath path = alignment->path();
+        path.startStation = -30; // where the first region was, the last one is now
+        alignment->setPath(path);
+    }
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(true);
+    for (const CxDbObjectId each : lines) {
+        open<Line>(each, Access::write)->link();
+        open<Line>(each, Access::write)->updateFromCorridor();
+        EXPECT_EQ(reach(each), (StationSpan{40, 60}));
+    }
+}
+
 TEST_F(AutomaticLine, TakesTheStretchThatWasPicked) {
     corridor->setRegionVisible(0, 1, false); // a gap from 20 to 40
     rebuild();
