@@ -65,9 +65,10 @@ Crvx::ErrorStatus RvcDbAlignment::setOffsetData(OffsetAlignmentData data) {
     data.range.follow(road->startStation(), road->endStation());
     auto path = data.pathBeside(road->curve());
     if (!path || !path->isValid()) return Crvx::eInvalidInput;
-    if (offsetData_ != data) {
+    if (offsetData_ != data || road->path() != parentStations_.line().path()) {
         assertWriteEnabled();
         offsetData_ = std::move(data);
+        parentStations_.countAlong(road->curve());
         curbReturn_.reset();
         kind_ = offsetLine;
     }
@@ -91,55 +92,37 @@ Crvx::ErrorStatus RvcDbAlignment::setCurbReturnData(CurbReturn data) {
     return setPath(std::move(path));
 }
 
-void RvcDbAlignment::followParent(const RelatedChange& change) {
-    const auto* parent = dynamic_cast<const RvcDbAlignment*>(&change.source);
-    const bool isOffset = offsetData_ && parent && parent->objectId() == offsetData_->parent;
-    if (!isOffset && !curbReturn_) return;
-    const WriteAccess write(*this);
-    if (!write) return;
-    if (isOffset && hasChange(change.what, Change::geometry, Change::reversed)) {
-        reverse();
-        offsetData_->offset = -offsetData_->offset;
-        offsetData_->range.reverse(parent->startStation(), parent->endStation());
-    }
-    follow(); // the road may also have moved
-}
-
 void RvcDbAlignment::follow() {
     constexpr int32_t nothing = 2;
     const bool isFree =
         valueOf(*this, attr::startFollows, 0) == nothing && valueOf(*this, attr::endFollows, 0) == nothing;
-    if (offsetData_)
-        setOffsetData(*offsetData_);
-    else if (curbReturn_ && !isFree)
+    if (const auto road = open<RvcDbAlignment>(offsetData_ ? offsetData_->parent : CxDbObjectId(), Access::read)) {
+        OffsetAlignmentData data = *offsetData_;
+        const StationMove move = moveAlong(road->curve(), parentStations_.line());
+        move(data.range.start, data.range.end);
+        move.exchange(data.range.fromParentStart, data.range.toParentEnd);
+        if (move.isReversed) data.offset = -data.offset;
+        setOffsetData(std::move(data));
+    } else if (curbReturn_ && !isFree)
         setCurbReturnData(*curbReturn_);
 }
 
-/// Whether an edge runs against its road: that was turned around while the edge was away.
-static bool runsAgainst(const AlignmentCurve& edge, const AlignmentCurve& road) {
-    const double middle = (edge.startStation() + edge.endStation()) / 2;
-    const auto here = edge.frameAt(middle);
-    const auto place = here ? road.stationOffsetOf(here->point) : std::nullopt;
-    const auto beside =
-        place ? road.frameAt(std::clamp(place->station, road.startStation(), road.endStation())) : std::nullopt;
-    return beside && here->direction.dot(beside->direction) < 0;
+void RvcDbAlignment::noteParent() {
+    if (const auto road = open<RvcDbAlignment>(offsetData_ ? offsetData_->parent : CxDbObjectId(), Access::read))
+        parentStations_.countAlong(road->curve());
 }
 
 Crvx::ErrorStatus RvcDbAlignment::subErase(bool erasing) {
-    if (!erasing) { // nobody has told it what has changed meanwhile
-        const auto road = open<RvcDbAlignment>(offsetData_ ? offsetData_->parent : CxDbObjectId(), Access::read);
-        if (road && runsAgainst(curve_, road->curve()))
-            followParent({*road, RelatedChange::Kind::modified, {{Change::geometry, Change::reversed}}});
-        else
-            follow();
-    }
+    if (!erasing) follow(); // nobody has told it what has changed meanwhile
     return LandEntity::subErase(erasing);
 }
 
 void RvcDbAlignment::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
-    if (change.kind == RelatedChange::Kind::modified && saysGeometry(change.what) && !change.source.isUndoing())
-        followParent(change);
+    const bool isParent = curbReturn_ || (offsetData_ && change.source.objectId() == offsetData_->parent);
+    if (!isParent || change.kind != RelatedChange::Kind::modified || !saysGeometry(change.what)) return;
+    if (change.source.isUndoing()) return;
+    if (const WriteAccess write(*this); write) follow();
 }
 
 void RvcDbAlignment::collectReferences(ReferenceCollector& references) const {
@@ -275,6 +258,10 @@ void RvcDbAlignment::fields(FieldList& file) {
         file.optional(offsetData_);
         file.optional(curbReturn_);
     }
+    if (file.kind() != FilerKind::file)
+        parentStations_.fields(file);
+    else if (file.reading())
+        noteParent();
 }
 
 [[maybe_unused]] static const CxRxClass* const registered =

@@ -8,6 +8,7 @@
 
 #include "platform/alignments/alignment_path.h"
 #include "platform/alignments/curb_return.h"
+#include "platform/alignments/station_places.h"
 #include "platform/entities/land_entity.h"
 
 #include <memory>
@@ -151,12 +152,15 @@ protected:
 private:
     /// Lets the alignment run otherwise. What it keeps at its stations stays where it is on the line.
     void setCourse(AlignmentCurve curve);
-    void followParent(const RelatedChange& change);
-    /// Lies again beside its road, or between its edges. One that was set free stays where it is.
+    /// Lies again beside its road, or between its edges. One that was set free stays where it is. The edge of a road
+    /// that gets other stations or runs the other way stays beside the same stretch.
     void follow();
+    /// Notes how the road runs along which the edge lies.
+    void noteParent();
 
     AlignmentCurve curve_;
     std::optional<OffsetAlignmentData> offsetData_;
+    StationPlaces parentStations_; // of the range there, along the road as it was when they were right
     std::optional<CurbReturn> curbReturn_;
     Superelevation superelevation_;
     std::vector<StationEquation> equations_;

@@ -11,10 +11,6 @@ void ParentRange::follow(double parentStart, double parentEnd) {
     if (toParentEnd) end = parentEnd;
 }
 
-void ParentRange::reverse(double parentStart, double parentEnd) {
-    *this = {parentStart + parentEnd - end, parentStart + parentEnd - start, toParentEnd, fromParentStart};
-}
-
 bool ParentRange::covers(double station) const {
     constexpr double slack = 0.0001;
     return (fromParentStart || station >= start - slack) && (toParentEnd || station <= end + slack);

@@ -25,8 +25,6 @@ struct ParentRange {
 
     /// Moves the ends that follow the road to where it begins and ends now.
     void follow(double parentStart, double parentEnd);
-    /// Turns the range with a road that runs the other way between the same two stations.
-    void reverse(double parentStart, double parentEnd);
     bool covers(double station) const;
     void fields(FieldList& file);
     bool operator==(const ParentRange&) const = default;

@@ -88,6 +88,32 @@ TEST_F(AlignmentTest, KeepsWhatBelongsToItsStationsInPlace) {
     EXPECT_EQ(road.displayStation(660), 660) << "the equation counted in the other direction";
 }
 
+TEST_F(AlignmentTest, StaysBesideTheSameStretchOfItsRoad) {
+    const CxDbObjectId road = add(straight({0, 0}, 0, 400)),
+                       edge = createOffsetAlignment({{.name = "Edge"}, {road, 5, {100, 300}}});
+    const auto ends = [&] {
+        const auto line = open<RvcDbAlignment>(edge, Access::read);
+        std::set<std::pair<double, double>> places;
+        for (const double station : {line->startStation(), line->endStation()}) {
+            const CxGePoint3d place = *line->pointAt(station);
+            places.emplace(std::round(place.x * 1e6), std::round(place.y * 1e6));
+        }
+        return places;
+    };
+    const auto before = ends();
+    const auto lay = [&](const AlignmentPath& path) { edit(road, [&](RvcDbAlignment& line) { line.setPath(path); }); };
+    lay({{0, 0}, 0, 1000, {{400}}});
+    EXPECT_EQ(ends(), before) << "other stations";
+    lay({{-50, 0}, 0, 1000, {{450}}});
+    EXPECT_EQ(ends(), before) << "longer at its start";
+    edit(road, [](RvcDbAlignment& line) { line.reverse(); });
+    EXPECT_EQ(ends(), before) << "reversed";
+    drawing.undo().undo();
+    lay({{-50, 10}, 0, 1000, {{450}}});
+    for (const auto& [x, y] : ends())
+        EXPECT_EQ(y, 5e6) << "it follows after undo";
+}
+
 TEST_F(AlignmentTest, TakesOnlyStylesOfItsDrawing) {
     CxDbDatabase other;
     const auto road = open<RvcDbAlignment>(add(ramp), Access::write);

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 namespace {
 
 /// A road with a straight, a clothoid and an arc; it leads over a crest.
@@ -66,7 +68,7 @@ TEST(OffsetLine, KeepsItsPlaceWhenTheRoadIsTurnedAround) {
     EXPECT_EQ(open<RvcDbAlignment>(edge, Access::read)->offsetData()->offset, -5);
 
     // The edge goes on following the road that was turned around
-    open<RvcDbAlignment>(road.line, Access::write)->setPath({{0, 0}, 0, 100, {{300}}});
+    open<RvcDbAlignment>(road.line, Access::write)->setPath({{300, 10}, std::numbers::pi, 100, {{300}}});
     EXPECT_NEAR(pointAt(0.5).y, 5, 1e-9);
 }
 
