@@ -9,11 +9,13 @@
 #include <algorithm>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
 struct Pass {
     std::set<CxDbObjectId> waiting, busy;
+    std::unordered_set<CxDbObjectId> known;         // those that wait, and others that are not derived
     std::unordered_map<CxDbObjectId, size_t> calls; // of one pass
 };
 
@@ -23,6 +25,7 @@ Pass& pass() { return globalState<Pass>(); }
 void follow(CxDbObjectId id) {
     Pass& now = pass();
     now.waiting.erase(id);
+    now.known.erase(id);
     const struct Busy {
         CxDbObjectId id;
         explicit Busy(CxDbObjectId id) : id(id) { pass().busy.insert(id); }
@@ -56,7 +59,10 @@ public:
 } // namespace
 
 void followLater(CxDbObjectId id) {
-    if (dynamic_cast<DerivedObject*>(objectBehind(id)) && !pass().busy.contains(id)) pass().waiting.insert(id);
+    Pass& now = pass();
+    // One command may change a road a thousand times, and each time all of its sections are named here.
+    if (now.busy.contains(id) || !now.known.insert(id).second) return;
+    if (dynamic_cast<DerivedObject*>(objectBehind(id))) now.waiting.insert(id);
 }
 
 void followChanges() {
@@ -67,5 +73,6 @@ void followChanges() {
             now.calls.try_emplace(id);
     while (!now.waiting.empty())
         follow(*now.waiting.begin());
+    now.known.clear();
     if (isOutermost) now.calls.clear();
 }

@@ -58,22 +58,24 @@ public:
     void update(const CxDbObject& object) {
         std::set<CxDbObjectId> named = referencesOf(object);
         const CxDbObjectId id = object.objectId();
-        if (const auto known = named_.find(id); known != named_.end()) {
-            if (known->second == named) return;
-            for (const CxDbObjectId source : known->second)
-                dependents_[source].erase(id);
-        } else if (named.empty())
-            return;
-        for (const CxDbObjectId source : named)
-            dependents_[source].insert(id);
+        const std::set<CxDbObjectId>& old = namedBy(id);
+        if (old == named) return;
+        CxDbObjectIdArray gone, added;
+        std::ranges::set_difference(old, named, std::back_inserter(gone));
+        std::ranges::set_difference(named, old, std::back_inserter(added));
+        for (const CxDbObjectId source : gone)
+            std::erase(dependents_[source], id);
+        for (const CxDbObjectId source : added) {
+            CxDbObjectIdArray& dependents = dependents_[source];
+            dependents.insert(std::ranges::lower_bound(dependents, id), id);
+        }
         named_[id] = std::move(named);
     }
 
     /// The objects that name this one, erased ones too.
     CxDbObjectIdArray dependentsOf(CxDbObjectId id) const {
         const auto found = dependents_.find(id);
-        if (found == dependents_.end()) return {};
-        return {found->second.begin(), found->second.end()};
+        return found == dependents_.end() ? CxDbObjectIdArray() : found->second;
     }
 
     const std::set<CxDbObjectId>& namedBy(CxDbObjectId id) const {
@@ -83,7 +85,8 @@ public:
     }
 
 private:
-    std::map<CxDbObjectId, std::set<CxDbObjectId>> named_, dependents_;
+    std::map<CxDbObjectId, std::set<CxDbObjectId>> named_;
+    std::map<CxDbObjectId, CxDbObjectIdArray> dependents_; // in handle order
 };
 
 struct Call {
