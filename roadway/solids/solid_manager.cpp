@@ -1,5 +1,6 @@
 #include "roadway/solids/solid_manager.h"
 
+#include "platform/alignments/alignment.h"
 #include "platform/common/signature.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
@@ -162,6 +163,11 @@ uint64_t basisOf(const RvcDbCorridor& corridor) {
     names.add(nameOf(corridor.codeSetStyleId())); // it gives them their pay items
     std::set<CxDbObjectId> subassemblies;
     for (const CorridorBaseline& baseline : model.baselines) {
+        if (const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read))
+            for (const RegionRange& region : baseline.regionRanges()) {
+                names.add(alignment->displayStation(region.start));
+                names.add(alignment->displayStation(region.end));
+            }
         for (const std::string& name : {baseline.name, nameOf(baseline.alignmentId), nameOf(baseline.profileId)})
             names.add(name);
         for (const CorridorRegion& region : baseline.regions) {
