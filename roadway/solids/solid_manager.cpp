@@ -170,9 +170,12 @@ uint64_t basisOf(const RvcDbCorridor& corridor) {
             }
         for (const std::string& name : {baseline.name, nameOf(baseline.alignmentId), nameOf(baseline.profileId)})
             names.add(name);
+        const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         for (const CorridorRegion& region : baseline.regions) {
             names.add(region.name);
             names.add(nameOf(region.assemblyId));
+            for (const auto& [station, result] : region.stationData())
+                names.add(alignment ? alignment->displayStation(station) : station);
             for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
                 if (subassemblies.insert(id).second) names.add(nameOf(id));
         }
