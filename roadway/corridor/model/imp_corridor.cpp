@@ -174,6 +174,10 @@ void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {
             references.add(mask.renderMaterialId);
     for (const SlopePattern& pattern : slopePatterns)
         references.add(pattern.styleId);
+    for (const CorridorBaseline& baseline : baselinesAway) {
+        references.add(baseline.sourceId);
+        references.add(baseline.alignmentId);
+    }
     for (const CorridorBaseline& baseline : baselines) {
         for (const CxDbObjectId id : {baseline.sourceId, baseline.alignmentId, baseline.profileId})
             references.add(id);

@@ -96,6 +96,7 @@ public:
 
     // ---- The data
     std::vector<CorridorBaseline> baselines;
+    std::vector<CorridorBaseline> baselinesAway; // they have gone with their alignments, and come back with these
     StationReferenceKind stationReferenceKind = StationReferenceKind::geometryLocations; // of all its stations
     BuildRecord build;                          // of what concerns all baselines
     bool rebuildAutomatic = false;              // otherwise a change only marks the corridor out of date

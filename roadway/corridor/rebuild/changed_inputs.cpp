@@ -226,7 +226,7 @@ void RvcDbCorridor::onRelated(const RelatedChange& change) {
     bool isAffected = updateForModifiedObject(source);
     if (change.kind == RelatedChange::Kind::erased)
         if (const WriteAccess access(*this); access) isAffected |= releaseErasedInput(*this, source.objectId());
-    if (change.kind == RelatedChange::Kind::unerased && isAssembly)
-        if (const WriteAccess access(*this); access) isAffected |= takeBackRegions(*this, source.objectId());
+    if (change.kind == RelatedChange::Kind::unerased)
+        if (const WriteAccess access(*this); access) isAffected |= takeBack(*this, source.objectId());
     if (isAffected) requestRebuild(Request::inputChanged);
 }

@@ -90,6 +90,37 @@ void sendAway(RvcDbCorridor& corridor, uint32_t baseline, uint32_t index) {
     model.baselines[baseline].regionsAway.push_back(std::move(away));
 }
 
+/// Removes a baseline whose line has gone, and keeps it in case that comes back.
+void sendAway(RvcDbCorridor& corridor, uint32_t index) {
+    RvcImpCorridor& model = corridor.imp();
+    CorridorBaseline away(model.stationReferenceKind);
+    corridor.recordChange(ChangeCode::baselineDeleted, {.baseline = index});
+    away.guid = model.baselines[index].guid;
+    std::swap(away, model.baselines[index]);
+    model.deleteBaseline(index);
+    model.baselinesAway.push_back(std::move(away));
+}
+
+bool takeBackBaselines(RvcDbCorridor& corridor, CxDbObjectId line) {
+    RvcImpCorridor& model = corridor.imp();
+    const uint32_t before = model.baselineCount();
+    for (size_t i = 0; i < model.baselinesAway.size();) {
+        CorridorBaseline& away = model.baselinesAway[i];
+        const bool isAlong = line == (away.sourceId.isNull() ? away.alignmentId : away.sourceId);
+        if (!isAlong || model.baselineIndexFromGuid(away.guid)) {
+            ++i;
+            continue;
+        }
+        away.eraseMadeAlignment(false);
+        corridor.recordChange(ChangeCode::baselineAdded, {.baseline = model.baselineCount()});
+        model.baselines.push_back(std::move(away));
+        model.baselinesAway.erase(model.baselinesAway.begin() + static_cast<ptrdiff_t>(i));
+        model.structureChanged();
+        model.markBaselineOutOfDate(model.baselineCount() - 1);
+    }
+    return model.baselineCount() > before;
+}
+
 /// Whether the object is the surface of a corridor that hides it for the time being.
 bool isHiddenSurface(CxDbObjectId id) {
     const auto surface = open<RvcDbSurfaceTin>(id, Access::read, {.acceptErased = true});
@@ -131,8 +162,9 @@ bool releaseLines(RvcDbCorridor& corridor, CxDbObjectId id) {
         if (baselines[b].sourceId == id) baselines[b].eraseMadeAlignment(true);
         // An alignment that was made from a feature line is made again, or goes with the corridor.
         const bool isMade = baselines[b].sourceId.isAlive();
-        if (baselines[b].sourceId == id || (baselines[b].alignmentId == id && !isMade))
-            released |= corridor.deleteBaseline(b);
+        if (baselines[b].sourceId != id && (baselines[b].alignmentId != id || isMade)) continue;
+        sendAway(corridor, b);
+        released = true;
     }
     return released;
 }
@@ -147,16 +179,16 @@ bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId id) {
     return releaseLines(corridor, id) || released;
 }
 
-bool takeBackRegions(RvcDbCorridor& corridor, CxDbObjectId assembly) {
+bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned) {
     RvcImpCorridor& model = corridor.imp();
-    bool areThere = false;
+    bool areThere = takeBackBaselines(corridor, returned);
     for (uint32_t b = 0; b < model.baselineCount(); ++b) {
         std::vector<CorridorRegion>& away = model.baselines[b].regionsAway;
         for (size_t i = away.size(); i-- > 0;) {
             const StationSpan span{away[i].stations.range.start(), away[i].stations.range.end()};
             const std::vector<RegionRange> others = model.baselines[b].regionRanges();
             const auto overlaps = [&](const RegionRange& other) { return intersectRanges(other, span).has_value(); };
-            if (away[i].assemblyId != assembly || std::ranges::any_of(others, overlaps)) continue;
+            if (away[i].assemblyId != returned || std::ranges::any_of(others, overlaps)) continue;
             const auto isBefore = [&](const RegionRange& other) { return other.start < span.start; };
             const auto place = static_cast<uint32_t>(std::ranges::count_if(others, isBefore));
             corridor.recordChange(ChangeCode::regionAdded, {.baseline = b, .region = place});

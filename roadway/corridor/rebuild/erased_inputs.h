@@ -10,9 +10,9 @@ class RvcDbCorridor;
 /// on. A baseline keeps an erased profile: without one its road would be level. True when anything went; one undo
 /// brings it back.
 bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId erased);
-/// Brings back the regions that have gone with an assembly, unless others have taken their places. True: there are
-/// some.
-bool takeBackRegions(RvcDbCorridor& corridor, CxDbObjectId assembly);
+/// Brings back what has gone with an object: the baselines along it, or the regions with it as their assembly, unless
+/// others have taken their places. True: there is something.
+bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned);
 /// Removes erased targets: after undo a rebuild may have found some on their layers that undo takes away in turn.
 void releaseErasedTargets(RvcDbCorridor& corridor);
 /// Lets go what was erased while the corridor was erased too: nobody has told it.

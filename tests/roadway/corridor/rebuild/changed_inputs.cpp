@@ -138,6 +138,21 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
     }
 }
 
+TEST_F(ChangedInputs, BringBackTheBaselinesThatWentWithThem) {
+    region(0, 1).name = "Village";
+    for (const bool erasing : {true, false}) {
+        const CommandScope command(drawing, "ERASE");
+        open<CxDbObject>(road.alignment, Access::write, {.acceptErased = true})->erase(erasing);
+        EXPECT_EQ(model.baselines.size(), erasing ? 1u : 2u);
+    }
+    EXPECT_EQ(region(1, 1).name, "Village");
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    EXPECT_EQ(marks(), "0(0)0(000)");
+    for (int commands = 2; commands > 0; --commands)
+        drawing.undo().undo();
+    EXPECT_EQ(region(0, 1).name, "Village");
+}
+
 TEST_F(ChangedInputs, BringBackTheRegionsThatWentWithThem) {
     const auto regions = [&] { return model.baselines[0].regions.size(); };
     const auto erase = [&](CxDbObjectId assembly, bool erasing) {
