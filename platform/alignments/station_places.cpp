@@ -194,7 +194,7 @@ void StationPlaces::fields(FieldList& file) {
         if (!file) return;
         file.value(station);
         fileOrigin(place.first);
-        fileOrigin(place.lost);
+        if (file.version() >= 1215) fileOrigin(place.lost);
         if (!place.first.line) return file.fail(Crvx::eDamaged);
         known_[station] = place;
     }

@@ -39,8 +39,8 @@ void RvcCorridorSolidRecord::fields(FieldList& file) {
     file.softPointer(assemblyId);
     file.softPointer(subassemblyId);
     file.softPointer(solidId);
-    file.valueSince(1214, baselineGuid, Guid());
-    file.valueSince(1214, regionGuid, Guid());
+    file.valueSince(1215, baselineGuid, Guid());
+    file.valueSince(1215, regionGuid, Guid());
     if (file.kind() == FilerKind::file) return;
     file.softPointer(corridorId);
     file.value(isMade);

@@ -37,7 +37,7 @@ void RvcCorridorSolidRegionEntry::fields(FieldList& file) {
     file.value(color);
     file.value(text);
     file.list(subassemblies);
-    file.valueSince(1214, regionGuid, Guid());
+    file.valueSince(1215, regionGuid, Guid());
 }
 
 void RvcCorridorSolidRegionGroup::fields(FieldList& file) {
@@ -55,7 +55,7 @@ void RvcCorridorSolidBaselineEntry::fields(FieldList& file) {
     file.value(baselineIndex);
     file.valueAs<uint32_t>(state);
     file.list(groups);
-    file.valueSince(1214, baselineGuid, Guid());
+    file.valueSince(1215, baselineGuid, Guid());
 }
 
 /// Whether an entry has styles of a kind. In old drawings that is all that tells whether solids of it are wanted.

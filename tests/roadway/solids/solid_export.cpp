@@ -394,4 +394,27 @@ TEST_F(SolidExport, TheDrawingRemembersWhichSolidsItKeeps) {
     EXPECT_EQ(propertyOf(solids[2].solidId, "End Station"), propertyOf(kept()[2].solidId, "End Station"));
 }
 
+/// Whether files of a version have a GUID of a record.
+template <class Record> bool hasGuidInFile(Record record, Guid Record::*guid, uint16_t version) {
+    record.*guid = Guid::create();
+    std::string bytes;
+    FieldList written(bytes, false, version);
+    record.fields(written);
+    FieldList file(bytes, true, version);
+    Record read;
+    read.fields(file);
+    return read.*guid == record.*guid;
+}
+
+TEST(SolidsInFiles, NameTheirRegionsByPlacesOnlyUpToVersion1214) {
+    for (const uint16_t version : {1214, 1215}) {
+        const bool isNew = version > 1214;
+        EXPECT_EQ(hasGuidInFile(RvcCorridorSolidRecord(), &RvcCorridorSolidRecord::regionGuid, version), isNew);
+        EXPECT_EQ(hasGuidInFile(RvcCorridorSolidRegionEntry(), &RvcCorridorSolidRegionEntry::regionGuid, version),
+                  isNew);
+        EXPECT_EQ(hasGuidInFile(RvcCorridorSolidBaselineEntry(), &RvcCorridorSolidBaselineEntry::baselineGuid, version),
+                  isNew);
+    }
+}
+
 } // namespace
