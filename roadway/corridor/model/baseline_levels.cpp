@@ -28,6 +28,7 @@ MadeLines madeLinesOf(CxDbObjectId id) {
 }
 
 bool isMadeFrom(CxDbObjectId line, CxDbObjectId corridor) {
+    if (line.isNull()) return false;
     CxDbObjectIdArray sources{line};
     std::set<CxDbObjectId> known{line};
     const auto add = [&](CxDbObjectId source) {
