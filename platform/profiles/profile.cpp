@@ -150,8 +150,8 @@ void RvcDbVAlignment::followAlignment(const AlignmentCurve& line) {
     if (old.isEmpty() || line.isEmpty()) return;
     const StationMove move = moveAlong(line, old);
     const double start = move(old.startStation()), end = move(old.endStation()), direction = move.isReversed ? -1 : 1;
-    const bool isWhole = std::abs(std::abs(end - start) - old.length())<same, isWhereItWas = direction> 0 &&
-                         std::abs(start - old.startStation()) < same;
+    const bool isWhole = std::abs(std::abs(end - start) - old.length()) < same;
+    const bool isWhereItWas = !move.isReversed && std::abs(start - old.startStation()) < same;
     if (!isWhole || isWhereItWas) return;
     editGeometry();
     std::vector<ProfilePoint> points = curve_.points();

@@ -10,8 +10,8 @@ using Point = RvcCorridorFeatureLine::Point;
 
 /// The place of a segment at a station; none when the segment does not reach it.
 std::optional<CxGePoint3d> placeAt(const Point& a, const Point& b, double station) {
-    const auto [first, last] =
-        std::minmax(a.station, b.station); // along an alignment that runs the other way they fall
+    // Along an alignment that runs the other way the stations fall.
+    const auto [first, last] = std::minmax(a.station, b.station);
     if (!StationSpan{first, last}.covers(station)) return {};
     const double length = b.station - a.station;
     const double share = length != 0 ? std::clamp((station - a.station) / length, 0.0, 1.0) : 0;
