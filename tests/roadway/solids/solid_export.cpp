@@ -169,6 +169,11 @@ TEST_F(SolidExport, SolidsFollowTheirCorridor) {
     EXPECT_NEAR(volumeOf(after[0].solidId), 80, 1e-6);
     EXPECT_EQ(propertyOf(after[0].solidId, "Volume"), "80.000 m³");
     EXPECT_TRUE(before[1].solidId.isErased());
+    {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbAlignment>(road.alignment, Access::write)->setStationEquations({{10, 510}});
+    }
+    EXPECT_EQ(propertyOf(after[1].solidId, "Start Station"), "0+520.00") << "as people read it now";
 
     open<CxDbEntity>(after[0].solidId, Access::write)->erase();
     EXPECT_EQ(kept().size(), 1u);
