@@ -9,6 +9,7 @@
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/common/edited_corridor.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/intersection_hooks.h"
 #include "roadway/corridor/model/section_view_settings.h"
 #include "roadway/sectioneditor/attribute_ids.h"
 #include "roadway/sectioneditor/corridor_queries.h"
@@ -148,8 +149,11 @@ void RvcCSVEditorData::reset() {
 // ---- Following the corridor
 
 bool RvcCSVEditorData::waitsForResults(const RvcDbCorridor& corridor) {
+    // The rebuild lays out waiting regions of junctions, which undo has to know: outside of commands they go on
+    // waiting.
+    const bool canBeBuilt = CommandScope::isRunning() || !intersectionHooks().hasWaitingRegions(corridor.objectId());
     const bool comeSoon =
-        corridor.isOutOfDate() &&
+        canBeBuilt && corridor.isOutOfDate() &&
         (corridor.isAutoRebuildEnabled() || setting(database(), sectionViewSettings, attr::rebuildsOnEdit, true));
     return waitsForCorridor_ = comeSoon && !waitsForCorridor_; // not again when the last rebuild has failed
 }

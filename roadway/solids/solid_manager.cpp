@@ -163,11 +163,6 @@ uint64_t basisOf(const RvcDbCorridor& corridor) {
     names.add(nameOf(corridor.codeSetStyleId())); // it gives them their pay items
     std::set<CxDbObjectId> subassemblies;
     for (const CorridorBaseline& baseline : model.baselines) {
-        if (const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read))
-            for (const RegionRange& region : baseline.regionRanges()) {
-                names.add(alignment->displayStation(region.start));
-                names.add(alignment->displayStation(region.end));
-            }
         for (const std::string& name : {baseline.name, nameOf(baseline.alignmentId), nameOf(baseline.profileId)})
             names.add(name);
         const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
