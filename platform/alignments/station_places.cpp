@@ -188,14 +188,12 @@ void StationPlaces::fields(FieldList& file) {
         origin.line = line < lines.size() ? lines[line] : nullptr;
     };
     std::vector<std::pair<double, Known>> all(known_.begin(), known_.end());
-    all.resize(file.count(all.size()));
-    known_.clear();
-    for (auto& [station, place] : all) {
-        if (!file) return;
+    file.list(all, [&](std::pair<double, Known>& entry) {
+        auto& [station, place] = entry;
         file.value(station);
         fileOrigin(place.first);
         if (file.version() >= 1215) fileOrigin(place.lost);
-        if (!place.first.line) return file.fail(Crvx::eDamaged);
-        known_[station] = place;
-    }
+        if (!place.first.line) file.fail(Crvx::eDamaged);
+    });
+    known_ = {all.begin(), all.end()};
 }
