@@ -188,7 +188,8 @@ bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned) {
             const StationSpan span{away[i].stations.range.start(), away[i].stations.range.end()};
             const std::vector<RegionRange> others = model.baselines[b].regionRanges();
             const auto overlaps = [&](const RegionRange& other) { return intersectRanges(other, span).has_value(); };
-            if (away[i].assemblyId != returned || std::ranges::any_of(others, overlaps)) continue;
+            const bool isBackByUndo = corridor.regionIndexFromGuid(b, away[i].stations.guid).has_value();
+            if (away[i].assemblyId != returned || isBackByUndo || std::ranges::any_of(others, overlaps)) continue;
             const auto isBefore = [&](const RegionRange& other) { return other.start < span.start; };
             const auto place = static_cast<uint32_t>(std::ranges::count_if(others, isBefore));
             corridor.recordChange(ChangeCode::regionAdded, {.baseline = b, .region = place});

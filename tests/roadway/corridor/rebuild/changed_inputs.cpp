@@ -173,6 +173,17 @@ TEST_F(ChangedInputs, BringBackTheRegionsThatWentWithThem) {
     erase(first, true);
     erase(first, false);
     EXPECT_EQ(regions(), 2u) << "a user has deleted the other one";
+
+    erase(second, true);
+    drawing.undo().undo();
+    edit<RvcDbCorridor>(id, [&](auto& corridor) {
+        corridor.setRegionAssembly(0, 1, first);
+        corridor.setRegionEndStation(0, 1, 90, false);
+        corridor.setRegionStartStation(0, 1, 70, false);
+    });
+    erase(second, true);
+    erase(second, false);
+    EXPECT_EQ(regions(), 2u) << "undo had brought it back, and it lies elsewhere now";
 }
 
 // The grip in the middle moves the whole assembly in the drawing, that of an offset baseline only this one.
