@@ -1,8 +1,10 @@
 // Settings of a corridor and its baselines, with undo.
 
 #include "platform/common/command_line.h"
+#include "platform/common/text.h"
 #include "platform/profiles/profile.h"
 #include "platform/settings/name_templates.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/styles/code_set_style.h"
@@ -103,8 +105,8 @@ bool RvcDbCorridor::deleteBaselines(const std::vector<Guid>& guids) {
 /// Refuses a line, an alignment or a profile that is made from the corridor itself, and says so.
 static bool canRunAlong(const RvcDbCorridor& corridor, CxDbObjectId line) {
     if (!isMadeFrom(line, corridor.objectId())) return true;
-    cxutPrintf("\n\"%s\" follows the corridor \"%s\", which cannot run along it.\n", nameOf(line).c_str(),
-               corridor.name().c_str());
+    constexpr int32_t text = 1836;
+    cxutPrintf("\n%s\n", formatText(roadwayText(text), nameOf(line), corridor.name()).c_str());
     return false;
 }
 

@@ -1,7 +1,9 @@
 // What the subassemblies of a region aim at.
 
 #include "platform/common/command_line.h"
+#include "platform/common/text.h"
 #include "platform/settings/name_templates.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/corridor_follower.h"
 
@@ -106,8 +108,8 @@ bool RvcDbCorridor::setRegionTargets(const TargetPlace& place, const Targets& ta
         if ((!known || *known != target) && isOutOfReach(target, known, *this)) return false;
     }
     if (const CxDbObjectId own = ownAmong(targets, old, objectId()); !own.isNull() && !(old && old->refersTo(own))) {
-        cxutPrintf("\n\"%s\" follows the corridor \"%s\", whose subassemblies cannot aim at it.\n", nameOf(own).c_str(),
-                   name().c_str());
+        constexpr int32_t text = 1837;
+        cxutPrintf("\n%s\n", formatText(roadwayText(text), nameOf(own), name()).c_str());
         return false;
     }
     imp().recordSettings(codeOf(place.kind), {place.baseline, place.region});

@@ -7,6 +7,7 @@
 #include "platform/subassemblycode/loader.h"
 #include "platform/xml/document.h"
 #include "roadway/codefiles/code_files.h"
+#include "roadway/common/texts.h"
 #include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -47,7 +48,8 @@ bool mayBeShown(const RvcFilename& document, const RvcFilename& source) {
     constexpr const char* kindsWithCode[] = {".chm", ".doc", ".docx"};
     const bool hasCode = std::ranges::any_of(kindsWithCode, [&](auto kind) { return document.hasExtension(kind); });
     if (!hasCode || RvcDotNetUtils::isTrusted(source)) return true;
-    cxutPrintf("\n\"%s\" is not shown: it does not lie in a folder that is trusted to run code.\n", source.text().c_str());
+    constexpr int32_t text = 1838;
+    cxutPrintf("\n%s\n", formatText(roadwayText(text), source.text()).c_str());
     return false;
 }
 
