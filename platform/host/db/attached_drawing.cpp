@@ -111,7 +111,8 @@ void AttachedDrawing::setUnloaded(bool unloaded) {
     if (unloaded != isUnloaded_) assertWriteEnabled();
     isUnloaded_ = unloaded;
     shown_.reset();
-    if (!unloaded) shownFiles(*database()).erase(stateOf(find())); // files written within a tick of the clock look alike
+    if (!unloaded)
+        shownFiles(*database()).erase(stateOf(find())); // files written within a tick of the clock look alike
     closeUnshown(*database());
     setModified();
     for (const CxDbObjectId id : references())

@@ -70,16 +70,14 @@ bool RvcDbCorridor::setOffsetBaselineStartFollows(uint32_t baseline, uint32_t re
                                                   bool follows) {
     return store(
         *this, ChangeCode::offsetFollowsStart, {baseline, region}, imp().findOffsetBaselineInfo(baseline, region, name),
-        [](OffsetBaseline& offset) -> bool& { return offset.range.followsStart; }, follows,
-        Effect::outdatesRegion);
+        [](OffsetBaseline& offset) -> bool& { return offset.range.followsStart; }, follows, Effect::outdatesRegion);
 }
 
 bool RvcDbCorridor::setOffsetBaselineEndFollows(uint32_t baseline, uint32_t region, std::string_view name,
                                                 bool follows) {
     return store(
         *this, ChangeCode::offsetFollowsEnd, {baseline, region}, imp().findOffsetBaselineInfo(baseline, region, name),
-        [](OffsetBaseline& offset) -> bool& { return offset.range.followsEnd; }, follows,
-        Effect::outdatesRegion);
+        [](OffsetBaseline& offset) -> bool& { return offset.range.followsEnd; }, follows, Effect::outdatesRegion);
 }
 
 bool RvcDbCorridor::setOffsetBaselineStationMap(uint32_t baseline, uint32_t region, std::string_view name,
