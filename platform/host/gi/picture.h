@@ -6,7 +6,6 @@
 #include "platform/host/gi/view.h"
 
 #include <cstdint>
-#include <deque>
 #include <string>
 #include <vector>
 
@@ -43,8 +42,7 @@ struct Primitive {
     CxDbObjectId entity;
     bool inViewportOnly = false; // the entity draws itself anew for each viewport
 };
-/// Large drawings have millions of them: none is moved when there are more.
-using Picture = std::deque<Primitive>;
+using Picture = std::vector<Primitive>;
 
 /// The box around the points of all primitives.
 CxDbExtents extentsOf(const Picture& picture);
