@@ -1,5 +1,6 @@
 #include "platform/host/db/drawing_file.h"
 
+#include "platform/common/scope.h"
 #include "platform/host/db/proxy.h"
 
 #include <algorithm>
@@ -193,6 +194,9 @@ std::vector<ObjectReference> DrawingReader::referencesOf(const FiledObject& file
 }
 
 Crvx::ErrorStatus DrawingReader::readNow(CxDbObject& object) {
+    constexpr int mostAtOnce = 50; // objects that need each other; each one takes some of the stack
+    if (beingRead_ >= mostAtOnce) return Crvx::eBeingRead;
+    const ValueScope count(beingRead_, beingRead_ + 1);
     const ObjectKeeper::ReadingScope reading(object);
     if (!reading) return Crvx::eBeingRead;
     const auto filed = std::ranges::lower_bound(objects_, object.objectId().handle().value, {}, &FiledObject::handle);

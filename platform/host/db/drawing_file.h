@@ -28,7 +28,7 @@ public:
     uint64_t nextHandle() const { return nextHandle_; }
 
     Crvx::ErrorStatus readObjects();
-    /// Reads one object at once. eBeingRead: it has named itself through others.
+    /// Reads one object at once. eBeingRead: it has named itself through others, or there are too many of these.
     Crvx::ErrorStatus readNow(CxDbObject& object);
 
 private:
@@ -56,4 +56,5 @@ private:
     std::vector<FiledClass> classes_;
     std::vector<FiledObject> objects_;
     Crvx::ErrorStatus failure_ = Crvx::eOk;
+    int beingRead_ = 0;
 };

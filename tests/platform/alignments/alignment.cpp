@@ -6,6 +6,7 @@
 #include "platform/profiles/profile.h"
 #include "platform/settings/units.h"
 #include "platform/styles/style.h"
+#include "tests/support/reopened.h"
 
 #include <gtest/gtest.h>
 
@@ -86,6 +87,18 @@ TEST_F(AlignmentTest, KeepsWhatBelongsToItsStationsInPlace) {
     EXPECT_NEAR(road.superelevation().stations[0].station, 580, 1e-6);
     EXPECT_EQ(road.superelevation().stations[0].left, up);
     EXPECT_EQ(road.displayStation(660), 660) << "the equation counted in the other direction";
+}
+
+// Each one needs the next while it is read.
+TEST_F(AlignmentTest, IsReadHoweverManyLieBesideEachOther) {
+    CxDbObjectIdArray lines;
+    for (int i = 0; i < 3000; ++i)
+        lines.push_back(add(straight({0, 0}, 0, 10)));
+    for (size_t i = lines.size() - 1; i-- > 0;)
+        open<RvcDbAlignment>(lines[i], Access::write)->setOffsetData({lines[i + 1], 0.01, {0, 10}});
+    const auto read = reopened(drawing);
+    const auto first = open<RvcDbAlignment>(read->getCxDbObjectId(lines[0].handle()), Access::read);
+    EXPECT_NEAR(first->pointAt(0)->y, -29.99, 1e-6);
 }
 
 TEST_F(AlignmentTest, StaysBesideTheSameStretchOfItsRoad) {
