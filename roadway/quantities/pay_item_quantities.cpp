@@ -9,33 +9,30 @@
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/quantities/pay_items.h"
 
+#include <span>
+
 namespace {
 
-/// Makes gaps where another line of the same code has run already: both lanes may report the centre line of a road.
-class WithoutRepeated {
-public:
-    RvcCorridorFeatureLine operator()(RvcCorridorFeatureLine line) {
-        for (size_t i = 0; i + 1 < line.points.size(); ++i)
-            line.points[i].endsPiece = line.points[i].endsPiece || !isNew(line.points[i], line.points[i + 1]);
-        return line;
-    }
-
-private:
+/// Makes gaps in a line where one before it has run already: both lanes may report the centre line of a road. Lines of
+/// a code have their points in the order of the stations.
+RvcCorridorFeatureLine withoutRepeated(RvcCorridorFeatureLine line, std::span<const RvcCorridorFeatureLine> before) {
     using Point = RvcCorridorFeatureLine::Point;
-
-    bool isNew(const Point& from, const Point& to) {
-        constexpr double tolerance = 1e-6;
-        const auto [first, last] = segments_.equal_range(from.station);
-        const bool isKnown = std::any_of(first, last, [&](const auto& entry) {
-            const auto& [start, end] = entry.second;
-            return start.isEqualTo(from.location, tolerance) && end.isEqualTo(to.location, tolerance);
-        });
-        if (!isKnown) segments_.emplace(from.station, std::pair(from.location, to.location));
-        return !isKnown;
+    constexpr double tolerance = 1e-6;
+    for (const RvcCorridorFeatureLine& other : before) {
+        auto first = other.points.begin();
+        for (size_t i = 0; i + 1 < line.points.size(); ++i) {
+            Point& from = line.points[i];
+            const Point& to = line.points[i + 1];
+            while (first != other.points.end() && first->station < from.station)
+                ++first;
+            for (auto at = first; at != other.points.end() && at->station == from.station; ++at)
+                from.endsPiece = from.endsPiece || (!at->endsPiece && std::next(at) != other.points.end() &&
+                                                    at->location.isEqualTo(from.location, tolerance) &&
+                                                    std::next(at)->location.isEqualTo(to.location, tolerance));
+        }
     }
-
-    std::multimap<double, std::pair<CxGePoint3d, CxGePoint3d>> segments_; // by the station at which they begin
-};
+    return line;
+}
 
 /// Measures a pay item on one baseline after the other.
 class Takeoff {
@@ -78,13 +75,15 @@ private:
         for (const std::string& code : codes_) {
             const auto ofCode = lines->linesByCode.find(code);
             if (ofCode == lines->linesByCode.end()) continue;
-            WithoutRepeated withoutRepeated;
-            for (const RvcCorridorFeatureLine& line : ofCode->second)
-                for (const auto& stretch : withoutRepeated(line).stretches(query_.inPlan, span_, query_.boundary)) {
+            const std::span<const RvcCorridorFeatureLine> all = ofCode->second;
+            for (size_t i = 0; i < all.size(); ++i) {
+                const RvcCorridorFeatureLine line = withoutRepeated(all[i], all.first(i));
+                for (const auto& stretch : line.stretches(query_.inPlan, span_, query_.boundary)) {
                     RvcPayItemQuantity& record = add(code, stretch.length);
                     record.start = placeOf(stretch.first);
                     record.end = placeOf(stretch.last);
                 }
+            }
         }
     }
 
