@@ -113,8 +113,9 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
         return true;
     };
     const bool isMade = !baseline.sourceId.isNull() && (id == baseline.alignmentId || id == baseline.madeProfileId());
-    if (id == baseline.sourceId || (isMade && !followedBaseline(index))) // which also undoes what others do to them
-        return refreshBaselineFromFeatureLine(index) && outdated();
+    if (id == baseline.sourceId) return refreshBaselineFromFeatureLine(index) && outdated();
+    // Edits by users go. A copy of the corridor may have brought the lines up to date, and then this one has to follow.
+    if (isMade && !followedBaseline(index) && refreshBaselineFromFeatureLine(index)) return outdated();
     if (const auto* alignment = dynamic_cast<const RvcDbAlignment*>(&modified))
         relocateBaselineStationReferences(index, *alignment);
     if (id == baseline.alignmentId)
