@@ -32,9 +32,17 @@ Crvx::ErrorStatus RvcDbVAlignment::setPoints(std::vector<ProfilePoint> points) {
     return replacePoints(std::move(points));
 }
 
+/// Whether two points differ by rounding only.
+static bool isSamePoint(const ProfilePoint& a, const ProfilePoint& b) {
+    constexpr double rounding = 1e-9;
+    return std::abs(a.station - b.station) < rounding && std::abs(a.elevation - b.elevation) < rounding &&
+           std::abs(a.curveLength - b.curveLength) < rounding;
+}
+
 Crvx::ErrorStatus RvcDbVAlignment::replacePoints(std::vector<ProfilePoint> points) {
     if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
-    if (points == curve_.points()) return Crvx::eOk;
+    // Points that are computed anew may have other last digits, which would make others look changed.
+    if (std::ranges::equal(points, curve_.points(), isSamePoint)) return Crvx::eOk;
     editGeometry();
     noteAlignment();
     curve_ = ProfileCurve(std::move(points));
