@@ -101,9 +101,10 @@ bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const 
         if (beforeCorridorRebuildHook()) beforeCorridorRebuildHook()(id);
         if (rebuildOne(id, force, observer)) ++count;
         for (const CxDbObjectId surface : graph.dependents({id}, {desc<RvcDbSurfaceTin>()}))
-            if (const auto shown = open<RvcDbSurfaceTin>(surface, Access::write); shown && shown->isOutOfDate())
-                shown->rebuild(); // also one that does not follow by itself
-        followChanges();          // others may be built on what follows this one
+            if (const auto shown = open<RvcDbSurfaceTin>(surface, Access::write);
+                shown && !shown->autoRebuild() && shown->isOutOfDate())
+                shown->rebuild();
+        followChanges(); // surfaces that follow by themselves do so here, and others may be built on them
         if (afterCorridorRebuildHook()) afterCorridorRebuildHook()(id);
     }
     if (observer.rebuildFinished) observer.rebuildFinished(count);
