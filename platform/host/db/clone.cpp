@@ -153,6 +153,7 @@ IdMap cloneObjects(const CxDbObjectIdArray& sources, CxDbObjectId owner, CloneCo
     CxDbDatabase* from = sources.empty() ? nullptr : sources.front().database();
     CxDbDatabase* to = owner.isNull() ? from : owner.database();
     if (!from || !to) return {context, from, to};
+    const CommandScope whole(*to); // copies may put off work until all that they name is there
     Cloning cloning(context, *from, *to);
     for (const CxDbObjectId source : sources)
         cloning.expect(source);
