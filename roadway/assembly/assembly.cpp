@@ -192,7 +192,7 @@ void RvcDbAssembly::onRelated(const RelatedChange& change) {
     }
     isLayoutOutOfDate_ = true;
     changed(Change::geometry, AssemblyChange::drawsOtherwise);
-    CommandScope::defer(objectId());
+    if (!CommandScope::defer(objectId())) commandEnded({});
 }
 
 bool RvcDbAssembly::dropErasedSubassemblies() {

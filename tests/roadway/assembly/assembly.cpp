@@ -110,7 +110,7 @@ TEST_F(AssemblyTest, LayoutsAreBroughtUpToDateOnceACommandEnds) {
     EXPECT_EQ(CodedSubassembly::layoutRuns.size(), 2);
     EXPECT_FALSE(open<RvcDbAssembly>(assemblyId, Access::read)->isLayoutOutOfDate());
 
-    // Outside of commands nobody runs the code, but an object that follows the assembly still hears of the change
+    // Outside of commands the layouts follow at once, and an object that follows the assembly hears of the change
     Note::registerClass();
     int heard = 0;
     const ValueScope counting(Note::reaction(), {[&](Note&, const RelatedChange&) { ++heard; }});
@@ -118,5 +118,6 @@ TEST_F(AssemblyTest, LayoutsAreBroughtUpToDateOnceACommandEnds) {
     heard = 0;
     open<CodedSubassembly>(second, Access::write)->setLocalName("changed");
     EXPECT_EQ(heard, 1);
-    EXPECT_TRUE(open<RvcDbAssembly>(assemblyId, Access::read)->isLayoutOutOfDate());
+    EXPECT_EQ(CodedSubassembly::layoutRuns.size(), 4);
+    EXPECT_FALSE(open<RvcDbAssembly>(assemblyId, Access::read)->isLayoutOutOfDate());
 }
