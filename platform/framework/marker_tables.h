@@ -24,7 +24,9 @@ public:
     int64_t add(int64_t viewKey, Record record) {
         Table& records = tables_[viewKey];
         const int64_t marker = markerOf(held_[viewKey], records, record);
-        const auto place = std::ranges::upper_bound(records, marker, {}, &Table::value_type::first);
+        const bool isHighest = records.empty() || records.back().first < marker; // as nearly always
+        const auto place =
+            isHighest ? records.end() : std::ranges::upper_bound(records, marker, {}, &Table::value_type::first);
         records.emplace(place, marker, std::move(record));
         return marker;
     }
