@@ -53,14 +53,13 @@ template <class Play> std::string playBack(size_t count, Play playOne) {
 
 } // namespace
 
-Day randomDay(uint32_t number, size_t length, bool onlyGreen) {
+Day randomDay(uint32_t number, size_t length) {
     Dice dice(number * 2654435761u + 1);
     Day day;
     while (day.size() < length) {
-        const Step step{dice.oneIn(2) ? allEdits().size() + dice.oneOf(oftenness) : dice.below(allEdits().size()),
-                        static_cast<uint32_t>(dice.below(1 << 30))};
-        if (onlyGreen && step.kind < allEdits().size() && allEdits()[step.kind].stillFails) continue;
-        day.push_back(step);
+        const size_t kind =
+            dice.oneIn(2) ? allEdits().size() + dice.oneOf(oftenness) : dice.below(allEdits().size());
+        day.push_back({kind, static_cast<uint32_t>(dice.below(1 << 30))});
     }
     return day;
 }

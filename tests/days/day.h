@@ -17,7 +17,7 @@ struct Step {
 using Day = std::vector<Step>;
 
 /// A random day, always the same for a number.
-Day randomDay(uint32_t number, size_t length, bool onlyGreen);
+Day randomDay(uint32_t number, size_t length);
 
 /// What a person would call the step.
 std::string nameOf(const Step& step);

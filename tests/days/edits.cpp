@@ -326,7 +326,9 @@ std::string changeTarget(Drawing& drawing, Dice& dice) {
     const CxDbObjectIdArray ids = region ? (*region).assemblyData.getSubassemblyIds() : CxDbObjectIdArray();
     if (ids.empty()) return "";
     const CxDbObjectId id = dice.oneOf(ids);
-    const std::string name = open<RvcDbSubassembly>(id, Access::read)->subassemblyName() + " in " + region.name();
+    const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+    if (!subassembly) return ""; // the region has its assembly as it was at the last rebuild
+    const std::string name = subassembly->subassemblyName() + " in " + region.name();
     if (dice.oneIn(3)) {
         region.corridor->setRegionTargets({region.baseline, region.region, id, ParamKind::surface},
                                           RvcVantrelScriptParamMap(ParamType::object));
@@ -630,7 +632,6 @@ std::string moveObject(Drawing& drawing, Dice& dice) {
     return say("%s by (%.3f, %.3f)", nameOf(*object), way.x, way.y);
 }
 
-constexpr bool stillFails = true;
 constexpr Edit edits[]{
     {"Alignment", bendAlignment},
     {"Alignment turned round", reverseAlignment},
@@ -640,7 +641,7 @@ constexpr Edit edits[]{
     {"Polyline moved", moveLine},
     {"Parameter", setParameter},
     {"Subassembly renamed", renameSubassembly},
-    {"Own code", useOwnCode, stillFails},
+    {"Own code", useOwnCode},
     {"Subassembly removed", removeSubassembly},
     {"Subassembly inserted", attachSubassembly},
     {"Offsets of an assembly", changeAssemblyOffsets},
@@ -680,7 +681,7 @@ constexpr Edit edits[]{
     {"Solids erased", eraseSolids},
     {"Erased", eraseObject},
     {"Erased and brought back", bringBack},
-    {"Copied", copyObject, stillFails},
+    {"Copied", copyObject},
     {"Renamed", renameObject},
     {"Moved", moveObject},
 };

@@ -25,7 +25,6 @@ struct Edit {
     const char* what;
     /// Makes the edit inside the command that runs, and says what it has changed; "": there was nothing to change.
     std::string (*make)(CxDbDatabase& drawing, Dice& dice);
-    bool stillFails = false; // on some days: those of the tests do without it
 };
 
 std::span<const Edit> allEdits();

@@ -7,6 +7,7 @@
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/sectioneditor/session.h"
 
+#include <functional>
 #include <set>
 #include <stdexcept>
 
@@ -90,7 +91,9 @@ std::string Judge::judge(CxDbDatabase& drawing) {
         const auto isEntered = [](const SeenThing& thing) { return thing.isEntered; };
         if (const std::string wrong = differences(before->second.now, now.now, isEntered); !wrong.empty())
             return "It is not the drawing that it was here before:\n" + wrong;
-        if (const std::string wrong = differences(before->second.rebuilt, now.rebuilt); !wrong.empty())
+        // Baselines that a rebuild lays out for junctions count as entered, and have other GUIDs each time.
+        if (const std::string wrong = differences(before->second.rebuilt, now.rebuilt, std::not_fn(isEntered));
+            !wrong.empty())
             return "A forced rebuild gives something else than it did here before:\n" + wrong;
     }
     if (future == 0) past_.erase(past_.upper_bound(done), past_.end());

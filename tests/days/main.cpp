@@ -39,7 +39,6 @@ namespace {
 
 struct Options {
     uint32_t days = 3, seed = 1, steps = 12, jobs = 1;
-    bool onlyGreen = false;
 };
 
 /// A process that does some work, and what it writes.
@@ -132,7 +131,7 @@ Outcome shorten(Day& day, Outcome outcome, std::unique_ptr<CxDbDatabase>& drawin
 /// Plays a day. Writes its shortest form when it fails, after a line with the names of the steps.
 int playDay(uint32_t number, const Options& options, std::unique_ptr<CxDbDatabase>& drawing, int pipe) {
     entropy = number;
-    Day day = randomDay(number, options.steps, options.onlyGreen);
+    Day day = randomDay(number, options.steps);
     Outcome outcome = playAside(day, drawing);
     if (outcome.fault.empty()) return 0;
     outcome = shorten(day, outcome, drawing);
@@ -195,10 +194,8 @@ int main(int count, char** arguments) {
     for (int i = 1; i < count; ++i)
         if (const auto number = numbers.find(arguments[i]); number != numbers.end() && i + 1 < count)
             *number->second = static_cast<uint32_t>(std::strtoul(arguments[++i], nullptr, 10));
-        else if (std::string_view(arguments[i]) == "--green")
-            options.onlyGreen = true;
         else
-            return std::puts("drawing_days [--days N] [--seed N] [--steps N] [--jobs N] [--green]"), 2;
+            return std::puts("drawing_days [--days N] [--seed N] [--steps N] [--jobs N]"), 2;
     useProgramFolder();
     return playAll(options);
 }
