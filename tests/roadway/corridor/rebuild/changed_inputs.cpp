@@ -560,6 +560,7 @@ TEST_F(ChangedInputs, CountOnceWhenTheyAreMadeFromTheCorridor) { // as in old dr
     corridor->setRebuildAutomatic(true);
     corridor->addSurface("Top");
     corridor->addSurfaceCode(0, RvcDbCorridor::SurfaceCodes::ofLinks, "Top");
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
     RvcVantrelScriptParamMap own(ParamType::object);
     own.add("Ground").set(corridor->surfaces()[0].surfaceEntityId);
     EXPECT_FALSE(corridor->setRegionTargets({0, 0, lane, ParamKind::surface}, own));
