@@ -1,6 +1,7 @@
 #include "platform/alignments/corner_records.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/section_line.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,15 +10,9 @@
 
 namespace {
 
-constexpr double largestTurn = 2.8; // beyond it the edges meet far off, or never
-constexpr double onCorner = 0.0001; // a section this near to a corner stands on it
+constexpr double largestTurn = SectionLine::largestTurn, onCorner = SectionLine::onCorner;
 
 using Corner = AlignmentCorner;
-
-PlanVector turned(const PlanVector& vector, double angle) {
-    const double cosine = std::cos(angle), sine = std::sin(angle);
-    return {vector.x * cosine - vector.y * sine, vector.x * sine + vector.y * cosine};
-}
 
 /// What the round of a closed alignment in which a station lies adds to the stations of the first round. An open
 /// alignment has only that one.
@@ -346,8 +341,7 @@ private:
     }
     /// The place at an offset on the line that halves the angle of a corner.
     static CxGePoint2d onCornerLine(const Section& section, double offset) {
-        const double half = std::clamp(section.turn, -largestTurn, largestTurn) / 2;
-        return section.centre - turned(section.before, half).perpendicular() * (offset / std::cos(half));
+        return section.centre + SectionLine::acrossCorner(section.turn, section.before).inPlan() * offset;
     }
     /// Whether the corner before or behind is so close that sections around both may meet.
     bool isNearOthers(const Section& section, double width) const {

@@ -2,19 +2,9 @@
 
 namespace {
 
-constexpr double onCorner = 0.0001;   // a section this near to a corner stands on it
-constexpr double largestTurn = 2.8;   // beyond it the edges of the legs meet far off, or never
 constexpr double widestSection = 500; // what lies farther out is no part of the road: nothing turns on the way there
 
 CxGeVector3d rightOf(const PlanVector& direction) { return {direction.y, -direction.x, 0}; }
-
-/// How the section of a corner leads to the right while its offset grows by 1.
-CxGeVector3d acrossCorner(const AlignmentCorner& corner) {
-    const double half = std::clamp(corner.turn, -largestTurn, largestTurn) / 2;
-    const double cosine = std::cos(half), sine = std::sin(half);
-    const PlanVector& before = corner.before;
-    return rightOf({before.x * cosine - before.y * sine, before.x * sine + before.y * cosine}) * (1 / cosine);
-}
 
 /// Whether the road goes on over a corner, or ends or begins there.
 struct Legs {
@@ -22,12 +12,19 @@ struct Legs {
     bool areBoth() const { return before && behind; }
 };
 Legs legsAt(const AlignmentCorner& corner, const AlignmentCurve& alignment, const RoadStretch& road) {
+    constexpr double onCorner = SectionLine::onCorner;
     const bool isRound = alignment.isClosed() && road.start <= alignment.startStation() + onCorner &&
                          road.end >= alignment.endStation() - onCorner;
     return {isRound || road.start < corner.station - onCorner, isRound || road.end > corner.station + onCorner};
 }
 
 } // namespace
+
+CxGeVector3d SectionLine::acrossCorner(double turn, const PlanVector& before) {
+    const double half = std::clamp(turn, -largestTurn, largestTurn) / 2;
+    const double cosine = std::cos(half), sine = std::sin(half);
+    return rightOf({before.x * cosine - before.y * sine, before.x * sine + before.y * cosine}) * (1 / cosine);
+}
 
 SectionLine SectionLine::across(const AlignmentFrame& frame) {
     SectionLine line;
@@ -47,7 +44,7 @@ std::optional<SectionLine> SectionLine::at(const AlignmentCurve& alignment, doub
     if (next != corners.end() && next->station <= station + onCorner) {
         const Legs legs = legsAt(*next, alignment, road);
         if (legs.areBoth())
-            line.across_ = acrossCorner(*next);
+            line.across_ = acrossCorner(next->turn, next->before);
         else if (legs.before) {
             line.direction_ = {next->before.x, next->before.y, 0};
             line.square_ = line.across_ = rightOf(next->before);
@@ -70,7 +67,7 @@ std::optional<SectionLine> SectionLine::at(const AlignmentCurve& alignment, doub
 
 /// Lets the line turn where it meets that of a corner, unless it turns nearer to the alignment.
 void SectionLine::bendAt(const AlignmentCorner& corner) {
-    const CxGeVector3d across = acrossCorner(corner), way = corner.point - centre_;
+    const CxGeVector3d across = acrossCorner(corner.turn, corner.before), way = corner.point - centre_;
     const double area = square_.inPlan().cross(across.inPlan());
     const double offset = way.inPlan().cross(across.inPlan()) / area,
                  there = way.inPlan().cross(square_.inPlan()) / area;

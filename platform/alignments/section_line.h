@@ -22,6 +22,13 @@ struct RoadStretch {
 /// are parallels of both legs, and meet at the corner.
 class SectionLine {
 public:
+    /// A section this near to a corner stands on it.
+    static constexpr double onCorner = 0.0001;
+    /// Beyond this turn the edges of the legs of a corner meet far off, or never.
+    static constexpr double largestTurn = 2.8;
+    /// How the section of a corner leads to the right while its offset grows by 1. The turn is left positive.
+    static CxGeVector3d acrossCorner(double turn, const PlanVector& before);
+
     /// Finds the line at a station; none beyond the ends of the alignment.
     static std::optional<SectionLine> at(const AlignmentCurve& alignment, double station, const RoadStretch& road = {});
 

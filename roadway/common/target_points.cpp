@@ -52,10 +52,6 @@ bool isOfClass(CxDbObjectId id, const CxRxClass* wanted) {
     const CxRxClass* own = id.runtimeClass();
     return own && wanted && own->derivesFrom(wanted);
 }
-bool isPolyline(CxDbObjectId id) {
-    return isOfClass(id, desc<CxDbPolyline>()) || isOfClass(id, desc<CxDb2dPolyline>()) ||
-           isOfClass(id, desc<CxDb3dPolyline>());
-}
 
 /// A straight piece of the line across a road.
 struct CrossRay {

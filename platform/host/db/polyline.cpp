@@ -161,3 +161,9 @@ void CxDb3dPolyline::fields(FieldList& file) {
     file.value(closed);
     file.list(points);
 }
+
+bool isPolyline(CxDbObjectId id) {
+    const CxRxClass* own = id.runtimeClass();
+    return own && (own->derivesFrom(desc<CxDbPolyline>()) || own->derivesFrom(desc<CxDb2dPolyline>()) ||
+                   own->derivesFrom(desc<CxDb3dPolyline>()));
+}

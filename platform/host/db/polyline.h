@@ -68,3 +68,6 @@ public:
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     void fields(FieldList& file) override;
 };
+
+/// Whether an object is a polyline of any kind.
+bool isPolyline(CxDbObjectId id);

@@ -130,12 +130,6 @@ bool isHiddenSurface(CxDbObjectId id) {
     return corridor && corridor->surfaceIndexFromEntity(id);
 }
 
-bool isPolyline(CxDbObjectId id) {
-    const CxRxClass* own = id.runtimeClass();
-    return own && (own->derivesFrom(desc<CxDbPolyline>()) || own->derivesFrom(desc<CxDb2dPolyline>()) ||
-                   own->derivesFrom(desc<CxDb3dPolyline>()));
-}
-
 /// The objects that the corridor names and that are gone.
 Ids erasedInputsOf(const RvcDbCorridor& corridor) {
     ReferenceCollector references;
