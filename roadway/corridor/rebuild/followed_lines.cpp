@@ -20,12 +20,14 @@ bool copyFeatureLine(CxDbObjectId lineId, CxDbObjectId alignmentId, CxDbObjectId
     if (!along->path().isValid() || !ProfileCurve::areValid(points)) return false;
     bool isChanged = false;
     if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::write)) {
-        isChanged = alignment->path() != along->path();
+        const AlignmentPath before = alignment->path();
         alignment->copyPath(*along);
+        isChanged = alignment->path() != before;
     }
     if (const auto profile = open<RvcDbVAlignment>(profileId, Access::write)) {
-        isChanged |= profile->points() != points;
+        const std::vector<ProfilePoint> before = profile->points();
         profile->setPoints(points);
+        isChanged |= profile->points() != before;
     }
     return isChanged;
 }
