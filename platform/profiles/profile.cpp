@@ -23,7 +23,7 @@ CxDbObjectId RvcDbVAlignment::alignmentId() const {
 }
 
 Crvx::ErrorStatus RvcDbVAlignment::setPoints(std::vector<ProfilePoint> points) {
-    if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
+    if (!ProfileCurve::areValid(points) || flags() & followsSurface) return Crvx::eInvalidInput;
     if (points == curve_.points()) return Crvx::eOk;
     if (!unlocked_.empty()) {
         assertWriteEnabled();
@@ -97,7 +97,11 @@ bool RvcDbVAlignment::sampleSurface(CxDbObjectId id) {
     const Sampled now{id, alignment_, surface->revision(),
                       alignment->fingerprint(alignment->startStation(), alignment->endStation())};
     if (now == sampled_) return true;
-    if (setPoints(groundAlong(alignment->curve(), surface->surface()))) return false;
+    if (replacePoints(groundAlong(alignment->curve(), surface->surface()))) return false;
+    if (!unlocked_.empty()) {
+        assertWriteEnabled();
+        unlocked_.clear();
+    }
     sampled_ = now;
     setValue(*this, attr::samplesSurface, true);
     setValue(*this, attr::sampledSurface, id);

@@ -92,6 +92,7 @@ TEST(Profile, FollowsTheGround) {
     EXPECT_NEAR(*elevationAt(1045), 5, 1e-6);
     EXPECT_NEAR(*elevationAt(1070), 10, 1e-6);
     EXPECT_FALSE(elevationAt(1010)) << "before the ground begins";
+    EXPECT_EQ(open<RvcDbVAlignment>(id, Access::write)->setPoints({{1000, 7}, {1200, 7}}), Crvx::eInvalidInput);
 
     raise(20);
     EXPECT_NEAR(*elevationAt(1045), 10, 1e-6);
