@@ -79,6 +79,7 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
         tell("\n  " + nameOf(step));
         Dice dice(step.choices + 1);
         const size_t edits = allEdits().size();
+        const bool isBack = step.kind == edits + undo || step.kind == edits + redo;
         std::string what;
         if (step.kind < edits) {
             std::optional<CommandScope> command;
@@ -108,9 +109,8 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
             judge.forget();
             what = "once";
         }
-        if (what.empty()) continue;
-        tell(": " + what);
-        wrong = judge.judge(*drawing);
+        if (!what.empty()) tell(": " + what);
+        wrong = judge.judge(*drawing, isBack); // who says that nothing was done may have changed something
     }
     return wrong;
 }

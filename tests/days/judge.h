@@ -14,8 +14,9 @@ public:
     /// Says what is wrong; "" when all is well:
     /// - Saved and opened the drawing is the same.
     /// - Where corridors say that they are up to date, a forced rebuild of everything gives the same.
-    /// - After undo and redo the drawing is the one that it was.
-    std::string judge(CxDbDatabase& drawing);
+    /// - When undo or redo has led here (`isBack`), the drawing is the one that it was. That counts on having judged
+    ///   after each step.
+    std::string judge(CxDbDatabase& drawing, bool isBack = false);
     /// Forgets the past of a drawing that begins anew without undo.
     void forget() { past_.clear(); }
 
@@ -23,6 +24,5 @@ private:
     struct Moment {
         Sight now, rebuilt; // as it is, and what a forced rebuild gives
     };
-    std::map<size_t, Moment> past_; // by the number of commands that can be undone
-    size_t future_ = 0;             // how many could be redone
+    std::map<size_t, Moment> past_; // by the number of commands that can be undone; also those that can be redone
 };
