@@ -106,16 +106,15 @@ public:
         }
     }
 
-    /// Moves a region that was there before; false when a user has deleted it.
-    bool moveRegion(uint32_t b, const Region& wanted, const Region& old) {
+    /// Moves a region to its new place. False: it is new, or a user has deleted it.
+    bool moveRegion(uint32_t b, const Region& wanted) {
         const auto r = corridor_.regionIndexFromGuid(b, wanted.guid);
         if (!r) return false;
         auto added = corridor_.regionAddedStations(b, *r).value_or(std::vector<AddedStation>());
-        // Old stations have moved with the corridor since: their description tells which they are.
-        for (size_t i = 0; i < old.addedStations.size(); ++i)
-            if (const auto known = std::ranges::find(added, roadwayText(1037), &AddedStation::description);
-                known != added.end())
-                added.erase(known);
+        std::erase_if(added, [&](const AddedStation& each) {
+            return each.description == roadwayText(1037) &&
+                   std::ranges::none_of(wanted.addedStations, [&](double station) { return isAt(each, station); });
+        });
         corridor_.setRegionAddedStations(b, *r, added);
         const auto differs = [](const std::optional<RvcDbCorridor::RegionEnd>& end, double station) {
             return end->follows || std::abs(end->station - station) > corridorTolerance;
@@ -155,11 +154,17 @@ private:
         RvcIxCorridorRegionBuilder::setRegionTargets(intersection_.imp(), corridor_, b, r, wanted, isCurbReturn);
     }
 
+    /// Whether a station is the one that a layout has added there: it is called so, and moves with the corridor.
+    static bool isAt(const AddedStation& added, double station) {
+        return added.description == roadwayText(1037) && std::abs(added.station - station) <= corridorTolerance;
+    }
+
+    /// Adds the stations that a region lacks.
     void addStations(uint32_t b, uint32_t r, const Region& wanted) {
-        if (wanted.addedStations.empty()) return;
         auto added = corridor_.regionAddedStations(b, r).value_or(std::vector<AddedStation>());
         for (const double station : wanted.addedStations)
-            added.push_back({station, roadwayText(1037)});
+            if (std::ranges::none_of(added, [&](const AddedStation& each) { return isAt(each, station); }))
+                added.push_back({station, roadwayText(1037)});
         corridor_.setRegionAddedStations(b, r, added);
     }
 
@@ -242,31 +247,23 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
     OldRegions old(imp().corridorRegions);
     CorridorUpkeep upkeep(*this, corridor, surface);
 
-    std::vector<std::vector<const Region*>> counterparts;
     for (Baseline& baseline : layout.baselines) {
         for (const Baseline& before : imp().corridorRegions.baselines)
             if (before.alignmentId == baseline.alignmentId) baseline.guid = before.guid;
-        auto& ofRegions = counterparts.emplace_back();
-        for (Region& region : baseline.regions) {
-            ofRegions.push_back(old.take(baseline, region));
-            if (ofRegions.back()) region.guid = ofRegions.back()->guid;
-        }
+        for (Region& region : baseline.regions)
+            if (const Region* before = old.take(baseline, region)) region.guid = before->guid;
     }
     for (const auto& [baseline, region] : old.left())
         upkeep.removeRegion(*baseline, *region);
-    for (size_t i = 0; i < layout.baselines.size(); ++i) {
-        Baseline& baseline = layout.baselines[i];
+    for (Baseline& baseline : layout.baselines) {
         const uint32_t b = upkeep.provideBaseline(baseline);
         for (const Region& region : baseline.regions)
             upkeep.makeRoom(b, baseline, region);
-        for (size_t r = 0; r < baseline.regions.size(); ++r) {
-            Region& region = baseline.regions[r];
-            const Region* before = counterparts[i][r];
-            if (!before || !upkeep.moveRegion(b, region, *before))
+        for (Region& region : baseline.regions)
+            if (!upkeep.moveRegion(b, region))
                 upkeep.createRegion(b, baseline.isCurbReturn, region);
             else if (isAssigned)
                 upkeep.setAssembly(b, baseline.isCurbReturn, region);
-        }
     }
     assertWriteEnabled();
     imp().corridorRegions = std::move(layout);

@@ -270,6 +270,8 @@ TEST_F(EditedJunction, LeavesItsCorridorToBeRebuiltWhenTheUserWants) {
         SCOPED_TRACE(isAutomatic ? "automatic" : "manual");
         open<RvcDbCorridor>(corridorId, Access::write)->setRebuildAutomatic(isAutomatic);
         open<RvcDbCorridor>(corridorId, Access::write)->rebuildAll(false);
+        junction(Access::write)->updateCorridorRegions(true);
+        EXPECT_FALSE(isOutOfDate()) << "though its regions are laid out as they were";
         const auto eraseProfile = [&] {
             const CommandScope command(drawing, "ERASE");
             open<RvcDbVAlignment>(junction()->getRoads()[0].profileId, Access::write)->erase();
