@@ -143,8 +143,11 @@ bool setCodeSetByName(RvcDbCorridor& corridor, const RvcAttribute& value) {
     return corridor.setCodeSetStyleId(style, true) == Crvx::eOk;
 }
 
-/// Keeps the value among the attributes of the entity.
-bool keep(RvcDbCorridor& corridor, const RvcAttribute& value) { return corridor.RvcDbEntity::setAttribute(value); }
+/// Keeps the value among the attributes of the entity, unless the corridor answers it already.
+bool keep(RvcDbCorridor& corridor, const RvcAttribute& value) {
+    RvcAttribute old(value.id());
+    return (corridor.getAttribute(old) && old == value) || corridor.RvcDbEntity::setAttribute(value);
+}
 
 // ---- The table
 
