@@ -102,12 +102,7 @@ XmlNode RvcCorridorStationXmlWriter::writeSubAssemblies(const RvcRoadwayStateDat
     return all;
 }
 
-std::string RvcCorridorStationXmlWriter::joinCodes(const CodeList& codes) {
-    std::string text;
-    for (const std::string& code : codes)
-        text += (text.empty() ? "" : ", ") + code;
-    return text;
-}
+std::string RvcCorridorStationXmlWriter::joinCodes(const CodeList& codes) { return join(codes.names()); }
 
 // ---- A section
 
