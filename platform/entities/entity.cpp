@@ -69,13 +69,15 @@ bool RvcDbEntity::getAttribute(RvcAttribute& attribute, const RvcAttributeContex
         return attribute.set(std::to_string(next)) == Crvx::eOk;
     }
     const RvcAttribute* stored = imp().attributes().find(attribute.id());
+    if (!stored && attribute.id() == attr::description) return attribute.set("") == Crvx::eOk;
     if (stored) attribute = *stored;
     return stored;
 }
 
 bool RvcDbEntity::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext&) {
     if (!isInRange(attribute)) return false;
-    imp().setAttributeValue(attribute);
+    const bool isAsItWas = attribute.id() == attr::description && attribute.get<std::string>() == description();
+    if (!isAsItWas) imp().setAttributeValue(attribute);
     return true;
 }
 

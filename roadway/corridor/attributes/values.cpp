@@ -143,10 +143,9 @@ bool setCodeSetByName(RvcDbCorridor& corridor, const RvcAttribute& value) {
     return corridor.setCodeSetStyleId(style, true) == Crvx::eOk;
 }
 
-/// Keeps the value among the attributes of the entity, unless the corridor answers it already.
-bool keep(RvcDbCorridor& corridor, const RvcAttribute& value) {
-    RvcAttribute old(value.id());
-    return (corridor.getAttribute(old) && old == value) || corridor.RvcDbEntity::setAttribute(value);
+bool setStatic(RvcDbCorridor& corridor, const RvcAttribute& value) {
+    corridor.setCorridorStatic(*value.get<bool>());
+    return true;
 }
 
 // ---- The table
@@ -159,15 +158,9 @@ struct Row {
 
 const Row rows[] = {
     // The corridor
-    {attr::description,
-     [](const Request& ask) -> Value {
-         const RvcAttribute* stored = ask.model.attributes().find(attr::description);
-         return stored ? stored->value() : std::string();
-     },
-     keep},
     {attr::corridorName, [](const Request& ask) -> Value { return ask.corridor.name(); }},
     {attr::isCorridor, [](const Request&) -> Value { return true; }},
-    {attr::isStatic, [](const Request& ask) -> Value { return ask.model.isCorridorStatic(); }, keep},
+    {attr::isStatic, [](const Request& ask) -> Value { return ask.model.isCorridorStatic(); }, setStatic},
     {attr::corridorIsOutOfDate, [](const Request& ask) -> Value { return ask.corridor.isOutOfDate(); }},
     {attr::rebuildsAutomatically, [](const Request& ask) -> Value { return ask.model.rebuildAutomatic; }, setRebuild},
     {attr::regionLockMode,

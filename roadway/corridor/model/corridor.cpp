@@ -34,7 +34,9 @@ bool RvcDbCorridor::isOutOfDate() const {
 }
 bool RvcDbCorridor::isAutoRebuildEnabled() const { return imp().rebuildAutomatic; }
 bool RvcDbCorridor::isCorridorStatic() const { return readable(*this).isCorridorStatic(); }
-void RvcDbCorridor::setCorridorStatic(bool isStatic) { setValue(*this, attr::isStatic, isStatic); }
+void RvcDbCorridor::setCorridorStatic(bool isStatic) {
+    if (isStatic != isCorridorStatic()) RvcDbEntity::setAttribute({attr::isStatic, isStatic});
+}
 CxDbObjectId RvcDbCorridor::styleId() const { return readable(*this).styleId; }
 CxDbObjectId RvcDbCorridor::codeSetStyleId() const { return readable(*this).codeSetStyleId; }
 bool RvcDbCorridor::optionFlagA() const { return readable(*this).optionFlagA; }

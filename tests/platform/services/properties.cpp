@@ -57,7 +57,7 @@ TEST(Properties, AClassHasAListWhileItsApplicationIsAnnounced) {
     EXPECT_TRUE(propertiesOf(fence).empty());
     announceApplication("Fences");
     EXPECT_EQ(inWords(propertiesOf(fence)),
-              "General: Name = North;\nName Templates: Post 1 is 1.500; Post 2 is 3.000;\n");
+              "General: Name = North; Description = ;\nName Templates: Post 1 is 1.500; Post 2 is 3.000;\n");
     withdrawApplication("Fences");
     EXPECT_TRUE(propertiesOf(fence).empty());
 }
