@@ -78,15 +78,9 @@ void RvcDbSampleLineGroup::setMaterialLists(std::vector<MaterialList> lists) {
     materials_ = std::move(lists);
 }
 
-void RvcDbSampleLineGroup::addLine(CxDbObjectId line) {
-    assertWriteEnabled();
-    changed(Change::settings);
-    lines_.push_back(line);
-}
-
 CxDbObjectIdArray RvcDbSampleLineGroup::sampleLines() const {
     assertReadEnabled();
-    return livingOf(lines_);
+    return dependentsOf(objectId(), desc<RvcDbSampleLine>());
 }
 
 CxDbObjectIdArray RvcDbSampleLineGroup::sections() const {
@@ -107,7 +101,7 @@ void RvcDbSampleLineGroup::followAlignment() {
     assertWriteEnabled(true, false); // undo brings the lines and this back together
     const StationPlaces before = std::exchange(stations_, StationPlaces(alignment->curve()));
     const StationMove move = moveAlong(stations_.line(), before.line());
-    for (const CxDbObjectId id : lines_)
+    for (const CxDbObjectId id : livingWith(objectId()))
         if (const auto line = open<RvcDbSampleLine>(id, Access::write, {.acceptErased = true})) {
             double left = line->width(AlignmentSide::left), right = line->width(AlignmentSide::right);
             move.exchange(left, right);
@@ -122,24 +116,14 @@ Crvx::ErrorStatus RvcDbSampleLineGroup::subErase(bool erasing) {
 
 void RvcDbSampleLineGroup::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
-    if (dynamic_cast<RvcDbSampleLine*>(&change.source)) landHooks().modified(*this, change.source, change.kind);
     if (change.source.objectId() != alignment_ || !saysGeometry(change.what)) return;
     if (!change.source.isUndoing()) followAlignment();
     changed();
 }
 
-Opened<CxDbObject> RvcDbSampleLineGroup::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
-    Opened<CxDbObject> made = LandEntity::subDeepClone(owner, ids, primary);
-    if (auto* copy = dynamic_cast<RvcDbSampleLineGroup*>(made.get()))
-        std::erase_if(copy->lines_, [&](CxDbObjectId line) { return !ids.covers(line); });
-    return made;
-}
-
 void RvcDbSampleLineGroup::collectReferences(ReferenceCollector& references) const {
     LandEntity::collectReferences(references);
     references.add(alignment_);
-    for (const CxDbObjectId line : lines_)
-        references.add(line);
     for (const RvcSampledObjectInfo& source : sources_)
         references.add(source.object.objectId());
 }
@@ -148,7 +132,10 @@ void RvcDbSampleLineGroup::fields(FieldList& file) {
     LandEntity::fields(file);
     file.hardPointer(alignment_);
     file.list(sources_);
-    file.softPointers(lines_);
+    if (file.version() < 1216) { // no longer used: the lines name their group
+        CxDbObjectIdArray lines;
+        file.softPointers(lines);
+    }
     if (file.kind() != FilerKind::file)
         stations_.fields(file);
     else if (file.reading())
@@ -291,9 +278,8 @@ CurvePath RvcDbSampleLine::geometry() const { return planLine()->geometry(); }
 
 void RvcDbSampleLine::finished() {
     LandEntity::finished();
-    const auto group = open<RvcDbSampleLineGroup>(group_, Access::write);
+    const auto group = open<RvcDbSampleLineGroup>(group_, Access::read);
     if (!group) return;
-    group->addLine(objectId());
     for (const RvcSampledObjectInfo& source : group->sources())
         addSurfaceSection(*this, source);
     landHooks().createSections(*this, *group, true);
@@ -311,9 +297,14 @@ Opened<CxDbObject> RvcDbSampleLine::subDeepClone(CxDbObjectId owner, IdMap& ids,
         id = section ? section->objectId() : CxDbObjectId();
         if (section) static_cast<RvcDbSection&>(*section).imp().sampleLineId = copy->objectId();
     }
-    if (ids.covers(group_)) return made;
-    if (const auto group = open<RvcDbSampleLineGroup>(group_, Access::write)) group->addLine(copy->objectId());
     return made;
+}
+
+Crvx::ErrorStatus RvcDbSampleLine::subClose() {
+    if (isModified())
+        if (const auto group = open<RvcDbSampleLineGroup>(group_, Access::read))
+            landHooks().modified(*group, *this, RelatedChange::Kind::modified);
+    return LandEntity::subClose();
 }
 
 void RvcDbSampleLine::onRelated(const RelatedChange& change) {

@@ -37,15 +37,13 @@ public:
     const std::vector<MaterialList>& materialLists() const;
     void setMaterialLists(std::vector<MaterialList> lists);
 
-    /// The living lines, in the order of adding.
+    /// The living lines, in handle order.
     CxDbObjectIdArray sampleLines() const;
     /// The sections of all lines: by line, then as each line got them.
     CxDbObjectIdArray sections() const;
 
-    /// Keeps the lines in their places along the alignment, and tells the corridor module of changed lines.
+    /// Keeps the lines in their places along the alignment.
     void onRelated(const RelatedChange& change) override;
-    /// Copies the group. The copy has those lines that are copied too.
-    Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 
@@ -53,8 +51,6 @@ protected:
     Crvx::ErrorStatus subErase(bool erasing) override;
 
 private:
-    friend class RvcDbSampleLine;
-    void addLine(CxDbObjectId line);
     /// Notes how the alignment runs now.
     void noteAlignment();
     /// Moves the lines to where their places are on the alignment as it runs now, erased ones too.
@@ -62,8 +58,7 @@ private:
 
     CxDbObjectId alignment_;
     RvcSampledObjectInfoVector sources_;
-    CxDbObjectIdArray lines_; // each adds itself
-    StationPlaces stations_;  // of the lines, along the alignment as it was when they got them
+    StationPlaces stations_; // of the lines, along the alignment as it was when they got them
     std::vector<MaterialList> materials_;
 };
 
@@ -124,6 +119,8 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     CurvePath geometry() const override;
     void finished() override;
+    /// Tells the corridor module when the line has changed.
+    Crvx::ErrorStatus subClose() override;
     bool livesWith(CxDbObjectId id) const override { return id == group_; }
     /// Copies the line with its sections. Unless its group is copied too, the copy joins that.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;

@@ -96,7 +96,9 @@ void sectionCorridorModifiedHook(CxDbObject& watching, CxDbObject& notifying, Re
     if (!group || !line || kind != RelatedChange::Kind::modified || group->isUndoing() || line->isUndoing()) return;
     // One of the sections does the work at the end of the command.
     CxDbObjectId worker = firstSectionCorridor(line->sections());
-    if (worker.isNull()) worker = firstSectionCorridor(group->sections());
+    const bool isLacking = worker.isNull() && std::ranges::count(group->sources(), RvcSampledObjectInfo::corridor,
+                                                                 &RvcSampledObjectInfo::kind);
+    if (isLacking) worker = firstSectionCorridor(group->sections());
     if (worker.isNull()) return;
     drawingData<PendingSections>(*group->database()).places.emplace(line->objectId(), group->objectId());
     if (!CommandScope::defer(worker)) createPendingSections(*group->database(), {});
