@@ -63,16 +63,12 @@ void RvcImpCorridor::markDrivenParams(CorridorBaseline& baseline) const {
 std::set<double> RvcImpCorridor::regionTransitionStations(uint32_t baseline, uint32_t region) const {
     const CorridorRegion* record = regionAt(baseline, region);
     if (!record) return {};
-    const double tolerance = CxGeContext::gTol.equalPoint;
-    const double start = record->stations.range.start(), end = record->stations.range.end();
     std::set<double> stations;
     for (const RvcCorridorTransitionGroup& group : transitionGroupsForBaseline(baselines[baseline].guid))
         for (const RvcCorridorTransition& transition : group.transitions) {
             if (!transition.isComplete()) continue;
             for (const double station : {*transition.startStation, *transition.endStation})
-                if (RvcGeUtils::fuzzyGreaterThan(station, start, tolerance) &&
-                    RvcGeUtils::fuzzyLessThan(station, end, tolerance))
-                    stations.insert(station);
+                if (RvcCorridorTransitionUtils::isStationOf(*record, station)) stations.insert(station);
         }
     return stations;
 }

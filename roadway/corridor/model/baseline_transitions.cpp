@@ -1,6 +1,7 @@
 #include "roadway/corridor/model/baseline_transitions.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/geometry/path_boxes.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/continuing_subassemblies.h"
@@ -32,16 +33,26 @@ RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor,
 
 namespace {
 
-/// What the results of a baseline take from its transitions: values, and by region the stations at their ends.
+/// What the results of a baseline take from transitions: values, and the stations at their ends.
 struct DrivenResults {
-    DrivenResults(const RvcDbCorridor& corridor, uint32_t baseline)
-        : values(RvcCorridorTransitionUtils::evaluateBaseline(corridor, baseline)) {
-        for (uint32_t region = 0; region < corridor.regionCount(baseline); ++region)
-            stations.push_back(corridor.imp().regionTransitionStations(baseline, region));
+    DrivenResults(const RvcDbCorridor& corridor, uint32_t baseline, const RvcCorridorTransitionGroupVector& groups)
+        : values(RvcCorridorTransitionUtils::evaluateGroupsAlongBaseline(corridor, baseline, groups)) {
+        for (const RvcCorridorTransitionGroup& group : groups)
+            for (const RvcCorridorTransition& transition : group.transitions)
+                if (transition.isComplete()) ends.insert({*transition.startStation, *transition.endStation});
     }
     RvcCorridorTransitionUtils::ValuesByRegion values;
-    std::vector<std::set<double>> stations;
+    std::set<double> ends;
 };
+
+/// The groups of a list between those with which it begins and ends like another one.
+RvcCorridorTransitionGroupVector differing(const RvcCorridorTransitionGroupVector& groups,
+                                           const RvcCorridorTransitionGroupVector& others) {
+    const auto [begin, otherBegin] = std::ranges::mismatch(groups, others);
+    const auto end = std::mismatch(groups.rbegin(), std::reverse_iterator(begin), others.rbegin(),
+                                   std::reverse_iterator(otherBegin));
+    return {begin, end.first.base()};
+}
 
 /// Groups from a table have no bindings, and get none by themselves before one of their transitions is complete. But
 /// only to a group that drives something people can add transitions.
@@ -66,19 +77,23 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     if (groups == corridor.getTransitionGroups(baseline)) return changed;
     model.record(ChangeCode::baselineBuildState, {.baseline = *index});
     model.refreshBaselineTransitionGroups(*index); // undo takes away what a rebuild has bound, but not its results
-    const DrivenResults old(corridor, *index);
+    const RvcCorridorTransitionGroupVector before = corridor.getTransitionGroups(baseline);
     model.setTransitionGroupsForBaseline(baseline, std::move(groups));
     model.refreshBaselineTransitionGroups(*index);
     bindUnfinishedGroups(corridor, baseline);
 
-    const DrivenResults now(corridor, *index);
+    const RvcCorridorTransitionGroupVector& after = corridor.getTransitionGroups(baseline);
+    const DrivenResults old(corridor, *index, differing(before, after)), now(corridor, *index, differing(after, before));
     const auto guids = RvcCorridorTransitionUtils::compareEvaluations(old.values, now.values).regions();
+    std::vector<double> otherEnds;
+    std::ranges::set_symmetric_difference(old.ends, now.ends, std::back_inserter(otherEnds));
     std::vector<CorridorRegion>& regions = model.baselines[*index].regions;
-    for (uint32_t region = 0; region < regions.size(); ++region)
-        if (guids.contains(regions[region].stations.guid) || old.stations[region] != now.stations[region]) {
-            regions[region].build.inputChanged();
-            changed.push_back(region);
-        }
+    for (uint32_t region = 0; region < regions.size(); ++region) {
+        const auto isInside = [&](double end) { return RvcCorridorTransitionUtils::isStationOf(regions[region], end); };
+        if (!guids.contains(regions[region].stations.guid) && std::ranges::none_of(otherEnds, isInside)) continue;
+        regions[region].build.inputChanged();
+        changed.push_back(region);
+    }
     return changed;
 }
 
@@ -131,6 +146,12 @@ bool bindSubassembly(RvcCorridorTransitionGroup& group, const RvcDbCorridor& cor
 
 namespace RvcCorridorTransitionUtils {
 
+bool isStationOf(const CorridorRegion& region, double end) {
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    return RvcGeUtils::fuzzyGreaterThan(end, region.stations.range.start(), tolerance) &&
+           RvcGeUtils::fuzzyLessThan(end, region.stations.range.end(), tolerance);
+}
+
 std::set<double> baselineStations(const RvcDbCorridor& corridor, uint32_t index) {
     std::set<double> stations;
     const CorridorBaseline* baseline = corridor.imp().baselineAt(index);
@@ -149,14 +170,19 @@ ValuesByRegion evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32
     const CorridorBaseline* baseline = corridor.imp().baselineAt(index);
     if (!baseline || groups.empty()) return {};
     std::vector<RegionRange> ranges = baseline->regionRanges();
+    std::vector<PlanBox> spans;
+    for (RegionRange& range : ranges) {
+        range.includesStart = true; // there the region has a result of its own
+        spans.push_back({{range.start, 0}, {range.end, 0}});
+        spans.back().expandBy(2 * corridorTolerance);
+    }
+    const PlanBoxTree tree(spans);
     const auto regionsAt = [&](double station) {
         std::vector<Guid> regions;
-        for (size_t i = 0; i < ranges.size(); ++i)
+        for (const size_t i : boxesTouching(tree, {{station, 0}, {station, 0}}))
             if (ranges[i].contains(station)) regions.push_back(baseline->regions[i].stations.guid);
         return regions;
     };
-    for (RegionRange& range : ranges)
-        range.includesStart = true; // there the region has a result of its own
     return evaluateGroups(baselineStations(corridor, index), true, regionsAt, groups);
 }
 

@@ -6,6 +6,7 @@
 #include "roadway/transitions/transition_csv.h"
 
 class RvcDbCorridor;
+struct CorridorRegion;
 
 /// The regions of a baseline, without those that lie beside the alignment or have no assembly in the drawing.
 RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor, const Guid& baseline);
@@ -24,6 +25,8 @@ ValuesByRegion evaluateBaseline(const RvcDbCorridor& corridor, uint32_t baseline
 ValuesByRegion evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32_t baseline,
                                            const RvcCorridorTransitionGroupVector& groups);
 std::set<double> baselineStations(const RvcDbCorridor& corridor, uint32_t baseline);
+/// Whether a region is built at the end of a transition because of that: it lies between the ends of the region.
+bool isStationOf(const CorridorRegion& region, double endOfTransition);
 
 /// Whether every subassembly of the stored result that was overruled is overruled by the values as well.
 bool isStationStateCurrent(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, double station,

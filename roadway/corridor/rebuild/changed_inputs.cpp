@@ -52,6 +52,7 @@ bool givesOtherPayItems(const CxDbObject& style, const RvcFeatureLineCodeMap& co
 /// Hands what regions let a subassembly aim at, and the transitions that drive it, to the one that
 /// has taken its place in the assembly.
 void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
+    if (corridor.modifiedAssemblyIds.empty()) return;
     CorridorBaseline& baseline = corridor.baselines[index];
     RvcCorridorTransitionGroupVector groups = corridor.transitionGroupsForBaseline(baseline.guid);
     bool areTargetsChanged = false, areTransitionsChanged = false;
