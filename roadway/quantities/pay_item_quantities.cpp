@@ -13,22 +13,31 @@
 
 namespace {
 
-/// Makes gaps in a line where one before it has run already: both lanes may report the centre line of a road. Lines of
-/// a code have their points in the order of the stations.
-RvcCorridorFeatureLine withoutRepeated(RvcCorridorFeatureLine line, std::span<const RvcCorridorFeatureLine> before) {
-    using Point = RvcCorridorFeatureLine::Point;
-    constexpr double tolerance = 1e-6;
-    for (const RvcCorridorFeatureLine& other : before) {
-        auto first = other.points.begin();
+using FeatureLine = RvcCorridorFeatureLine;
+constexpr double sameLine = 1e-6; // lines that lie nearer to each other are one
+
+/// The offsets between which a line runs. Nobody knows those of lines out of a drawing, which are all the same.
+StationSpan offsetsOf(const FeatureLine& line) {
+    StationSpan offsets{everywhere.end, everywhere.start};
+    for (const FeatureLine::Point& point : line.points)
+        offsets = {std::min(offsets.start, point.offset), std::max(offsets.end, point.offset)};
+    return offsets;
+}
+
+/// Makes gaps in a line where others run too: both lanes may report the centre line of a road. Lines of a code have
+/// their points in the order of the stations.
+FeatureLine withoutRepeated(FeatureLine line, std::span<const FeatureLine* const> others) {
+    for (const FeatureLine* other : others) {
+        auto first = other->points.begin();
         for (size_t i = 0; i + 1 < line.points.size(); ++i) {
-            Point& from = line.points[i];
-            const Point& to = line.points[i + 1];
-            while (first != other.points.end() && first->station < from.station)
+            FeatureLine::Point& from = line.points[i];
+            const FeatureLine::Point& to = line.points[i + 1];
+            while (first != other->points.end() && first->station < from.station)
                 ++first;
-            for (auto at = first; at != other.points.end() && at->station == from.station; ++at)
-                from.endsPiece = from.endsPiece || (!at->endsPiece && std::next(at) != other.points.end() &&
-                                                    at->location.isEqualTo(from.location, tolerance) &&
-                                                    std::next(at)->location.isEqualTo(to.location, tolerance));
+            for (auto at = first; at != other->points.end() && at->station == from.station; ++at)
+                from.endsPiece = from.endsPiece || (!at->endsPiece && std::next(at) != other->points.end() &&
+                                                    at->location.isEqualTo(from.location, sameLine) &&
+                                                    std::next(at)->location.isEqualTo(to.location, sameLine));
         }
     }
     return line;
@@ -75,15 +84,27 @@ private:
         for (const std::string& code : codes_) {
             const auto ofCode = lines->linesByCode.find(code);
             if (ofCode == lines->linesByCode.end()) continue;
-            const std::span<const RvcCorridorFeatureLine> all = ofCode->second;
-            for (size_t i = 0; i < all.size(); ++i) {
-                const RvcCorridorFeatureLine line = withoutRepeated(all[i], all.first(i));
-                for (const auto& stretch : line.stretches(query_.inPlan, span_, query_.boundary)) {
-                    RvcPayItemQuantity& record = add(code, stretch.length);
-                    record.start = placeOf(stretch.first);
-                    record.end = placeOf(stretch.last);
-                }
+            std::vector<std::pair<const FeatureLine*, StationSpan>> before;
+            for (const FeatureLine& line : ofCode->second) {
+                const StationSpan offsets = offsetsOf(line);
+                std::vector<const FeatureLine*> beside;
+                for (const auto& [other, others] : before)
+                    if (offsets.start <= others.end + sameLine && others.start <= offsets.end + sameLine)
+                        beside.push_back(other);
+                if (beside.empty())
+                    measureLine(code, line);
+                else
+                    measureLine(code, withoutRepeated(line, beside));
+                before.emplace_back(&line, offsets);
             }
+        }
+    }
+
+    void measureLine(const std::string& code, const FeatureLine& line) {
+        for (const auto& stretch : line.stretches(query_.inPlan, span_, query_.boundary)) {
+            RvcPayItemQuantity& record = add(code, stretch.length);
+            record.start = placeOf(stretch.first);
+            record.end = placeOf(stretch.last);
         }
     }
 
