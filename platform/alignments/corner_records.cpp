@@ -231,7 +231,9 @@ private:
             if (isNext || std::abs(last.heading - from.heading) > std::numbers::pi) continue;
             const PlanVector old = to.place - from.place, between = last.place - from.place;
             const double area = old.cross(way);
-            if (!(area * side_ > 1e-12)) continue; // here the edge runs into the road, or beside itself
+            constexpr double parallel = 1e-9; // sine
+            if (!(area * side_ > parallel * old.length() * way.length()))
+                continue; // here the edge runs into the road, or on along the same line
             const double onOld = between.cross(way) / area, onWay = between.cross(old) / area;
             const auto isOn = [](double share, const PlanVector& line) {
                 const double margin = slack / line.length();

@@ -1,6 +1,7 @@
 #include "platform/alignments/curb_return.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/section_line.h"
 #include "platform/geometry/polyline.h"
 
 #include <algorithm>
@@ -120,23 +121,24 @@ AlignmentPath straightLine(const CxGePoint3d& from, const CxGePoint3d& to) {
     return {from.inPlan(), std::atan2(to.y - from.y, to.x - from.x), 0, {{from.planDistanceTo(to)}}};
 }
 
-/// The way between the places where a chamfer cuts the edges. It turns out of them in small arcs, so that
-/// cross-sections turn with it and leave no wedge of the pavement open.
-CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, Touch& touch, AlignmentPath& way) {
-    constexpr double rounding = 0.1;
+/// The way between the places where a chamfer cuts the edges. It comes along one of them and goes on along the other, so
+/// far that sections which reach this much out of the road do not cross those of the roads.
+CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double width, Touch& touch, AlignmentPath& way) {
     const auto start = incoming.at(touch.incoming), end = outgoing.at(touch.outgoing);
     if (!start || !end) return CurbReturnFault::noRoom;
-    const AlignmentCurve line(straightLine(start->point, end->point));
-    const Leg first{incoming.line, incoming.corner + touch.incoming},
-        last{outgoing.line, outgoing.corner + touch.outgoing};
-    const CurbReturnForm arc{.radius = rounding};
-    Touch in, out;
-    for (const auto fault : {findTouch(first, {line, 0}, arc, in), findTouch({line, line.length()}, last, arc, out)})
-        if (fault != CurbReturnFault::none) return fault;
-    way = curveFrom(*first.at(in.incoming), *line.frameAt(in.outgoing), arc)->path();
-    way.append(line.part(in.outgoing, line.length() + out.incoming));
-    way.append(curveFrom(*line.frameAt(line.length() + out.incoming), *last.at(out.outgoing), arc)->path());
-    touch = {touch.incoming + in.incoming, touch.outgoing + out.outgoing};
+    const AlignmentPath line = straightLine(start->point, end->point);
+    const PlanVector along = end->point.inPlan() - start->point.inPlan();
+    const auto reachBeside = [&](const AlignmentFrame& edge) {
+        const double turn = std::abs(edge.direction.inPlan().turnTo(along));
+        return width * std::tan(std::min(turn, SectionLine::largestTurn) / 2);
+    };
+    const double first = incoming.corner + touch.incoming, last = outgoing.corner + touch.outgoing;
+    way = incoming.line.part(first - reachBeside(*start), first);
+    const AlignmentPath behind = outgoing.line.part(last, last + reachBeside(*end));
+    touch.incoming -= AlignmentCurve(way).length();
+    touch.outgoing += AlignmentCurve(behind).length();
+    way.append(line);
+    way.append(behind);
     return CurbReturnFault::none;
 }
 
@@ -268,7 +270,9 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     AlignmentPath curve;
     if (form.type == CurbReturnForm::chamfer) {
         if (!(form.chamferIncoming > 0 && form.chamferOutgoing > 0)) return CurbReturnFault::noCurve;
-        if (const auto fault = layChamfer(coming, leaving, touch, curve); fault != CurbReturnFault::none) return fault;
+        const double width = std::max(std::abs(offsetOf(incoming)), std::abs(offsetOf(outgoing)));
+        if (const auto fault = layChamfer(coming, leaving, width, touch, curve); fault != CurbReturnFault::none)
+            return fault;
     } else {
         if (const auto fault = findTouch(coming, leaving, form, touch); fault != CurbReturnFault::none) return fault;
         if (touch.incoming > exact || touch.outgoing < -exact) return CurbReturnFault::noRoom;

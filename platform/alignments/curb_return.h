@@ -1,7 +1,7 @@
 // Curb returns: the lines that join the edges of two roads around a corner.
 //
 // A curb return comes along the edge of one road, turns in the corner that lies outside both roads, and goes on along
-// the edge of the other. It leaves and meets both edges tangentially; a chamfer is a straight line between small arcs.
+// the edge of the other. It leaves and meets both edges tangentially; a chamfer cuts the corner off in a straight line.
 // Where a lane widens, the curve joins the widened edge, to which the edge of the road leads straight or in curves.
 #pragma once
 

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 namespace {
 
@@ -81,8 +82,15 @@ std::vector<ProfilePoint> CurbReturnProfileData::pointsAlong(const RvcDbAlignmen
     };
     const CurbReturnLane &first = curbReturn->form.incoming, &last = curbReturn->form.outgoing;
     if (first.extendProfile && first.profileExtension > 0) extend(incoming, start, -1, first.profileExtension);
-    addBeside(incoming, incomingSlope, start, start + curbReturn->cornerStart);
-    addBeside(outgoing, outgoingSlope, start + curbReturn->cornerEnd, end);
+    double leaves = start + curbReturn->cornerStart, meets = start + curbReturn->cornerEnd;
+    if (curbReturn->form.type == CurbReturnForm::chamfer) { // it runs along both edges up to its corners
+        std::vector<double> corners;
+        for (const AlignmentCorner& corner : line.corners())
+            if (corner.station > leaves && corner.station < meets) corners.push_back(corner.station);
+        if (corners.size() > 1) std::tie(leaves, meets) = std::pair(corners.front(), corners.back());
+    }
+    addBeside(incoming, incomingSlope, start, leaves);
+    addBeside(outgoing, outgoingSlope, meets, end);
     if (last.extendProfile && last.profileExtension > 0) extend(outgoing, end, 1, last.profileExtension);
     return points;
 }

@@ -135,11 +135,15 @@ struct JunctionPavement : IntersectionCreation, testing::WithParamInterface<int3
                 for (const CorridorRegion& region : baseline.regions)
                     addStrips(baseline, region);
         }
-        const auto pavementOver = [&](const CxGePoint3d& place, double inside) {
-            return std::ranges::count_if(
-                strips, [&](const Strip& strip) { return strip.isPavement && strip.covers(place, inside); });
+        const auto stripsOver = [&](const CxGePoint3d& place, double inside, bool ofPavement) {
+            return std::ranges::count_if(strips, [&](const Strip& strip) {
+                return strip.isPavement == ofPavement && strip.covers(place, inside);
+            });
         };
-        size_t holes = 0, doubled = 0, covered = 0;
+        const auto pavementOver = [&](const CxGePoint3d& place, double inside) {
+            return stripsOver(place, inside, true);
+        };
+        size_t holes = 0, doubled = 0, covered = 0, crossing = 0;
         CxGePoint3d hole, twice;
         for (const CxGePoint3d& place : placesIn(*junction)) {
             if (pavementOver(place, -2e-3) == 0) ++holes, hole = place;
@@ -147,7 +151,9 @@ struct JunctionPavement : IntersectionCreation, testing::WithParamInterface<int3
         }
         double step = 0;
         CxGePoint3d stepAt;
-        for (const Strip& strip : strips)
+        for (const Strip& strip : strips) {
+            const CxGePoint3d middle = strip.corners[0] + (strip.corners[2] - strip.corners[0]) / 2;
+            if (!strip.isPavement) crossing += stripsOver(middle, 2e-3, false) > 1;
             for (const CxGePoint3d& corner : strip.corners) {
                 if (!strip.isPavement) {
                     covered += pavementOver(corner, 2e-3);
@@ -159,11 +165,13 @@ struct JunctionPavement : IntersectionCreation, testing::WithParamInterface<int3
                             if (std::abs(elevation - corner.z) > step)
                                 step = std::abs(elevation - corner.z), stepAt = corner;
             }
+        }
         std::string faults;
         if (holes) faults += formatText("%d holes, as at %.2f %.2f; ", int(holes), hole.x, hole.y);
         if (doubled) faults += formatText("%d places paved twice, as at %.2f %.2f; ", int(doubled), twice.x, twice.y);
         if (step > 1e-3) faults += formatText("a step of %.4f at %.2f %.2f; ", step, stepAt.x, stepAt.y);
         if (covered) faults += formatText("%d points of sidewalks on the pavement; ", int(covered));
+        if (crossing) faults += formatText("%d places where sidewalks cross; ", int(crossing));
         return faults;
     }
 };
