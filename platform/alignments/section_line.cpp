@@ -2,8 +2,6 @@
 
 namespace {
 
-constexpr double widestSection = 500; // what lies farther out is no part of the road: nothing turns on the way there
-
 CxGeVector3d rightOf(const PlanVector& direction) { return {direction.y, -direction.x, 0}; }
 
 /// Whether the road goes on over a corner, or ends or begins there.
@@ -51,10 +49,11 @@ std::optional<SectionLine> SectionLine::at(const AlignmentCurve& alignment, doub
         }
         return line;
     }
-    // A sharp corner far off can matter while a slight one nearby does not.
-    const double reach = widestSection * std::tan(std::min(alignment.sharpestTurn(), largestTurn) / 2);
+    // A sharp corner far off can matter while a slight one nearby does not, until the line turns on both sides.
+    const double slant = std::tan(std::min(alignment.sharpestTurn(), largestTurn) / 2);
     const auto consider = [&](const AlignmentCorner& corner) {
-        if (std::abs(corner.station - station) > reach) return false;
+        const double width = std::min(std::max(-line.left_.offset, line.right_.offset), widest);
+        if (std::abs(corner.station - station) > width * slant) return false;
         if (std::abs(corner.turn) < largestTurn && legsAt(corner, alignment, road).areBoth()) line.bendAt(corner);
         return true;
     };
@@ -75,7 +74,7 @@ void SectionLine::bendAt(const AlignmentCorner& corner) {
     Bend& bend = isLeft ? left_ : right_;
     const double sign = isLeft ? -1 : 1, rate = across.dot(square_);
     if (!(sign * offset > 0 && sign * there > 0 && rate > 0)) return; // also where both are parallel
-    if (sign * offset < std::min(sign * bend.offset, widestSection))
+    if (sign * offset < std::min(sign * bend.offset, widest))
         bend = {offset, across * (1 / rate), corner.station};
 }
 

@@ -99,7 +99,7 @@ public:
         out_.polyline(outline);
     }
 
-    /// Writes notes as large as a flag, in the middle of one. Nothing without notes.
+    /// Writes notes in the middle of a flag. Nothing without notes.
     void write(const CxGePoint3d& foot, int side, const Notes& notes) const {
         writeAt(foot + CxGeVector3d{side * length / 2, height_ - width() / 2, 0}, notes);
     }
@@ -113,7 +113,7 @@ public:
         label.location = centre;
         label.attachment = 5; // its middle
         label.textHeight = textHeight_;
-        label.width = length;
+        label.width = 20 * textHeight_;
         out_.text(label);
     }
 

@@ -141,7 +141,7 @@ void drawCut(const Data& data) {
             drawGradePoint(*data.stream, *onBaseline, corridor.baselineProfileId(b).value_or(CxDbObjectId()));
     }
 
-    constexpr double reach = 1000;
+    constexpr double reach = SectionLine::widest;
     RvcCorridorSectionCutter cutter(
         corridor, {.vertices = {crossing->frame.pointAt(-reach).inPlan(), crossing->frame.pointAt(reach).inPlan()},
                    .startOffset = -reach,
