@@ -68,9 +68,13 @@ Crvx::ErrorStatus CxDbObject::erase(bool erasing) {
 Crvx::ErrorStatus ObjectKeeper::erase(CxDbObject& object, bool erasing) {
     if (object.erased_ == erasing) return Crvx::eOk;
     if (erasing && drawingOf(object).needs(object)) return Crvx::eEraseRefused;
-    if (!erasing && object.owner_.isErased()) return Crvx::eErased; // it comes back with its owner
-    if (const auto status = object.subErase(erasing)) return status;
+    const auto status = !erasing && object.owner_.isErased() ? Crvx::eErased : object.subErase(erasing);
+    if (status && status != Crvx::eErased) return status;
     undoOf(object).record(stateEntry(object));
+    if (status) { // it comes back with its owner, or with another one that it needs
+        object.erasedWith_ = object.id_;
+        return status;
+    }
     object.erased_ = erasing;
     object.erasedWith_ = {};
     eraseRest(object, erasing);
@@ -78,15 +82,16 @@ Crvx::ErrorStatus ObjectKeeper::erase(CxDbObject& object, bool erasing) {
     return Crvx::eOk;
 }
 
-/// Erases or brings back what goes with an object.
+/// Erases or brings back what goes with an object. What needs several objects comes back with the last of them.
 void ObjectKeeper::eraseRest(CxDbObject& object, bool erasing) {
     std::vector<CxDbObject*> rest = object.owned_; // objects may be added meanwhile
     for (const CxDbObjectId id : object.companions())
         if (CxDbObject* each = find(id)) rest.push_back(each);
     for (CxDbObject* each : rest) {
-        if (erasing ? each->erased_ : each->erasedWith_ != object.id_) continue;
+        const bool hasGoneAlone = each->erased_ && each->erasedWith_.isNull();
+        if (each->erased_ == erasing || hasGoneAlone || (!erasing && each->owner_.isErased())) continue;
         Hold open(*each);
-        each->subErase(erasing);
+        if (each->subErase(erasing) && !erasing) continue;
         undoOf(*each).record(stateEntry(*each));
         each->erased_ = erasing;
         each->erasedWith_ = erasing ? object.id_ : CxDbObjectId();

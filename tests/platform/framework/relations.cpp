@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 namespace {
 
 using Kind = RelatedChange::Kind;
@@ -120,6 +122,43 @@ TEST_F(RelationsTest, ErasingIsToldAtOnceAndErasedObjectsHearNothing) {
     }
     open<Note>(first, Access::write, {.acceptErased = true})->erase(false);
     EXPECT_EQ(dependentsOf(source), (CxDbObjectIdArray{first, second}));
+}
+
+/// A note that is of no use without what it follows.
+struct Remark : Note {
+    bool livesWith(CxDbObjectId id) const override { return std::ranges::count(imp().follows, id) > 0; }
+};
+
+TEST_F(RelationsTest, WhatNeedsSeveralObjectsComesBackWithTheLastOfThem) {
+    registerClass({"Remark", "Note"});
+    const auto first = note(), second = note();
+    auto made = drawing.add(std::make_unique<Remark>());
+    const auto remark = made->objectId();
+    for (const auto id : {first, second})
+        made->follow(id);
+    made.close();
+    drawing.undo().clear();
+    const auto turn = [&](CxDbObjectId id) {
+        const CommandScope command(drawing, "ERASE");
+        return open<Note>(id, Access::write, {.acceptErased = true})->erase(!id.isErased());
+    };
+    std::minstd_rand random;
+    for (int step = 0; step < 100; ++step) {
+        switch (random() / 64 % 4) {
+        case 0: drawing.undo().undo(); break;
+        case 1: drawing.undo().redo(); break;
+        case 2: turn(first); break;
+        case 3: turn(second); break;
+        }
+        ASSERT_EQ(remark.isErased(), first.isErased() || second.isErased()) << "after step " << step;
+    }
+    for (const auto id : {first, second, remark})
+        if (id.isErased()) turn(id);
+    for (const auto id : {remark, first})
+        turn(id);
+    EXPECT_EQ(turn(remark), Crvx::eErased) << "that has to wait";
+    EXPECT_EQ(turn(first), Crvx::eOk);
+    EXPECT_FALSE(remark.isErased());
 }
 
 TEST_F(RelationsTest, TellingWhileOpenCountsAsTold) {
