@@ -39,10 +39,15 @@ void dropFollowers(CxDbObjectIdArray& lines, const RvcDbCorridor& corridor) {
     });
 }
 
-/// The classes of polylines that can be aimed at. Flat ones have no elevations.
-std::vector<const CxRxClass*> polylineClasses(uint32_t kind) {
-    if (kind != LogicalName::offsetsByLayer) return {desc<CxDb3dPolyline>()};
-    return {desc<CxDb3dPolyline>(), desc<CxDbPolyline>(), desc<CxDb2dPolyline>()};
+/// The lines among the entities of a block that can be aimed at. Flat polylines have no elevations.
+CxDbObjectIdArray targetLinesIn(CxDbObjectId block, uint32_t kind) {
+    CxDbObjectIdArray lines = open<CxDbBlockTableRecord>(block, Access::read)->entities();
+    std::erase_if(lines, [&](CxDbObjectId id) {
+        const auto isOf = [&](const CxRxClass* type) { return id.runtimeClass()->derivesFrom(type); };
+        const bool hasElevations = isOf(desc<CxDb3dPolyline>()) || isOf(desc<RvcDbFeatureLine>());
+        return !hasElevations && !(kind == LogicalName::offsetsByLayer && isPolyline(id));
+    });
+    return lines;
 }
 
 // ---- Counterparts in another assembly
@@ -141,26 +146,16 @@ RvcParameterTable collectLogicalNamesOfAssembly(const RvcDbCorridor& corridor, C
 // ---- Targets by layer
 
 CxDbObjectIdArray scanTargetCandidates(const RvcDbCorridor& corridor, uint32_t kind) {
-    CxDbDatabase& drawing = *corridor.database();
-    CxDbObjectIdArray candidates = objectsOf<RvcDbFeatureLine>(&drawing);
+    CxDbObjectIdArray candidates = targetLinesIn(corridor.database()->modelSpace(), kind);
     dropFollowers(candidates, corridor);
-    for (const CxRxClass* type : polylineClasses(kind))
-        for (const CxDbObjectId id : objectsOf(type, &drawing))
-            if (open<CxDbEntity>(id, Access::read)->ownerId() == drawing.modelSpace()) candidates.push_back(id);
     return candidates;
 }
 
 std::vector<TesObjectReference> scanXrefCandidates(CxDbDatabase& drawing, uint32_t kind) {
-    auto classes = polylineClasses(kind);
-    classes.push_back(desc<RvcDbFeatureLine>());
     std::vector<TesObjectReference> candidates;
     for (const CxDbObjectId id : attachedDrawings(drawing)) {
-        const auto block = open<CxDbBlockTableRecord>(id, Access::read);
-        CxDbObjectIdArray lines = block->entities();
-        std::erase_if(lines, [&](CxDbObjectId line) {
-            return std::ranges::none_of(classes, [&](auto* type) { return line.runtimeClass()->derivesFrom(type); });
-        });
-        for (const CxDbObjectId insert : block->references())
+        const CxDbObjectIdArray lines = targetLinesIn(id, kind);
+        for (const CxDbObjectId insert : open<CxDbBlockTableRecord>(id, Access::read)->references())
             for (const CxDbObjectId line : lines)
                 candidates.emplace_back(line, insert);
     }
