@@ -36,6 +36,17 @@ uint32_t kindOf(ChangeCode code) {
     }
 }
 
+/// Files that a baseline or region comes into its list, see `filePart`. One that had been away till then, as its line or
+/// assembly was, is away again when undo takes it out.
+template <class Part>
+void fileArrival(FieldList& file, std::vector<Part>& parts, uint32_t place, std::vector<Part>& away) {
+    auto wereAway = static_cast<uint32_t>(away.size());
+    file.value(wereAway);
+    if (!file.reading()) return;
+    if (away.size() < wereAway) away.push_back(std::move(parts[place]));
+    parts.erase(parts.begin() + place);
+}
+
 } // namespace
 
 void ChangeKeys::fields(FieldList& file) {
@@ -143,13 +154,14 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case ChangeCode::stationReferenceKind: fileStationReferences(file); break;
 
     case baselineAdded:
-        if (file.reading()) baselines.erase(baselines.begin() + at.baseline);
+        fileArrival(file, baselines, at.baseline, baselinesAway);
         fileSurfaces(file, false);  // they name baselines by their places
         file.map(featureLineCodes); // the next rebuild drops those that only this baseline has
         break;
     case baselineDeleted:
         if (file.reading()) baseline = &*baselines.emplace(baselines.begin() + at.baseline, kind);
         baseline->fields(file, kind, false, 0);
+        if (file.reading()) std::erase_if(baselinesAway, [&](auto& away) { return away.guid == baseline->guid; });
         fileSurfaces(file, false);
         file.map(featureLineCodes);
         break;
@@ -169,13 +181,16 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         break;
 
     case regionAdded:
-        if (file.reading()) baseline->regions.erase(baseline->regions.begin() + at.region);
+        fileArrival(file, baseline->regions, at.region, baseline->regionsAway);
         break;
     case regionDeleted:
         if (file.reading())
             region = &*baseline->regions.emplace(baseline->regions.begin() + at.region, kind, CxDbObjectId(),
                                                  CxDbObjectId());
         region->fields(file, kind, false);
+        if (file.reading())
+            std::erase_if(baseline->regionsAway,
+                          [&](auto& away) { return away.stations.guid == region->stations.guid; });
         break;
 
     case regionShown:

@@ -17,7 +17,7 @@ void FollowedStretch::fields(FieldList& file) {
     constexpr uint32_t none = RvcDbCorridor::noIndex;
     file.hardPointer(line.owner.alignmentId);
     file.value(line.owner.guid);
-    file.value(line.baseline);
+    line.fileBaseline(file);
     file.value(line.line);
     file.value(piece);
     file.valueAs<int32_t>(pick);
@@ -159,15 +159,15 @@ CxDbObjectId RvcDbAutoCorridorFeatureLine::getBaselineAlignmentId() const {
     return corridor ? corridor->baselineAlignmentId(getBaselineIndex()).value_or(CxDbObjectId()) : CxDbObjectId();
 }
 
-void RvcDbAutoCorridorFeatureLine::baselineRemoved(uint32_t baseline) {
-    FeatureLineAddress left = imp().source.line;
-    left.baselineRemoved(baseline);
-    storeField(*this, imp().source.line.baseline, left.baseline);
+void RvcDbAutoCorridorFeatureLine::editAddresses(const EditAddress& edit) {
+    FeatureLineAddress edited = imp().source.line;
+    edit(edited);
+    storeField(*this, imp().source.line, edited);
     const auto joined = open<RvcDbJoinedFeatureLine>(imp().joinedLineId(), Access::write);
     if (!joined) return;
     joined->assertWriteEnabled();
     for (FollowedStretch& member : joined->members)
-        member.line.baselineRemoved(baseline);
+        edit(member.line);
 }
 
 // ---- The link
@@ -246,7 +246,7 @@ void RvcImpAutoCorridorFeatureLine::fileSource(FieldList& file) {
     file.hardPointer(line.owner.alignmentId);
     file.value(line.code);
     file.value(line.owner.guid);
-    file.value(line.baseline);
+    line.fileBaseline(file);
     file.value(line.line);
 }
 

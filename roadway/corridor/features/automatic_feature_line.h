@@ -90,8 +90,8 @@ public:
     /// Takes over the points of the corridor. Open for write, linked. Elevation points stay where they are beside the
     /// road. What cannot be found is reported on the command line.
     void updateFromCorridor();
-    /// Keeps the line at its baseline after one was removed from the corridor; without its own it follows none.
-    void baselineRemoved(uint32_t baseline);
+    /// Edits the addresses of all lines that this one follows, as baselines of the corridor go and come.
+    void editAddresses(const EditAddress& edit);
 
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;

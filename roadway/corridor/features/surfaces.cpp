@@ -67,20 +67,20 @@ void RvcImpCorridor::renameSurface(CorridorSurface& surface, const std::string& 
     surface.name = name;
 }
 
-void RvcImpCorridor::removeBaselineFromReferences(uint32_t baseline) {
-    const auto update = [baseline](RvcFeatureLineReference& reference) { reference.address.baselineRemoved(baseline); };
+void RvcImpCorridor::editLineAddresses(const EditAddress& edit) {
     for (auto& [surface, masks] : surfaceMasks)
         for (SurfaceMask& mask : masks)
-            std::ranges::for_each(mask.references, update);
+            for (RvcFeatureLineReference& reference : mask.references)
+                edit(reference.address);
     for (SlopePattern& pattern : slopePatterns) {
-        update(pattern.upper);
-        update(pattern.lower);
+        edit(pattern.upper.address);
+        edit(pattern.lower.address);
     }
     if (!entity() || entity()->objectId().isNull()) return;
     for (const CxDbObjectId id : objectsOf<RvcDbAutoCorridorFeatureLine>(database()))
         if (const auto line = open<RvcDbAutoCorridorFeatureLine>(id, Access::write);
             line && line->getCorridorId() == entity()->objectId())
-            line->baselineRemoved(baseline);
+            line->editAddresses(edit);
 }
 
 const std::vector<CorridorSurface>& RvcDbCorridor::surfaces() const { return readable(*this).surfaceDefinitions; }

@@ -147,7 +147,8 @@ void CorridorBaseline::fields(FieldList& file, StationReferenceKind kind, bool p
     file.hardPointer(profileId);
     if (file.reading() && file.kind() == FilerKind::file && !sourceId.isNull()) markFollowingAlignment(alignmentId);
 
-    fileRegions(file, kind, partial);
+    fileRegions(file, regions, kind, partial);
+    if (file.kind() == FilerKind::undo) fileRegions(file, regionsAway, kind, false);
     file.list(featureLines);
 
     file.valueSince(303, enabled, true);
@@ -191,7 +192,8 @@ void CorridorBaseline::fileLineState(FieldList& file) {
     if (file.reading()) linesBuiltFrom = isOutOfDate ? std::vector<uint64_t>() : lineInputs();
 }
 
-void CorridorBaseline::fileRegions(FieldList& file, StationReferenceKind kind, bool partial) {
+void CorridorBaseline::fileRegions(FieldList& file, std::vector<CorridorRegion>& regions, StationReferenceKind kind,
+                                   bool partial) {
     const uint32_t count = file.count(regions.size());
     if (!file.reading()) {
         for (CorridorRegion& region : regions)

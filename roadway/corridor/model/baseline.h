@@ -104,6 +104,7 @@ struct CorridorBaseline {
 private:
     void fileBuildState(FieldList& file);
     void fileLineState(FieldList& file);
-    void fileRegions(FieldList& file, StationReferenceKind kind, bool partial);
+    static void fileRegions(FieldList& file, std::vector<CorridorRegion>& regions, StationReferenceKind kind,
+                            bool partial);
     void fileAddedStations(FieldList& file, bool partial);
 };

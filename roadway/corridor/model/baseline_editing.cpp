@@ -50,11 +50,9 @@ bool RvcImpCorridor::deleteBaseline(uint32_t index) {
     const CorridorBaseline* baseline = baselineAt(index);
     if (!baseline) return false;
     releaseGeometryLocations(baseline->alignmentId, baseline->locationKeys());
-    std::erase_if(baselinesAway, [guid = baseline->guid](const CorridorBaseline& away) {
-        return away.guid == guid; // it stands there as it was when its alignment was away once
-    });
+    const Guid guid = baseline->guid;
     baselines.erase(baselines.begin() + index);
-    removeBaselineFromReferences(index);
+    editLineAddresses([&](FeatureLineAddress& line) { line.baselineRemoved(index, guid); });
     structureChanged();
     return true;
 }

@@ -39,7 +39,9 @@ void RvcImpCorridor::fields(FieldList& file) {
         }
     }
     file.valueSinceAs<uint32_t>(1020, stationReferenceKind, StationReferenceKind::plainStations);
-    fileBaselines(file, partial);
+    fileBaselines(file, baselines, partial);
+    if (file.reading() && file.kind() == FilerKind::file) repairGuids();
+    if (file.kind() == FilerKind::undo) fileBaselines(file, baselinesAway, false);
     passOverFlag(file, 215, 218);
     if (version >= 465) {
         file.value(extentsMin);
@@ -83,17 +85,12 @@ void RvcImpCorridor::fileOptions(FieldList& file) {
     file.value(optionWord);
 }
 
-void RvcImpCorridor::fileBaselines(FieldList& file, bool partial) {
-    const uint32_t count = file.count(baselines.size());
-    if (file.reading()) {
-        baselines.clear();
-        for (uint32_t i = 0; i < count && file; ++i)
-            baselines.emplace_back(stationReferenceKind).fields(file, stationReferenceKind, partial, i + 1);
-        if (file.kind() == FilerKind::file) repairGuids();
-        return;
-    }
-    for (size_t i = 0; i < baselines.size(); ++i)
-        baselines[i].fields(file, stationReferenceKind, partial, i + 1);
+void RvcImpCorridor::fileBaselines(FieldList& file, std::vector<CorridorBaseline>& list, bool partial) {
+    const uint32_t count = file.count(list.size());
+    if (file.reading()) list.clear();
+    for (uint32_t i = 0; i < count && file; ++i)
+        (file.reading() ? list.emplace_back(stationReferenceKind) : list[i])
+            .fields(file, stationReferenceKind, partial, i + 1);
 }
 
 /// Gives baselines and regions of old drawings, which have no GUIDs, the same ones each time that such a drawing is

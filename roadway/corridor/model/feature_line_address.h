@@ -4,7 +4,10 @@
 #include "platform/common/guid.h"
 #include "platform/host/db/object_id.h"
 
+#include <functional>
 #include <string>
+
+class FieldList;
 
 /// The baseline of an assembly whose points make a set of feature lines.
 struct FeatureLineOwner {
@@ -23,9 +26,14 @@ struct FeatureLineAddress {
     uint32_t baseline = 0;
     FeatureLineOwner owner;
     std::string code;
-    uint32_t line = 0; // among those with this code
+    uint32_t line = 0;      // among those with this code
+    Guid lostBaseline = {}; // along which the line lay; null: it is there
 
     /// Keeps the address on its line after a baseline has gone; when the line lay along that, it names none.
-    void baselineRemoved(uint32_t removed);
+    void baselineRemoved(uint32_t removed, const Guid& guid);
+    /// Names a line along a baseline again that has come back behind all others.
+    void baselineReturned(uint32_t returned, const Guid& guid);
+    void fileBaseline(FieldList& file);
     bool operator==(const FeatureLineAddress&) const = default;
 };
+using EditAddress = std::function<void(FeatureLineAddress&)>;

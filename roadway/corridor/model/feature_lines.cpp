@@ -112,12 +112,24 @@ bool FeatureLineOwner::isSameAs(const FeatureLineOwner& other) const {
     return alignmentId == other.alignmentId && (!alignmentId.isNull() || guid == other.guid);
 }
 
-void FeatureLineAddress::baselineRemoved(uint32_t removed) {
+void FeatureLineAddress::baselineRemoved(uint32_t removed, const Guid& guid) {
     constexpr uint32_t none = RvcDbCorridor::noIndex;
-    if (baseline == removed)
+    if (baseline == removed) {
         baseline = none;
-    else if (baseline > removed && baseline != none)
+        lostBaseline = guid;
+    } else if (baseline > removed && baseline != none)
         --baseline;
+}
+
+void FeatureLineAddress::baselineReturned(uint32_t returned, const Guid& guid) {
+    if (lostBaseline != guid) return;
+    baseline = returned;
+    lostBaseline = {};
+}
+
+void FeatureLineAddress::fileBaseline(FieldList& file) {
+    file.value(baseline);
+    if (file.kind() == FilerKind::undo) file.value(lostBaseline); // in a file it has gone for good
 }
 
 void BaselineFeatureLines::transformBy(const CxGeMatrix3d& matrix) {

@@ -288,9 +288,8 @@ public:
     std::optional<uint32_t> surfaceIndexFromGuid(const Guid& guid) const;
     /// Takes over what users changed in the surfaces of the drawing: names, descriptions and styles.
     void refreshSurfaces();
-    /// Masks, slope patterns and the lines that follow the corridor keep their feature lines when a baseline is gone;
-    /// those along it name none then.
-    void removeBaselineFromReferences(uint32_t baseline);
+    /// Edits the addresses of all feature lines that masks, slope patterns and the lines that follow the corridor have.
+    void editLineAddresses(const std::function<void(FeatureLineAddress&)>& edit);
     /// Renames a surface; its masks stay with it.
     void renameSurface(CorridorSurface& surface, const std::string& name);
     /// Gives a surface the default style and material where it has none.
@@ -492,7 +491,7 @@ private:
     void fileStationRecords(FieldList& file);
     void fileTransitionGroups(FieldList& file);
     void saveTransitionGroups();
-    void fileBaselines(FieldList& file, bool partial);
+    void fileBaselines(FieldList& file, std::vector<CorridorBaseline>& list, bool partial);
     void repairGuids();
 
     std::map<Guid, RvcCorridorTransitionGroupVector> transitionGroups_;

@@ -28,9 +28,6 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
     std::vector<Guid> keys;
     region->collectLocationKeys(keys);
     releaseGeometryLocations(baseline.alignmentId, keys);
-    std::erase_if(baseline.regionsAway, [guid = region->stations.guid](const CorridorRegion& away) {
-        return away.stations.guid == guid; // it stands there as it was when its assembly was away once
-    });
     baseline.regions.erase(baseline.regions.begin() + regionIndex);
     setBaselineStateWithUndo(baselineIndex, BuildState::partly); // regions beside it may have to follow
     regionEndsChanged(baselineIndex);

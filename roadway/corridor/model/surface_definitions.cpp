@@ -34,7 +34,7 @@ void fileMaterial(FieldList& file, CxDbObjectId& material) {
 void fileMaskReference(FieldList& file, RvcFeatureLineReference& reference) {
     const uint16_t version = file.version();
     FeatureLineAddress& address = reference.address;
-    file.value(address.baseline);
+    address.fileBaseline(file);
     file.value(address.line);
     fileCodeName(file, address.code);
     file.value(reference.isReversed);
@@ -50,7 +50,7 @@ void fileMaskReference(FieldList& file, RvcFeatureLineReference& reference) {
 }
 
 void filePatternLine(FieldList& file, RvcFeatureLineReference& reference) {
-    file.value(reference.address.baseline);
+    reference.address.fileBaseline(file);
     file.value(reference.address.line);
     file.value(reference.address.code);
     file.value(reference.isReversed);

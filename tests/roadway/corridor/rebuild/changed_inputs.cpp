@@ -6,6 +6,8 @@
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/road_lines.h"
 
+#include <random>
+
 namespace {
 
 /// Two baselines on the road. The first has three regions with two assemblies, 0 to 60; the second lies beside it.
@@ -184,6 +186,42 @@ TEST_F(ChangedInputs, BringBackTheRegionsThatWentWithThem) {
     erase(second, true);
     erase(second, false);
     EXPECT_EQ(regions(), 2u) << "undo had brought it back, and it lies elsewhere now";
+}
+
+// What the corridor has follows from what is there, in whatever order that went and came.
+TEST_F(ChangedInputs, TakeTheirPartsOfTheCorridorAlongAndBringThemBack) {
+    edit<RvcDbCorridor>(id, [](auto& corridor) {
+        corridor.addSurface("Road");
+        corridor.addSurfaceMask("Road", {.name = "Edges", .references = {{.address = {.code = "Edge"}}}});
+    });
+    drawing.undo().clear();
+    const auto expected = [&] {
+        const size_t ofFirst = first.isErased() ? 0 : 1, ofSecond = second.isErased() ? 0 : 1;
+        std::map<CxDbObjectId, size_t> regions{{beside, ofFirst}};
+        if (!road.alignment.isErased()) regions[road.alignment] = 2 * ofFirst + ofSecond;
+        return regions;
+    };
+    std::minstd_rand random;
+    for (int step = 0; step < 200; ++step) {
+        const CxDbObjectId object = std::array{road.alignment, first, second}[random() / 64 % 3];
+        if (const auto choice = random() / 64 % 4; choice == 0)
+            drawing.undo().undo();
+        else if (choice == 1)
+            drawing.undo().redo();
+        else {
+            const CommandScope command(drawing, "ERASE");
+            open<CxDbObject>(object, Access::write, {.acceptErased = true})->erase(!object.isErased());
+        }
+        std::map<CxDbObjectId, size_t> regions;
+        for (const CorridorBaseline& baseline : model.baselines)
+            regions[baseline.alignmentId] = baseline.regions.size();
+        ASSERT_EQ(regions, expected()) << "after step " << step;
+        const uint32_t named = model.surfaceMasks.at("Road").at(0).references.at(0).address.baseline;
+        const CorridorBaseline* masked = model.baselineAt(named);
+        ASSERT_EQ(masked ? masked->alignmentId : CxDbObjectId(),
+                  road.alignment.isErased() ? CxDbObjectId() : road.alignment)
+            << "after step " << step;
+    }
 }
 
 // The grip in the middle moves the whole assembly in the drawing, that of an offset baseline only this one.
