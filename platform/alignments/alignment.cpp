@@ -135,7 +135,6 @@ void RvcDbAlignment::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
     const bool isParent = curbReturn_ || (offsetData_ && change.source.objectId() == offsetData_->parent);
     if (!isParent || change.kind != RelatedChange::Kind::modified || !saysGeometry(change.what)) return;
-    if (change.source.isUndoing()) return;
     if (const WriteAccess write(*this); write) follow();
 }
 

@@ -137,8 +137,8 @@ class ActionRelations : public TesObjRelGraphNotificationProtocol {
 public:
     void notify(CxDbObject* target, const RelatedChange& change) override {
         auto& action = static_cast<RvcDbAssocActionBody&>(*target);
-        if (change.source.isUndoing() || change.kind == RelatedChange::Kind::unerased ||
-            action.status() == CxDbAssocActionBody::done || action.objectId() == actions().evaluated)
+        if (change.kind == RelatedChange::Kind::unerased || action.status() == CxDbAssocActionBody::done ||
+            action.objectId() == actions().evaluated)
             return;
         const WriteAccess write(action);
         if (!write) return;

@@ -4,6 +4,7 @@
 #include "platform/common/reset.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
+#include "platform/host/db/entity.h"
 #include "platform/host/rx/events.h"
 
 #include <algorithm>
@@ -17,6 +18,7 @@ struct Pass {
     std::set<CxDbObjectId> waiting, busy;
     std::unordered_set<CxDbObjectId> known;         // those that wait, and others that are not derived
     std::unordered_map<CxDbObjectId, size_t> calls; // of one pass
+    CxDbObjectIdArray undone;                       // what undo has changed
 };
 
 Pass& pass() { return globalState<Pass>(); }
@@ -48,6 +50,19 @@ void follow(CxDbObjectId id) {
     });
 }
 
+/// Lets all take part that depend on what undo has changed.
+void takeUndone() {
+    CxDbObjectIdArray reached = std::exchange(pass().undone, {});
+    std::unordered_set<CxDbObjectId> known(reached.begin(), reached.end());
+    for (size_t next = 0; next < reached.size(); ++next) {
+        const CxDbObjectId id = reached[next];
+        followLater(id);
+        if (auto* entity = dynamic_cast<CxDbEntity*>(objectBehind(id))) entity->recordGraphicsModified();
+        for (const CxDbObjectId dependent : dependentsOf(id))
+            if (known.insert(dependent).second) reached.push_back(dependent);
+    }
+}
+
 class PassReactor : public CxRxEventReactor {
 public:
     PassReactor() { CxRxEvent::host().add(this); }
@@ -65,7 +80,10 @@ void followLater(CxDbObjectId id) {
     if (dynamic_cast<DerivedObject*>(objectBehind(id))) now.waiting.insert(id);
 }
 
+void followUndone(CxDbObjectId id) { pass().undone.push_back(id); }
+
 void followChanges() {
+    takeUndone();
     Pass& now = pass();
     const bool isOutermost = now.busy.empty();
     if (isOutermost)

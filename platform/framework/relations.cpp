@@ -182,6 +182,7 @@ private:
         if (const auto* entity = dynamic_cast<const CxDbEntity*>(&source))
             for (const CxDbObjectId user : livingOf(relations(source).dependentsOf(entity->layerId())))
                 followLater(user);
+        if (source.isUndoing()) return followUndone(source.objectId());
         for (const CxDbObjectId receiver : livingOf(relations(source).dependentsOf(source.objectId()))) {
             if (receiver == source.objectId()) continue;
             followLater(receiver);

@@ -8,8 +8,9 @@
 // the source, themselves and others. While one is busy with a call its next ones wait, and a call that waits already is
 // not queued again. Nobody hears of its own change, and erased objects hear nothing.
 //
-// Undo and redo send the same calls while `isUndoing` holds for the source, cloning and inserting drawings while
-// `isCxDbObjectIdsInFlux` holds. What follows from that is up to the receiver.
+// Undo, redo and the end of a transaction that is rolled back send no calls: what receivers did on account of a change
+// comes back with it. All that depends on it is drawn anew, and derived data compares, see derived.h. Cloning and
+// inserting drawings send the same calls while `isCxDbObjectIdsInFlux` holds; what follows is up to the receiver.
 #pragma once
 
 #include "platform/framework/change.h"

@@ -211,7 +211,7 @@ bool RvcDbVAlignment::getAttribute(RvcAttribute& attribute, const RvcAttributeCo
 
 void RvcDbVAlignment::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
-    if (!saysGeometry(change.what) || change.source.isUndoing()) return;
+    if (!saysGeometry(change.what)) return;
     if (const WriteAccess write(*this); write && kind() != sampled) follow();
 }
 

@@ -117,7 +117,7 @@ Crvx::ErrorStatus RvcDbSampleLineGroup::subErase(bool erasing) {
 void RvcDbSampleLineGroup::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
     if (change.source.objectId() != alignment_ || !saysGeometry(change.what)) return;
-    if (!change.source.isUndoing()) followAlignment();
+    followAlignment();
     changed();
 }
 

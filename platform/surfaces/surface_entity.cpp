@@ -166,7 +166,7 @@ void RvcDbSurfaceTin::onRelated(const RelatedChange& change) {
     RvcDbSurface::onRelated(change);
     const CxDbObjectId id = change.source.objectId();
     if (!std::ranges::count(regionReactors(), id)) return;
-    if (change.source.isUndoing() || change.source.isCxDbObjectIdsInFlux()) return;
+    if (change.source.isCxDbObjectIdsInFlux()) return;
     if (const WriteAccess write(*this); write) takeRegion(id);
 }
 

@@ -181,7 +181,7 @@ void RvcDbAssembly::onRelated(const RelatedChange& change) {
     const auto* subassembly = dynamic_cast<const RvcDbSubassembly*>(&change.source);
     const bool drawsOtherwise = subassembly && noteDrawingInputs(subassembly->imp());
     const bool idsAreInFlux = isCxDbObjectIdsInFlux() || change.source.isCxDbObjectIdsInFlux();
-    if (!subassembly || isUndoing() || change.source.isUndoing() || idsAreInFlux) return;
+    if (!subassembly || idsAreInFlux) return;
 
     if (change.kind == RelatedChange::Kind::erased) {
         // A command that was given both may erase the assembly next, which is to come back as it was.
@@ -209,7 +209,7 @@ bool RvcDbAssembly::dropErasedSubassemblies() {
 
 Crvx::ErrorStatus RvcImpAssembly::erased(bool erasing) {
     // What the same command has erased before goes with the assembly, and is to come back with it.
-    if (erasing && !entity()->isUndoing())
+    if (erasing)
         for (const CxDbObjectId id : structure.getSubassemblyIds())
             if (const auto subassembly = open<RvcDbSubassembly>(id, Access::write, {.acceptErased = true}))
                 subassembly->erase(false);

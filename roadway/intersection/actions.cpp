@@ -107,7 +107,7 @@ void RvcDbIntersection::provideActions() {
 
 void RvcDbIntersection::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
-    if (change.kind != RelatedChange::Kind::unerased || change.source.isUndoing()) return;
+    if (change.kind != RelatedChange::Kind::unerased) return;
     returned_.push_back(change.source.objectId());
     if (!CommandScope::defer(objectId())) commandEnded({});
 }

@@ -93,7 +93,7 @@ CxDbObjectId firstSectionCorridor(const CxDbObjectIdArray& sections) {
 void sectionCorridorModifiedHook(CxDbObject& watching, CxDbObject& notifying, RelatedChange::Kind kind) {
     const auto* group = dynamic_cast<RvcDbSampleLineGroup*>(&watching);
     const auto* line = dynamic_cast<RvcDbSampleLine*>(&notifying);
-    if (!group || !line || kind != RelatedChange::Kind::modified || group->isUndoing() || line->isUndoing()) return;
+    if (!group || !line || kind != RelatedChange::Kind::modified) return;
     // One of the sections does the work at the end of the command.
     CxDbObjectId worker = firstSectionCorridor(line->sections());
     const bool isLacking = worker.isNull() && std::ranges::count(group->sources(), RvcSampledObjectInfo::corridor,

@@ -138,8 +138,7 @@ bool RvcDbSectionCorridor::commandEnded(std::string_view command) {
 void RvcDbSectionCorridor::onRelated(const RelatedChange& change) {
     RvcDbGeo::onRelated(change);
     if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) return recordGraphicsModified();
-    if (change.kind != RelatedChange::Kind::erased || change.source.isUndoing()) return;
-    if (change.source.isCxDbObjectIdsInFlux()) return;
+    if (change.kind != RelatedChange::Kind::erased || change.source.isCxDbObjectIdsInFlux()) return;
     if (change.source.objectId() != sourceId() || valueOf(*this, attr::sectionMode, 0) != 1) return;
     if (const WriteAccess write(*this); write)
         setValue(*this, attr::sectionMode, 0); // nothing is left that could follow the widths of the line

@@ -181,8 +181,7 @@ void RvcCSVEditorData::collectReferences(ReferenceCollector& references) const {
 void TesObjRelGraphNotificationProtocolRvcCSVEditorData::notify(CxDbObject* target, const RelatedChange& change) {
     const bool isGone = change.kind == RelatedChange::Kind::erased &&
                         change.source.objectId() == static_cast<RvcCSVEditorData*>(target)->editedObjectId();
-    if (isGone && !change.source.isUndoing() && !target->isCxDbObjectIdsInFlux())
-        closeSectionEditor(*target->database());
+    if (isGone && !target->isCxDbObjectIdsInFlux()) closeSectionEditor(*target->database());
 }
 void TesObjRelGraphNotificationProtocolRvcCSVEditorData::collectDependencies(const CxDbObject* target,
                                                                              ReferenceCollector& references) {

@@ -65,7 +65,7 @@ void RvcImpSubassembly::fields(FieldList& file) {
     if (version >= 664) file.value(auxiliaryString);
     if (version >= 705) file.value(extraOption);
     if (version >= 921) file.value(drawable);
-    if (file.reading() && file.kind() == FilerKind::file) noteDrawingInputs(*this);
+    if (file.reading()) noteDrawingInputs(*this);
 }
 
 /// Takes the name out of drawings in which subassemblies had one name only.

@@ -13,7 +13,7 @@
 
 namespace {
 
-uint64_t lastCommandNumber = 0; // never goes back, a test's reset included
+uint64_t lastCommandNumber = namelessCommand; // never goes back, a test's reset included
 
 struct Commands {
     uint64_t number = 0; // 0 while none runs
@@ -102,7 +102,7 @@ void workOnCopy(CxDbObjectId copy) {
 CommandScope::CommandScope(CxDbDatabase& drawing, std::string name, CxDbObjectIdArray objects) : drawing_(drawing) {
     Commands& now = commands();
     if (now.objects.empty()) {
-        now.number = ++lastCommandNumber;
+        now.number = name.empty() ? namelessCommand : ++lastCommandNumber;
         now.name = upperCase(name);
     }
     now.objects.push_back(std::move(objects));

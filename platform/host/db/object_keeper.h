@@ -83,6 +83,8 @@ public:
     static void tellWaiting();
     static void tellNow(CxDbObject& object);
     static void tellErased(CxDbObject& object);
+    /// Tells that undo has changed the object. While it is open, or other news of it waits, that comes later, with it.
+    static void tellUndone(CxDbObject& object);
 
     /// Gives the object its place in the drawing.
     static CxDbObject& settle(CxDbDatabase& drawing, std::unique_ptr<CxDbObject> object, CxRxClass* type,
@@ -110,8 +112,9 @@ public:
     static bool isInFlux(const CxDbDatabase& drawing) { return drawing.idsInFlux_ != 0; }
 };
 
-/// Number of the command that runs, never 0 and never used again; 0 while none runs.
+/// Number of the command that runs, never used again; `namelessCommand` for updates of no command, 0 while none runs.
 uint64_t& runningCommand();
+constexpr uint64_t namelessCommand = 1;
 /// Lets the command that runs work on a copy too, see CommandScope::worksOn.
 void workOnCopy(CxDbObjectId copy);
 

@@ -146,6 +146,11 @@ void ObjectKeeper::tellErased(CxDbObject& object) {
     if (object.readers_ == 1 && std::exchange(object.closeWaits_, false)) contain([&] { object.subClose(); });
 }
 
+void ObjectKeeper::tellUndone(CxDbObject& object) {
+    const bool isToldLater = object.readers_ || object.newsWaits_;
+    isToldLater ? object.setModified() : tellNow(object);
+}
+
 OpenedObject openObject(CxDbObjectId id, Access access, const CxRxClass* wanted, const OpenOptions& options) {
     return ObjectKeeper::open(id, access, wanted, options);
 }

@@ -45,7 +45,8 @@ uint64_t undoEpoch(const CxDbObject& object) {
 }
 
 uint64_t UndoStack::epoch() {
-    if (isStepOpen() && (undo_.steps.empty() || (runningCommand() && runningCommand() != command_))) {
+    const bool isNextCommand = runningCommand() > namelessCommand && runningCommand() != command_;
+    if (isStepOpen() && (undo_.steps.empty() || isNextCommand)) {
         undo_.steps.push_back(undo_.entries.size());
         command_ = runningCommand();
         ++epoch_;
@@ -78,9 +79,8 @@ Crvx::ErrorStatus UndoStack::playStep(Log& from, Log& to) {
     to.steps.push_back(to.entries.size());
     command_ = 0;
     const ValueScope outsideCommands(runningCommand(), uint64_t{0}); // nothing is put off to the end of one
-    Log unrecorded;
-    const auto status = playBack(entries, to, unrecorded);
-    const Unrecorded derived(drawing_);
+    const Unrecorded reactions(drawing_);
+    const auto status = playBack(entries, to);
     tellChangeEnded();
     return status;
 }
@@ -106,37 +106,32 @@ struct Touched {
 void tellOf(const Touched& touched) {
     CxDbObject* object = objectBehind(touched.object);
     if (!object) return;
-    const bool isBackOrGone = object->isErased() != touched.wasErased;
-    if (isBackOrGone) {
-        ObjectKeeper::forgetChange(*object); // that it is back, or gone, says all
-        ObjectKeeper::tellErased(*object);
-    }
-    // Whoever heard of the news may have changed the object again. That is told at once, since later it would pass for
-    // a change after the undo.
-    if (!isBackOrGone || object->isModified()) object->setModified();
+    if (object->isErased() == touched.wasErased) return ObjectKeeper::tellUndone(*object);
+    ObjectKeeper::forgetChange(*object); // that it is back, or gone, says all
+    ObjectKeeper::tellErased(*object);
 }
 
 } // namespace
 
-Crvx::ErrorStatus UndoStack::playBack(const std::vector<UndoEntry>& entries, Log& to, Log& reactions) {
+Crvx::ErrorStatus UndoStack::playBack(const std::vector<UndoEntry>& entries, Log& to) {
     Crvx::ErrorStatus result = Crvx::eOk;
     {
         const PartialChange change;
         const ValueScope playing(playing_, true);
-        const ValueScope target(target_, &to);
-        ++epoch_;
         std::vector<Touched> touched;
         std::set<CxDbObjectId> known;
-        for (const UndoEntry& entry : entries | std::views::reverse) {
-            if (known.insert(entry.object).second) touched.push_back({entry.object, entry.object.isErased()});
-            auto status = Crvx::eOutOfMemory;
-            contain([&] { status = play(entry); });
-            if (!result) result = status;
+        {
+            const ValueScope target(target_, &to);
+            ++epoch_;
+            for (const UndoEntry& entry : entries | std::views::reverse) {
+                if (known.insert(entry.object).second) touched.push_back({entry.object, entry.object.isErased()});
+                auto status = Crvx::eOutOfMemory;
+                contain([&] { status = play(entry); });
+                if (!result) result = status;
+            }
         }
-        target_ = &reactions;
         ++epoch_;
         std::ranges::for_each(touched, tellOf);
-        ObjectKeeper::tellWaiting();
     }
     ++epoch_;
     clearWhenIdle();
@@ -172,7 +167,7 @@ void UndoStack::rollBack(uint64_t mark) {
     // Whoever hears of the rollback may change something: that belongs to the step in which the transaction ran.
     if (log.steps.size() < steps) log.steps.push_back(log.entries.size());
     Log forgotten;
-    playBack(entries, forgotten, log);
+    playBack(entries, forgotten);
     dropEmptySteps();
     if (!PartialChange::isRunning()) tellChangeEnded();
 }

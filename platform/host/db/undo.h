@@ -2,9 +2,10 @@
 //
 // Every change goes onto the undo stack of its drawing: whole objects (the first `assertWriteEnabled` of a command),
 // coded records, additions and erasures, in the order in which they were completed. What changes during a command is
-// one step; what changes outside of any belongs to the step before, or begins one. Undo plays a step back in exact
-// reverse order, and what is recorded while it does is the redo. Those who hear of it only bring derived data in line,
-// see derived.h in platform/framework: nothing of that is recorded.
+// one step. What changes outside of any belongs to the step before, or begins one, and so do the updates that follow
+// from it: a scope without a name begins no step. Undo plays a step back in exact reverse order, and what is recorded
+// while it does is the redo. Nobody has to follow: what others changed on account of a change comes back with it, and
+// derived data compares, see derived.h in platform/framework.
 #pragma once
 
 #include "platform/host/db/field_list.h"
@@ -69,9 +70,8 @@ private:
 
     Crvx::ErrorStatus playStep(Log& from, Log& to);
     static std::vector<UndoEntry> takeFrom(Log& log, size_t first);
-    /// Plays entries back in reverse order, then tells the news. What is recorded meanwhile goes to `to`, what those
-    /// who hear of it change to `reactions`.
-    Crvx::ErrorStatus playBack(const std::vector<UndoEntry>& entries, Log& to, Log& reactions);
+    /// Plays entries back in reverse order, then tells the news. What is recorded until then goes to `to`.
+    Crvx::ErrorStatus playBack(const std::vector<UndoEntry>& entries, Log& to);
     Crvx::ErrorStatus play(const UndoEntry& entry);
     void rollBack(uint64_t mark);
     void forget(CxDbObject& object, uint64_t mark);
@@ -159,7 +159,8 @@ private:
 /// come as often as there are objects in the queue, then again after the next command in their drawing.
 class CommandScope {
 public:
-    /// `objects` are what the command was given, or what a drag holds by its grips. No name: updates of no command.
+    /// `objects` are what the command was given, or what a drag holds by its grips. No name: updates of no command,
+    /// which belong to the undo step before them.
     explicit CommandScope(CxDbDatabase& drawing, std::string name = {}, CxDbObjectIdArray objects = {});
     ~CommandScope();
     CommandScope(const CommandScope&) = delete;

@@ -75,7 +75,7 @@ void RvcDbCorridor::recordChange(ChangeCode code, const ChangeKeys& at) {
         }
         imp().recordedBaselines.add(epoch, code, at);
     }
-    if (CommandScope::isRunning() && !isRebuilding_ && !isUndoing()) requestRebuild(Request::edited);
+    if (CommandScope::isRunning() && !isRebuilding_) requestRebuild(Request::edited);
 }
 
 Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* addressee) {

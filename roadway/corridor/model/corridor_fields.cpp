@@ -15,6 +15,15 @@ void passOverFlag(FieldList& file, uint16_t firstVersion, uint16_t lastVersion) 
     if (file.version() >= firstVersion && file.version() <= lastVersion) file.value(false);
 }
 
+/// The assemblies whose regions are to be built anew.
+std::set<CxDbObjectId> assembliesToApply(const RvcImpCorridor& corridor) {
+    std::set<CxDbObjectId> assemblies;
+    for (const CorridorBaseline& baseline : corridor.baselines)
+        for (const CorridorRegion& region : baseline.regions)
+            if (baseline.build.isOutOfDate() || region.build.isOutOfDate()) assemblies.insert(region.assemblyId);
+    return assemblies;
+}
+
 } // namespace
 
 void RvcImpCorridor::fields(FieldList& file) {
@@ -35,7 +44,8 @@ void RvcImpCorridor::fields(FieldList& file) {
         file.value(rebuildAutomatic);
         if (version >= 169) {
             if (version < 1020) file.value(wasOutOfDate);
-            file.softPointers(modifiedAssemblyIds);
+            std::set<CxDbObjectId> assemblies = assembliesToApply(*this); // others read them; here regions compare
+            file.softPointers(assemblies);
         }
     }
     file.valueSinceAs<uint32_t>(1020, stationReferenceKind, StationReferenceKind::plainStations);

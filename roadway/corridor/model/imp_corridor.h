@@ -100,7 +100,6 @@ public:
     StationReferenceKind stationReferenceKind = StationReferenceKind::geometryLocations; // of all its stations
     BuildRecord build;                          // of what concerns all baselines
     bool rebuildAutomatic = false;              // otherwise a change only marks the corridor out of date
-    std::set<CxDbObjectId> modifiedAssemblyIds; // their regions are to be applied again
     CxDbObjectId styleId, codeSetStyleId;
     CodeSwitches codeSwitches;
     CxDbObjectId auxiliaryObjectId; // not filed
@@ -155,8 +154,9 @@ public:
     void followInputs();
     /// A number that stands for everything that the corridor is to be built from, and for what was built of it.
     uint64_t buildRevision() const;
-    /// Prepares a rebuild: marks regions whose assembly runs other code now, or has yet to be laid out.
-    void refreshRegionAssemblies();
+    /// Prepares a rebuild: marks regions whose assembly runs other code now, or has yet to be laid out. True: there are
+    /// some.
+    bool refreshRegionAssemblies();
     /// Marks the corridor, and a baseline if given, out of date. Call it after every change of what is built.
     void structureChanged(std::optional<uint32_t> baseline = {});
     /// Marks one region out of date. Call it after a change that makes no difference to other regions.

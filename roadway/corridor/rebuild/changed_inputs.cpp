@@ -26,9 +26,9 @@ namespace {
 /// Whether what is built from the object may come out otherwise.
 bool concernsGeometry(const RelatedChange& change) {
     if (change.kind != RelatedChange::Kind::modified) return true;
-    if (change.source.isA()->derivesFrom(desc<RvcDbSurface>()) && !change.source.isUndoing())
+    if (change.source.isA()->derivesFrom(desc<RvcDbSurface>()))
         return hasChange(change.what, Change::geometry); // other entities may say nothing
-    if (change.source.isA()->derivesFrom(desc<RvcDbAssembly>()) && !change.source.isUndoing())
+    if (change.source.isA()->derivesFrom(desc<RvcDbAssembly>()))
         return hasChange(change.what, Change::geometry, AssemblyChange::drawsOtherwise) ||
                hasChange(change.what, Change::settings, Change::assemblyStructure);
     return saysGeometry(change.what) || hasChange(change.what, Change::settings, Change::assemblyStructure);
@@ -70,9 +70,8 @@ void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
             }
     };
     for (CorridorRegion& region : baseline.regions) {
-        if (!corridor.modifiedAssemblyIds.contains(region.assemblyId)) continue;
         const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
-        if (!assembly) continue;
+        if (!assembly || assembly->getAssemblyData() == region.assemblyData) continue;
         for (const auto& [old, now] : findReplacements(region.assemblyData, assembly->getAssemblyData())) {
             if (now.isNull()) continue;
             for (RvcCorridorTransitionGroup& group : groups) {
@@ -178,19 +177,19 @@ void RvcImpCorridor::followInputs() {
     }
 }
 
-void RvcImpCorridor::refreshRegionAssemblies() {
+bool RvcImpCorridor::refreshRegionAssemblies() {
     std::set<CxDbObjectId> assemblies;
     for (const CorridorBaseline& baseline : baselines)
         for (const CorridorRegion& region : baseline.regions)
             assemblies.insert(region.assemblyId);
+    bool haveChanged = false;
     for (const CxDbObjectId id : assemblies) {
         const auto assembly = open<RvcDbAssembly>(id, Access::read);
-        if (!assembly || !assembly->refreshSubassemblies()) continue;
-        modifiedAssemblyIds.insert(id);
-        updateForModifiedObject(*assembly);
+        if (assembly && assembly->refreshSubassemblies()) haveChanged |= updateForModifiedObject(*assembly);
     }
     for (uint32_t baseline = 0; baseline < baselineCount(); ++baseline)
         followReplacedSubassemblies(*this, baseline);
+    return haveChanged;
 }
 
 bool RvcDbCorridor::updateForModifiedObject(const CxDbObject& modified) {
@@ -207,11 +206,9 @@ void RvcDbCorridor::onRelated(const RelatedChange& change) {
     const CxDbObject& source = change.source;
     if (source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
     // The next rebuild takes over its pay items: undo of this change brings back those from before.
-    if (source.objectId() == imp().codeSetStyleId && !source.isUndoing() &&
-        givesOtherPayItems(source, imp().featureLineCodes))
+    if (source.objectId() == imp().codeSetStyleId && givesOtherPayItems(source, imp().featureLineCodes))
         if (const WriteAccess access(*this); access) recordChange(ChangeCode::codeSetStyle);
     if (const auto own = surfaceIndexFromEntity(source.objectId())) { // made from the corridor, not the other way round
-        if (source.isUndoing()) return;
         if (change.kind == RelatedChange::Kind::modified)
             followSurfaces();
         else
@@ -221,10 +218,6 @@ void RvcDbCorridor::onRelated(const RelatedChange& change) {
     if (isReference(*this) || isRebuilding_ || !concernsGeometry(change)) return;
     if (isCxDbObjectIdsInFlux() || source.isCxDbObjectIdsInFlux()) return;
 
-    const bool isAssembly = source.isA()->derivesFrom(desc<RvcDbAssembly>());
-    if (isAssembly && source.isErased()) imp().modifiedAssemblyIds.erase(source.objectId());
-    if (isAssembly && !source.isErased()) imp().modifiedAssemblyIds.insert(source.objectId());
-    if (source.isUndoing()) return; // what it had changed here is undone too
     bool isAffected = updateForModifiedObject(source);
     if (change.kind == RelatedChange::Kind::erased)
         if (const WriteAccess access(*this); access) isAffected |= releaseErasedInput(*this, source.objectId());

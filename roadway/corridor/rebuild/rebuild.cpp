@@ -123,7 +123,6 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
         const auto result = buildBaseline(baseline);
         if (failure == Crvx::eOk) failure = result;
     }
-    if (failure == Crvx::eOk) modifiedAssemblyIds.clear();
     for (uint32_t i = 0; i < baselineCount() && !isCorridorStatic(); ++i)
         endAtCorners(*this, i);
     updateCodeSetStylesAndFeatureLines(force);
@@ -138,7 +137,6 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     const ToleranceScope tolerance(rebuildTolerance);
     refreshLayerTargets(regionsOf(std::array{index}));
     const auto result = buildBaseline(index);
-    if (baselines.size() == 1 && result == Crvx::eOk) modifiedAssemblyIds.clear();
     endAtCorners(*this, index);
     updateCodeSetStylesAndFeatureLines(false);
     noteWhatWasBuilt();

@@ -14,28 +14,27 @@
 #include <array>
 #include <utility>
 
-/// Runs a rebuild that writes results in place: they are too large for undo, which makes the corridor out of date.
+/// Runs a rebuild that writes results in place: they are too large for undo, which makes the corridor out of date. The
+/// work is told whether assemblies have turned out to have changed, as their code was replaced.
 template <class Work> auto RvcDbCorridor::rebuilding(Work work) {
     assertWriteEnabled(false);
     const CodeWarningScope warnings;
     const ValueScope rebuilding(isRebuilding_, true);
     imp().changed(Change::geometry);
     recordGraphicsModified();
-    imp().refreshRegionAssemblies();
-    return work(imp());
+    const bool haveAssembliesChanged = imp().refreshRegionAssemblies();
+    return work(imp(), haveAssembliesChanged);
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildAll(bool force) {
-    if (!isUndoing()) {
-        request_ = Request::explicitly; // new regions ask for no further rebuild
-        intersectionHooks().updateRegions(objectId());
-    }
+    request_ = Request::explicitly; // new regions ask for no further rebuild
+    intersectionHooks().updateRegions(objectId());
     return build(force);
 }
 
 Crvx::ErrorStatus RvcDbCorridor::build(bool force) {
     request_ = Request::none;
-    const auto status = rebuilding([&](RvcImpCorridor& model) { return model.rebuildAll(force); });
+    const auto status = rebuilding([&](RvcImpCorridor& model, bool) { return model.rebuildAll(force); });
     const auto followers = finishRebuild();
     if (request_ == Request::edited) request_ = Request::none; // by the rebuild itself
     builtFor_ = imp().buildRevision();
@@ -45,7 +44,7 @@ Crvx::ErrorStatus RvcDbCorridor::build(bool force) {
 Crvx::ErrorStatus RvcDbCorridor::rebuildBaseline(uint32_t baseline) {
     // Elsewhere undo leaves the results out, since the next rebuild makes them again.
     if (imp().isCorridorStatic()) assertWriteEnabled();
-    return rebuilding([&](RvcImpCorridor& model) { return model.rebuildBaseline(baseline); });
+    return rebuilding([&](RvcImpCorridor& model, bool) { return model.rebuildBaseline(baseline); });
 }
 
 /// Whether a region is all that is to be built of its baseline, which is up to date afterwards then.
@@ -64,9 +63,8 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildRegion(uint32_t index, uint32_t region, 
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildRegions(std::span<const RvcImpCorridor::RegionPlace> regions, bool settle) {
     if (regions.empty()) return Crvx::eOk;
-    return rebuilding([&](RvcImpCorridor& model) {
-        // Where assemblies turn out to have changed, other regions are to be built too.
-        return model.rebuildRegions(regions, settle && model.modifiedAssemblyIds.empty());
+    return rebuilding([&](RvcImpCorridor& model, bool haveAssembliesChanged) {
+        return model.rebuildRegions(regions, settle && !haveAssembliesChanged); // other regions are to be built too then
     });
 }
 

@@ -216,8 +216,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
         if (const auto profiles = openOffsetProfiles(region, assembly->getAssemblyData())) return fail(profiles, 1830);
 
     // Undo of a rebuild alone brings back the structure that the region had before it.
-    const bool isOutdated = isApplied && region.assemblyData != assembly->getAssemblyData();
-    if (isOutdated || modifiedAssemblyIds.contains(region.assemblyId)) {
+    if (isApplied && region.assemblyData != assembly->getAssemblyData()) {
         record(ChangeCode::regionAssembly, {.baseline = baselineIndex, .region = regionIndex});
         region.rebuildOffsetBaselines(stationReferenceKind, baseline.alignmentId);
     }

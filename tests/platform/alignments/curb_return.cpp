@@ -236,7 +236,7 @@ TEST(CurbReturn, FollowsItsRoadsAndIsUndoneWithThem) {
     };
     for (const auto& [what, change] : changes) {
         {
-            const CommandScope command(corner.drawing);
+            const CommandScope command(corner.drawing, "EDIT");
             change();
         }
         // An edge that covers only a part of its road is not moved along by itself.

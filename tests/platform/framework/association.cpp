@@ -47,7 +47,7 @@ TEST(Association, DueActionsRunByRankAtTheEndOfTheCommand) {
     const auto rename = [&](const char* name) { open<RvcDbEntity>(source, Access::write)->setName(name); };
 
     {
-        const CommandScope command(drawing);
+        const CommandScope command(drawing, "EDIT");
         rename("a");
         rename("b");
         EXPECT_EQ(evaluated, "");

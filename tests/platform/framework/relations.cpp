@@ -180,39 +180,20 @@ TEST_F(RelationsTest, TellingWhileOpenCountsAsTold) {
     EXPECT_EQ(heard.size(), 2u);
 }
 
-TEST_F(RelationsTest, UndoSendsTheSameCallsWhileItLasts) {
-    const auto source = note(), receiver = note({source});
+TEST_F(RelationsTest, UndoCallsNobodyAndHasAllThatDependsOnItDrawnAnew) {
+    const auto source = note(), receiver = note({source}), beyond = note({receiver});
     {
         const CommandScope command(drawing, "EDIT");
         change(source);
         open<Note>(source, Access::write)->erase();
     }
     heard.clear();
-    answer = [](Note&, const RelatedChange& change) { EXPECT_TRUE(change.source.isUndoing()); };
+    open<Note>(beyond, Access::write)->recordGraphicsModified(false);
     drawing.undo().undo();
-    EXPECT_EQ(heard, (std::vector<Heard>{{receiver, source, Kind::unerased, {}}}));
-    answer = nullptr;
+    EXPECT_TRUE(heard.empty()) << "what others did on account of it comes back too";
+    EXPECT_TRUE(open<Note>(beyond, Access::read)->isGraphicsModified());
     change(source);
-    EXPECT_EQ(heard.size(), 2u);
-}
-
-TEST_F(RelationsTest, WhatIsChangedWhenAnObjectComesBackIsToldWhileUndoLasts) {
-    const auto source = note();
-    note({source});
-    {
-        const CommandScope command(drawing, "ERASE");
-        change(source);
-        open<Note>(source, Access::write)->erase();
-    }
-    heard.clear();
-    answer = [&](Note&, const RelatedChange& change) {
-        EXPECT_TRUE(change.source.isUndoing());
-        if (change.kind == Kind::unerased) RelationsTest::change(source);
-    };
-    drawing.undo().undo();
-    EXPECT_EQ(heard.size(), 2u);
-    open<Note>(source, Access::read).close();
-    EXPECT_EQ(heard.size(), 2u) << "whoever only reads it changes nothing";
+    EXPECT_EQ(heard.size(), 1u);
 }
 
 TEST_F(RelationsTest, ARevertedChangeIsNeverTold) {

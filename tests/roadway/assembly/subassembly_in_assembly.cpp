@@ -48,7 +48,7 @@ TEST_F(SubassemblyInAssembly, TakesOverTheStyleOfItsCodes) {
     const auto styleOfLane = [&] { return open<RvcDbSubassembly>(lane, Access::read)->codeSetStyleId(); };
     const CxDbObjectId before = styleOfLane(), style = drawing.currentLayer(); // any object serves
     {
-        const CommandScope command(drawing);
+        const CommandScope command(drawing, "EDIT");
         open<RvcDbAssembly>(road, Access::write)->setCodeSetStyleId(style);
     }
     EXPECT_EQ(styleOfLane(), style);
@@ -61,7 +61,7 @@ TEST_F(SubassemblyInAssembly, TakesOverTheStyleOfItsCodes) {
 TEST_F(SubassemblyInAssembly, GoesAndComesBackWithIt) {
     const std::string before = content();
     {
-        const CommandScope command(drawing);
+        const CommandScope command(drawing, "EDIT");
         open<RvcDbAssembly>(road, Access::write)->erase();
     }
     EXPECT_TRUE(lane.isErased());
@@ -74,7 +74,7 @@ TEST_F(SubassemblyInAssembly, StandsAloneWhenItIsBroughtBackByItself) {
     open<RvcDbSubassembly>(lane, Access::write)->erase();
     const std::string before = content();
     {
-        const CommandScope command(drawing);
+        const CommandScope command(drawing, "EDIT");
         open<CxDbObject>(lane, Access::write, {.acceptErased = true})->erase(false);
     }
     EXPECT_EQ(RvcDbSubassembly::getUnattachedSubassemblyIds(), CxDbObjectIdArray{lane});

@@ -125,7 +125,7 @@ struct EditedJunction : IntersectionCreation {
         CxDbDatabase copy;
         const WorkingDatabase there(&copy);
         EXPECT_EQ(copy.readBytes(std::move(bytes)), Crvx::eOk);
-        const CommandScope command(copy);
+        const CommandScope command(copy, "EDIT");
         RvcIntersectionCreationData wanted;
         {
             const auto old = open<RvcDbIntersection>(copy.getCxDbObjectId(id.handle()), Access::write);

@@ -90,7 +90,7 @@ TEST_F(Subassembly, UndoTakesBackEveryEditExactly) {
         SCOPED_TRACE(what);
         const std::string before = content();
         {
-            const CommandScope command(drawing);
+            const CommandScope command(drawing, "EDIT");
             edit(*open<RvcDbSubassembly>(id, Access::write));
         }
         const std::string after = content();

@@ -115,6 +115,19 @@ TEST_F(Undo, AnOrdinaryChangeEmptiesTheRedo) {
     EXPECT_EQ(drawing.undo().redoCount(), 0u);
 }
 
+TEST_F(Undo, TakesBackWhatFollowedFromAChangeOutsideOfCommands) {
+    const auto watched = addSign("watched"), follower = addSign("follower");
+    drawing.undo().clear();
+    setText(watched, "changed");
+    {
+        const CommandScope updates(drawing);
+        setText(follower, "follows");
+    }
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(textOf(watched), "watched");
+    EXPECT_EQ(textOf(follower), "follower");
+}
+
 TEST_F(Undo, AnUncommittedTransactionLeavesNoTrace) {
     const auto sign = addSign("before");
     setText(sign, "changed earlier in the same step");

@@ -54,13 +54,13 @@ TEST_F(CorridorTransitions, StayWhenTheirBaselineOrRegionGetsAnotherGuid) {
 
 TEST_F(CorridorTransitions, ComeBackWithTheDrawingAndWithUndo) {
     {
-        const CommandScope command(drawing);
+        const CommandScope command(drawing, "EDIT");
         corridor->setTransitionGroups(guid, {group(50, 150)});
     }
     const auto stored = corridor->getTransitionGroups(guid);
     settle();
     {
-        const CommandScope command(drawing);
+        const CommandScope command(drawing, "EDIT");
         corridor->setTransitionGroups(guid, stored);
         EXPECT_FALSE(corridor->isOutOfDate());
         corridor->setTransitionGroups(guid, {});

@@ -579,7 +579,6 @@ TEST_F(ChangedInputs, TakeWithThemWhatNeedsThemUntilUndoBringsThemBack) {
                 left.push_back(baseline.regions.size());
             EXPECT_EQ(left, regions);
             EXPECT_FALSE(isAimedAt(input));
-            EXPECT_FALSE(model.modifiedAssemblyIds.contains(input));
             drawing.undo().undo();
             EXPECT_EQ(isAimedAt(input), input == ground || input == edge);
             EXPECT_EQ(digest(), whole);

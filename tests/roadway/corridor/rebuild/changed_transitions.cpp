@@ -92,7 +92,7 @@ TEST_F(ChangedTransitions, LeaveAloneWhatWasOutOfDateBefore) {
 TEST_F(ChangedTransitions, GoWithUndo) {
     drawing.undo().clear();
     {
-        const CommandScope command(drawing);
+        const CommandScope command(drawing, "EDIT");
         sectionsBuilt({widening(25, 35)});
     }
     corridor.close();
@@ -163,7 +163,7 @@ TEST_F(ChangedTransitions, TakeTheirValuesBackWhereverTheResultsHaveBeen) {
     corridor.close();
     drawing.undo().clear();
     {
-        const CommandScope command(drawing);
+        const CommandScope command(drawing, "EDIT");
         open<RvcDbCorridor>(id, Access::write)->deleteRegion(line, 1);
     }
     drawing.undo().undo();

@@ -124,7 +124,10 @@ struct EditedRoad : RebuildTest {
         line->assertWriteEnabled();
         line->vertices = {{{-10, -5}}, {{90, end}}};
     }
-    void rebuild() { ASSERT_TRUE(rebuildCorridorsInDependencyOrder(drawing, false)); }
+    void rebuild() {
+        const CommandScope command(drawing, "REBUILD");
+        ASSERT_TRUE(rebuildCorridorsInDependencyOrder(drawing, false));
+    }
     void undoAll() {
         while (drawing.undo().undoCount() > 0)
             drawing.undo().undo();

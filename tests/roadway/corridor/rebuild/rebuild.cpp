@@ -412,7 +412,7 @@ TEST_F(Rebuild, AppliesOffsetBaselinesOnTheirOwnAlignment) {
     corridor.close();
     open<RvcDbAlignment>(line, Access::write)->setPath({{4, -20}, 0, 0, {{100}}});
     {
-        const CommandScope command(drawing);
+        const CommandScope command(drawing, "EDIT");
         open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
     }
     drawing.undo().undo();
@@ -447,7 +447,7 @@ TEST_F(Rebuild, LeadsParametersAlongTransitions) {
 
     drawing.undo().clear();
     {
-        const CommandScope command(drawing);
+        const CommandScope command(drawing, "EDIT");
         corridor->setTransitionGroups(group.baseline, {group});
     }
     EXPECT_EQ(widthInTheMiddle(), 5);
