@@ -62,7 +62,13 @@ void CxDbObject::tellModified() {
 Crvx::ErrorStatus CxDbObject::erase(bool erasing) {
     if (id_.isNull()) return Crvx::eNoDatabase;
     assertWriteEnabled(false, false);
-    return ObjectKeeper::erase(*this, erasing);
+    auto status = Crvx::eOk;
+    {
+        const PartialChange change; // which is not over before all who depend on the object have heard of it
+        status = ObjectKeeper::erase(*this, erasing);
+    }
+    ObjectKeeper::tellWaiting();
+    return status;
 }
 
 Crvx::ErrorStatus ObjectKeeper::erase(CxDbObject& object, bool erasing) {

@@ -118,7 +118,8 @@ constexpr uint64_t namelessCommand = 1;
 /// Lets the command that runs work on a copy too, see CommandScope::worksOn.
 void workOnCopy(CxDbObjectId copy);
 
-/// Lives while steps or transactions are played back: what others hear meanwhile is a part of the change.
+/// Lives while an object is erased, or steps or transactions are played back: what others hear meanwhile is a part of
+/// the change.
 class PartialChange {
 public:
     PartialChange() { ++count(); }

@@ -101,7 +101,7 @@ void ObjectKeeper::tell(CxDbObject& object) {
         news().waiting.push_back({object.id_, news().depth + 1});
         object.newsWaits_ = true;
     }
-    if (!news().isTold) tellWaiting();
+    tellWaiting();
 }
 
 void ObjectKeeper::tellAtOnce(CxDbObject& object) {
@@ -113,6 +113,7 @@ void ObjectKeeper::tellAtOnce(CxDbObject& object) {
 }
 
 void ObjectKeeper::tellWaiting() {
+    if (news().isTold) return; // all is told there
     {
         const ValueScope telling(news().isTold, true);
         while (!news().waiting.empty()) {
@@ -123,7 +124,7 @@ void ObjectKeeper::tellWaiting() {
             if (object && object->newsWaits_) tellNow(*object);
         }
     }
-    if (!news().isTold && !PartialChange::isRunning()) tellChangeEnded();
+    if (!PartialChange::isRunning()) tellChangeEnded();
 }
 
 void ObjectKeeper::tellNow(CxDbObject& object) {

@@ -95,6 +95,24 @@ TEST_F(News, ObjectsCloseAfterListenersHaveOpenedThem) {
     EXPECT_EQ(open<TestSign>(a, Access::read)->closes, 1);
 }
 
+TEST_F(News, ThatAnObjectIsErasedReachAllBeforeTheChangeIsOver) {
+    const auto a = addSign("a"), b = addSign("b");
+    struct Follower : CxRxEventReactor {
+        CxDbObjectId sign;
+        std::string* heard = nullptr;
+        void objectErased(CxDbObject&, bool) override { open<TestSign>(sign, Access::write)->setText("b1"); }
+        void changeEnded() override { *heard += " over"; }
+    } first;
+    first.sign = b, first.heard = &listener.heard;
+    CxRxEvent::host().remove(&listener);
+    CxRxEvent::host().add(&first);
+    CxRxEvent::host().add(&listener);
+    listener.heard.clear();
+    open<TestSign>(a, Access::write)->erase();
+    CxRxEvent::host().remove(&first);
+    EXPECT_EQ(listener.heard, " modified b1. erased a over");
+}
+
 TEST_F(News, OfAnUndoComeAtItsEndOnceAnObject) {
     const auto a = addSign("a");
     drawing.undo().clear();
