@@ -52,8 +52,20 @@ bool givesOtherPayItems(const CxDbObject& style, const RvcFeatureLineCodeMap& co
 /// Hands what regions let a subassembly aim at, and the transitions that drive it, to the one that
 /// has taken its place in the assembly.
 void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
-    if (corridor.modifiedAssemblyIds.empty()) return;
     CorridorBaseline& baseline = corridor.baselines[index];
+    struct Replacement {
+        CorridorRegion& region;
+        CxDbObjectId old, now;
+    };
+    std::vector<Replacement> replacements;
+    for (CorridorRegion& region : baseline.regions) {
+        const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
+        if (!assembly || assembly->getAssemblyData() == region.assemblyData) continue;
+        for (const auto& [old, now] : findReplacements(region.assemblyData, assembly->getAssemblyData()))
+            if (!now.isNull()) replacements.push_back({region, old, now});
+    }
+    if (replacements.empty()) return;
+
     RvcCorridorTransitionGroupVector groups = corridor.transitionGroupsForBaseline(baseline.guid);
     bool areTargetsChanged = false, areTransitionsChanged = false;
     const auto recordOnce = [&] {
@@ -69,27 +81,22 @@ void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
                 areTransitionsChanged = true;
             }
     };
-    for (CorridorRegion& region : baseline.regions) {
-        const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
-        if (!assembly || assembly->getAssemblyData() == region.assemblyData) continue;
-        for (const auto& [old, now] : findReplacements(region.assemblyData, assembly->getAssemblyData())) {
-            if (now.isNull()) continue;
-            for (RvcCorridorTransitionGroup& group : groups) {
-                replaceIn(group.saByRegion, region.stations.guid, old, now);
-                for (RvcCorridorTransition& transition : group.transitions)
-                    replaceIn(transition.saByRegion, region.stations.guid, old, now);
-            }
-            const bool hasLayers = std::ranges::count(region.targetLayers, old, &TargetLayers::subassembly) > 0;
-            if (!region.subassemblyParams.contains(old) && !hasLayers) continue;
-            recordOnce();
-            areTargetsChanged = true;
-            if (auto targets = region.subassemblyParams.extract(old)) {
-                targets.key() = now;
-                region.subassemblyParams.insert(std::move(targets)); // unless the user has given it others already
-            }
-            for (TargetLayers& each : region.targetLayers)
-                if (each.subassembly == old) each.subassembly = now;
+    for (const auto& [region, old, now] : replacements) {
+        for (RvcCorridorTransitionGroup& group : groups) {
+            replaceIn(group.saByRegion, region.stations.guid, old, now);
+            for (RvcCorridorTransition& transition : group.transitions)
+                replaceIn(transition.saByRegion, region.stations.guid, old, now);
         }
+        const bool hasLayers = std::ranges::count(region.targetLayers, old, &TargetLayers::subassembly) > 0;
+        if (!region.subassemblyParams.contains(old) && !hasLayers) continue;
+        recordOnce();
+        areTargetsChanged = true;
+        if (auto targets = region.subassemblyParams.extract(old)) {
+            targets.key() = now;
+            region.subassemblyParams.insert(std::move(targets)); // unless the user has given it others already
+        }
+        for (TargetLayers& each : region.targetLayers)
+            if (each.subassembly == old) each.subassembly = now;
     }
     if (areTransitionsChanged) corridor.setTransitionGroupsForBaseline(baseline.guid, std::move(groups));
     if (areTargetsChanged) corridor.structureChanged(index);
