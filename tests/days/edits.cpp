@@ -20,6 +20,7 @@
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/sectioneditor/session.h"
+#include "roadway/solids/solid_export.h"
 #include "roadway/solids/solid_manager.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/subassembly.h"
@@ -101,7 +102,7 @@ std::string reverseAlignment(Drawing& drawing, Dice& dice) {
     const auto alignment = any<RvcDbAlignment>(drawing, dice);
     if (!alignment || alignment->offsetData() || alignment->curbReturnData()) return "";
     alignment->reverse();
-    return alignment->name();
+    return say("%s begins at station %.3f", alignment->name(), alignment->startStation());
 }
 std::string setStationEquation(Drawing& drawing, Dice& dice) {
     const auto alignment = any<RvcDbAlignment>(drawing, dice);
@@ -113,6 +114,31 @@ std::string setStationEquation(Drawing& drawing, Dice& dice) {
     const double raw = dice.between(alignment->startStation() + 1, alignment->endStation() - 1);
     alignment->setStationEquations({{raw, raw + 1000}});
     return say("%.3f is shown as %.3f on %s", raw, raw + 1000, alignment->name());
+}
+std::string leanRoad(Drawing& drawing, Dice& dice) {
+    const auto alignment = any<RvcDbAlignment>(drawing, dice);
+    if (!alignment) return "";
+    Superelevation road = alignment->superelevation();
+    if (road.stations.size() > 2) {
+        alignment->setSuperelevation({});
+        return alignment->name() + " does not lean";
+    }
+    const double station = dice.between(alignment->startStation(), alignment->endStation());
+    const double slope = dice.between(-0.06, 0.06);
+    road.stations.push_back(
+        {.station = station, .left = {.outsideLane = slope}, .right = {.outsideLane = dice.oneIn(2) ? slope : -slope}});
+    alignment->setSuperelevation(std::move(road));
+    return say("%s leans by %.3f at %.3f", alignment->name(), slope, station);
+}
+/// Moves a line that runs beside a road.
+std::string moveEdge(Drawing& drawing, Dice& dice) {
+    CxDbObjectIdArray edges = objectsOf<RvcDbAlignment>(&drawing);
+    std::erase_if(edges, [](CxDbObjectId id) { return !open<RvcDbAlignment>(id, Access::read)->offsetData(); });
+    if (edges.empty()) return "";
+    const auto edge = open<RvcDbAlignment>(dice.oneOf(edges), Access::write);
+    OffsetAlignmentData data = *edge->offsetData();
+    data.offset *= dice.between(0.8, 1.6);
+    return edge->setOffsetData(data) ? "" : say("%s lies %.3f out", edge->name(), data.offset);
 }
 std::string moveProfile(Drawing& drawing, Dice& dice) {
     const auto profile = any<RvcDbVAlignment>(drawing, dice);
@@ -137,6 +163,21 @@ std::string moveLine(Drawing& drawing, Dice& dice) {
     const CxGeVector3d way{dice.between(-5, 5), dice.between(-1, 1), 0};
     line->subTransformBy(CxGeMatrix3d::translation(way));
     return say("by (%.3f, %.3f)", way.x, way.y);
+}
+std::string changeFeatureLine(Drawing& drawing, Dice& dice) {
+    const auto line = any<RvcDbFeatureLine>(drawing, dice);
+    if (!line) return "";
+    auto* follower = dynamic_cast<RvcDbAutoCorridorFeatureLine*>(line.get());
+    if (follower && (follower->isLinked() || dice.oneIn(3))) {
+        follower->setLinked(!follower->isLinked());
+        return line->name() + (follower->isLinked() ? " follows its corridor" : " follows no corridor");
+    }
+    std::vector<FeatureVertex> vertices = line->imp().vertices();
+    if (vertices.empty()) return "";
+    CxGePoint3d& point = dice.oneOf(vertices).point;
+    point = point + CxGeVector3d{dice.between(-1, 1), dice.between(-1, 1), dice.between(-0.5, 0.5)};
+    FeatureLineEdit(*line).setVertices(std::move(vertices));
+    return say("a vertex of %s to (%.3f, %.3f, %.3f)", line->name(), point.x, point.y, point.z);
 }
 
 // ---- Assemblies and subassemblies
@@ -164,6 +205,14 @@ std::string useOwnCode(Drawing& drawing, Dice& dice) {
     subassembly->upgradeSubassemblyParams();
     return subassembly->subassemblyName();
 }
+std::string changeSide(Drawing& drawing, Dice& dice) {
+    const auto subassembly = any<RvcDbSubassembly>(drawing, dice);
+    if (!subassembly) return "";
+    const bool wasLeft = subassembly->side() == SubassemblySide::left;
+    return subassembly->setSide(wasLeft ? SubassemblySide::right : SubassemblySide::left)
+               ? subassembly->subassemblyName() + (wasLeft ? " to the right" : " to the left")
+               : "";
+}
 std::string removeSubassembly(Drawing& drawing, Dice& dice) {
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
     if (!assembly) return "";
@@ -180,9 +229,27 @@ std::string attachSubassembly(Drawing& drawing, Dice& dice) {
     if (all.empty()) return "";
     const CxDbObjectId source = dice.oneOf(all), existing = dice.oneOf(all);
     const CxDbObjectId copy = cloneObjects({source}).find(source);
-    if (copy.isNull() || !assembly->insertSubassembly(existing, copy, true, 1)) return "";
-    return say("%s below %s in %s", open<RvcDbSubassembly>(copy, Access::read)->subassemblyName(),
-               open<RvcDbSubassembly>(existing, Access::read)->subassemblyName(), assembly->name());
+    if (copy.isNull()) return "";
+    const std::string name = open<RvcDbSubassembly>(copy, Access::read)->subassemblyName(),
+                      other = open<RvcDbSubassembly>(existing, Access::read)->subassemblyName();
+    if (dice.oneIn(3))
+        return assembly->replaceSubassembly(existing, copy)
+                   ? say("%s in place of %s in %s", name, other, assembly->name())
+                   : "";
+    return assembly->insertSubassembly(existing, copy, true, 1)
+               ? say("%s below %s in %s", name, other, assembly->name())
+               : "";
+}
+std::string changeGroups(Drawing& drawing, Dice& dice) {
+    const auto assembly = any<RvcDbAssembly>(drawing, dice);
+    const std::vector<std::string> groups = assembly ? assembly->getGroupNames() : std::vector<std::string>();
+    if (groups.empty()) return "";
+    const std::string group = dice.oneOf(groups), which = group + " of " + assembly->name();
+    switch (dice.below(3)) {
+    case 0: return assembly->moveGroupDown(group) == RvcAssemblyBaseline::notMoved ? "" : which + " is a later one";
+    case 1: return assembly->renameGroup(group, group + "2") ? which + " has another name" : "";
+    default: return assembly->removeGroupWithSubassemblies(group) ? which + " is gone" : "";
+    }
 }
 std::string changeAssemblyOffsets(Drawing& drawing, Dice& dice) {
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
@@ -216,6 +283,21 @@ std::string switchBaseline(Drawing& drawing, Dice& dice) {
     const bool isOn = region.corridor->isBaselineEnabled(region.baseline);
     region.corridor->setBaselineEnabled(region.baseline, !isOn);
     return say("baseline %d of %s", region.baseline + 1, region.corridor->name()) + (isOn ? " off" : " on");
+}
+std::string addBaseline(Drawing& drawing, Dice& dice) {
+    const auto corridor = any<RvcDbCorridor>(drawing, dice);
+    const auto assembly = any<RvcDbAssembly>(drawing, dice);
+    const auto line = any<RvcDbFeatureLine>(drawing, dice);
+    const auto profile = any<RvcDbVAlignment>(drawing, dice);
+    if (!corridor || !assembly || !profile) return "";
+    const bool isAlongLine = line && dice.oneIn(3);
+    const uint32_t baseline =
+        corridor->addBaseline(isAlongLine ? line->objectId() : profile->alignmentId(), isAlongLine);
+    if (baseline == RvcDbCorridor::noIndex) return "";
+    if (!isAlongLine) corridor->setBaselineProfile(baseline, profile->objectId());
+    corridor->insertRegion(baseline, assembly->objectId(), RvcRegionFrequency::ofDrawing(&drawing));
+    return say("%s gets one along %s with %s", corridor->name(), isAlongLine ? line->name() : profile->name(),
+               assembly->name());
 }
 std::string deleteBaseline(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
@@ -284,6 +366,24 @@ std::string changeRegionAssembly(Drawing& drawing, Dice& dice) {
                ? region.name() + " gets " + assembly->name()
                : "";
 }
+/// Hands the settings of one region to another.
+std::string copyRegionSettings(Drawing& drawing, Dice& dice) {
+    std::optional<RvcRegionSettingsRecord> settings;
+    std::string source;
+    if (const AnyRegion region(drawing, dice); region) {
+        settings = readRegionSettings(*region.corridor, region.baseline, region.region);
+        source = region.name();
+    }
+    std::optional<AnyRegion> region(std::in_place, drawing, dice);
+    if (!settings || !*region) return "";
+    const std::string name = region->name();
+    const CxDbObjectId corridor = region->corridor->objectId();
+    const uint32_t baseline = region->baseline, index = region->region;
+    region.reset();
+    constexpr RegionSettings kinds[]{RegionSettings::all, RegionSettings::assembly, RegionSettings::targets,
+                                     RegionSettings::frequencies};
+    return applyRegionSettings(corridor, baseline, index, *settings, dice.oneOf(kinds)) ? name + " as " + source : "";
+}
 std::string renameRegion(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
@@ -301,11 +401,23 @@ std::string hideRegion(Drawing& drawing, Dice& dice) {
 std::string changeDistances(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
+    if (dice.oneIn(4)) {
+        const bool ofTarget = dice.oneIn(2);
+        const uint32_t now = ofTarget ? (*region).stations.optionB : (*region).stations.frequencyOptions;
+        const uint32_t options =
+            now ^ (ofTarget ? uint32_t{TargetStations::geometry} : uint32_t{StationKind::geometry});
+        const auto set =
+            ofTarget ? &RvcDbCorridor::setRegionFrequencyOptionB : &RvcDbCorridor::setRegionFrequencyOptionA;
+        return ((*region.corridor).*set)(region.baseline, region.region, options)
+                   ? region.name() + (ofTarget ? " at other places of targets" : " at other places of the road")
+                   : "";
+    }
     using Set = bool (RvcDbCorridor::*)(uint32_t, uint32_t, double);
     const std::pair<const char*, Set> all[]{{"tangents", &RvcDbCorridor::setRegionTangentFrequency},
                                             {"curves", &RvcDbCorridor::setRegionCurveFrequency},
                                             {"spirals", &RvcDbCorridor::setRegionSpiralFrequency},
-                                            {"profile curves", &RvcDbCorridor::setRegionProfileCurveFrequency}};
+                                            {"profile curves", &RvcDbCorridor::setRegionProfileCurveFrequency},
+                                            {"targets", &RvcDbCorridor::setRegionTargetCurveFrequency}};
     const auto& [where, set] = dice.oneOf(all);
     const double distance = dice.between(10, 42);
     if (!((*region.corridor).*set)(region.baseline, region.region, distance)) return "";
@@ -317,6 +429,40 @@ std::string addStation(Drawing& drawing, Dice& dice) {
     const double station = dice.between(region.span().start, region.span().end) + 0.5;
     region.corridor->setBaselineAddedStations(region.baseline, {{station, "Gate"}});
     return say("only %.3f on baseline %d of %s", station, region.baseline + 1, region.corridor->name());
+}
+
+/// Lets a path beside the road follow another alignment, or end elsewhere.
+std::string changePath(Drawing& drawing, Dice& dice) {
+    const AnyRegion region(drawing, dice);
+    if (!region || (*region).offsetBaselines.empty()) return "";
+    const auto names = *region.corridor->getRegionOffsetBaselineNames(region.baseline, region.region);
+    const std::string name = dice.oneOf(names), which = name + " in " + region.name();
+    const double station = dice.between(region.span().start, region.span().end);
+    switch (dice.below(3)) {
+    case 0: {
+        const auto alignment = any<RvcDbAlignment>(drawing, dice);
+        return region.corridor->setOffsetBaselineAlignment(region.baseline, region.region, name,
+                                                           {alignment->objectId(), {}})
+                   ? which + " runs along " + alignment->name()
+                   : "";
+    }
+    case 1:
+        return region.corridor->setOffsetBaselineStartStation(region.baseline, region.region, name, station)
+                   ? say("%s begins at %.3f", which, station)
+                   : "";
+    default:
+        return region.corridor->setOffsetBaselineEndStation(region.baseline, region.region, name, station)
+                   ? say("%s ends at %.3f", which, station)
+                   : "";
+    }
+}
+std::string lockStations(Drawing& drawing, Dice& dice) {
+    const auto corridor = any<RvcDbCorridor>(drawing, dice);
+    if (!corridor) return "";
+    const bool byGeometry = dice.oneIn(2);
+    corridor->setStationReferenceKind(byGeometry ? StationReferenceKind::geometryLocations
+                                                 : StationReferenceKind::plainStations);
+    return "places in " + corridor->name() + (byGeometry ? " stay on the line" : " keep their numbers");
 }
 
 // ---- Targets and transitions
@@ -348,6 +494,13 @@ std::string changeTarget(Drawing& drawing, Dice& dice) {
     std::ranges::copy(objectsOf<CxDb3dPolyline>(&drawing), std::back_inserter(lines));
     std::ranges::copy(objectsOf<RvcDbAlignment>(&drawing), std::back_inserter(lines));
     const CxDbObjectId line = dice.oneOf(lines);
+    if (dice.oneIn(4)) {
+        const CxDbObjectId layer = open<CxDbEntity>(line, Access::read)->layerId();
+        return region.corridor->setRegionTargetLayers({region.baseline, region.region, id, ParamKind::offsetTargets},
+                                                      "Lane Edge", {layer})
+                   ? name + " reaches to all on a layer"
+                   : "";
+    }
     RvcVantrelParamValue target(ParamType::objects);
     target.set(std::vector{TesObjectReference(line)});
     if (!region.corridor->setRegionTarget({region.baseline, region.region, id, ParamKind::offsetTargets}, "Lane Edge",
@@ -412,6 +565,39 @@ std::string removeLink(Drawing& drawing, Dice& dice) {
     const AnySection section(drawing, dice);
     return !section || section.corridor->removeLinkAtStation(section.at) ? "" : section.name();
 }
+std::string drawByHand(Drawing& drawing, Dice& dice) {
+    const AnySection section(drawing, dice);
+    if (!section) return "";
+    RvcDbCorridor& corridor = *section.corridor;
+    switch (dice.below(4)) {
+    case 0: return corridor.removePointAtStation(section.at) ? "" : "without a point of " + section.name();
+    case 1: return corridor.splitLinkAtStation(section.at, "Mine") ? "a point more in " + section.name() : "";
+    case 2: return corridor.addLinkAtStation(section.at, 2, "Mine") ? "a link more in " + section.name() : "";
+    default:
+        return corridor.clearCodesAtStation(ElementKind::link, section.at)
+                   ? ""
+                   : "a link without codes in " + section.name();
+    }
+}
+std::string insertAtStation(Drawing& drawing, Dice& dice) {
+    const AnySection section(drawing, dice);
+    const CxDbObjectIdArray all = objectsOf<RvcDbSubassembly>(&drawing);
+    if (!section) return "";
+    const CxDbObjectId source = dice.oneOf(all), copy = cloneObjects({source}).find(source);
+    return section.corridor->insertSubassemblyAtStation(section.baseline, section.at.station, copy,
+                                                        section.at.subassembly)
+               ? ""
+               : open<RvcDbSubassembly>(copy, Access::read)->subassemblyName() + " below " + section.name();
+}
+/// Gives the parameters of one station to those around it.
+std::string spreadParameters(Drawing& drawing, Dice& dice) {
+    const AnySection section(drawing, dice);
+    if (!section) return "";
+    const StationSpan around{section.at.station - 30, section.at.station + 30};
+    const uint32_t count =
+        section.corridor->reapplyAssemblyAtStation(section.baseline, section.at.station, around, dice.oneIn(2));
+    return count == 0 ? "" : say("those of %s to %d others", section.name(), count);
+}
 std::string removeAtStation(Drawing& drawing, Dice& dice) {
     const AnySection section(drawing, dice);
     if (!section) return "";
@@ -449,7 +635,7 @@ std::string changeSurface(Drawing& drawing, Dice& dice) {
     }
     const uint32_t surface = dice.below(count);
     const std::string name = corridor->surfaces()[surface].name;
-    switch (dice.below(5)) {
+    switch (dice.below(7)) {
     case 0: return corridor->removeSurface(surface) ? name + " is gone" : "";
     case 1: return corridor->renameSurfaceAt(surface, name + "2") ? "" : name + " has another name";
     case 2:
@@ -459,6 +645,15 @@ std::string changeSurface(Drawing& drawing, Dice& dice) {
     case 3:
         return corridor->removeSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, "Top")
                    ? name + " is without Top"
+                   : "";
+    case 4:
+        return corridor->setSurfaceLinkMergeMode(surface, dice.oneIn(2) ? RvcDbCorridor::LinkMerge::upperEnvelope
+                                                                        : RvcDbCorridor::LinkMerge::lowerEnvelope)
+                   ? name + " takes the highest or the lowest links"
+                   : "";
+    case 5:
+        return corridor->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofFeatureLines, "ETW")
+                   ? name + " has the lines ETW"
                    : "";
     default:
         return corridor->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofPoints, "ETW") ? name + " has ETW" : "";
@@ -470,6 +665,16 @@ std::string changeMask(Drawing& drawing, Dice& dice) {
     const std::string name = dice.oneOf(corridor->surfaces()).name;
     const uint32_t count = corridor->surfaceMaskCount(name);
     if (count > 0 && dice.oneIn(3)) return corridor->removeSurfaceMask(name, count - 1) ? "one less on " + name : "";
+    if (count > 0 && dice.oneIn(3)) {
+        const uint32_t flags = corridor->surfaceMaskAt(name, count - 1)->flags ^ SurfaceMask::outside;
+        return corridor->setSurfaceMaskKind(name, count - 1, flags) ? "the last one on " + name + " turned round" : "";
+    }
+    if (dice.oneIn(3))
+        return corridor->addSurfaceExtentsMask(name, say("Works %d", count)) > count ? "the works on " + name : "";
+    if (dice.oneIn(3))
+        return corridor->addSurfaceMaskFromFeatureLineCode(name, say("Lanes %d", count), "ETW") > count
+                   ? "between the lines ETW on " + name
+                   : "";
     const double x = dice.between(0, 600);
     corridor->addSurfacePolygonMask(name, say("Hole %d", count),
                                     {{x, -20, 0}, {x + 20, -20, 0}, {x + 20, 20, 0}, {x, 20, 0}}, 0);
@@ -489,6 +694,19 @@ std::string changeFeatureLines(Drawing& drawing, Dice& dice) {
                ? code + (isFormed ? " in " : " not in ") + corridor->name()
                : "";
 }
+/// Adds a line to the drawing that follows one of a corridor.
+std::string extractFeatureLine(Drawing& drawing, Dice& dice) {
+    const auto corridor = any<RvcDbCorridor>(drawing, dice);
+    if (!corridor || corridor->featureLineCodes().empty() || corridor->baselineCount() == 0) return "";
+    const auto& codes = corridor->featureLineCodes();
+    const std::string code(std::next(codes.begin(), dice.below(codes.size()))->first);
+    const uint32_t baseline = dice.below(corridor->baselineCount());
+    const FollowedStretch stretch{.line = {.baseline = baseline, .code = code}, .pick = FollowedStretch::all};
+    const auto line = drawing.add(
+        std::make_unique<RvcDbAutoCorridorFeatureLine>(std::vector<CxGePoint3d>(), corridor->objectId(), stretch));
+    line->updateFromCorridor();
+    return say("%s of baseline %d of %s", code, baseline + 1, corridor->name());
+}
 std::string changeStyle(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     const auto codes = any<RvcDbRoadwayStyleSet>(drawing, dice);
@@ -507,7 +725,7 @@ std::string changeStyle(Drawing& drawing, Dice& dice) {
 std::string changeJunction(Drawing& drawing, Dice& dice) {
     const auto junction = any<RvcDbIntersection>(drawing, dice);
     if (!junction) return "";
-    switch (dice.below(5)) {
+    switch (dice.below(6)) {
     case 0: {
         const bool onlyMain = junction->getCrownMode() == CrownMode::mainRoad;
         junction->setCrownMode(onlyMain ? CrownMode::everyRoad : CrownMode::mainRoad);
@@ -528,6 +746,13 @@ std::string changeJunction(Drawing& drawing, Dice& dice) {
                    : "";
     }
     case 3: {
+        const int32_t road = static_cast<int32_t>(dice.below(2)) + 1, side = static_cast<int32_t>(dice.below(2)) + 1;
+        const double slope = dice.between(-0.05, 0.05);
+        return setValue(*junction, attr::ixOffsetProfileSlope, slope, {.first = road, .second = side})
+                   ? say("%s: edge %d of road %d lies lower by %.3f", junction->name(), side, road, slope)
+                   : "";
+    }
+    case 4: {
         const bool always = junction->getRegionUpdate();
         junction->setRegionUpdate(!always);
         return junction->name() + (always ? ": regions wait for a rebuild" : ": regions follow at once");
@@ -544,6 +769,13 @@ std::string moveSampleLine(Drawing& drawing, Dice& dice) {
     const double old = line->station(), station = old + dice.between(-20, 20), width = dice.between(8, 25);
     line->setPlace(station, width, width);
     return say("from %.3f to %.3f, %.3f wide", old, station, width);
+}
+std::string addSampleLine(Drawing& drawing, Dice& dice) {
+    const auto group = any<RvcDbSampleLineGroup>(drawing, dice);
+    if (!group) return "";
+    const double station = dice.between(0, 600);
+    drawing.add(std::make_unique<RvcDbSampleLine>(group->objectId(), station, 12, 12));
+    return say("at %.3f in %s", station, group->name());
 }
 std::string changeLabel(Drawing& drawing, Dice& dice) {
     const auto view = any<RvcDbSectionView>(drawing, dice);
@@ -582,6 +814,19 @@ std::string changeSolid(Drawing& drawing, Dice& dice) {
     const int colour = 1 + static_cast<int>(dice.below(6));
     solid->setColor(CxCmColor::index(colour));
     return say("one gets the colour %d", colour);
+}
+std::string exportSolids(Drawing& drawing, Dice& dice) {
+    const auto corridor = any<RvcDbCorridor>(drawing, dice);
+    if (!corridor || corridor->baselineCount() == 0) return "";
+    RvcCorridorSolidExportRequest request(corridor->objectId());
+    request.exportLinks = dice.oneIn(3);
+    const uint32_t baseline = dice.below(corridor->baselineCount());
+    const char* const codes[]{"Pave1", "Curb", "Base"};
+    const std::string code = dice.oneOf(codes);
+    if (!request.selectBaseline(baseline, {.required = {code}}) || exportSolids(request).empty()) return "";
+    open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::write)
+        ->keep(corridor->objectId(), request.settings, std::move(request.results));
+    return say("%s of baseline %d of %s", code, baseline + 1, corridor->name());
 }
 /// Erases all solids. A single one would come back with the next rebuild.
 std::string eraseSolids(Drawing& drawing, Dice&) {
@@ -636,18 +881,24 @@ constexpr Edit edits[]{
     {"Alignment", bendAlignment},
     {"Alignment turned round", reverseAlignment},
     {"Station numbers", setStationEquation},
+    {"Superelevation", leanRoad},
+    {"Edge of a road", moveEdge},
     {"Profile", moveProfile},
     {"Ground", moveGround},
     {"Polyline moved", moveLine},
+    {"Feature line", changeFeatureLine},
     {"Parameter", setParameter},
     {"Subassembly renamed", renameSubassembly},
     {"Own code", useOwnCode},
+    {"Subassembly to the other side", changeSide},
     {"Subassembly removed", removeSubassembly},
     {"Subassembly inserted", attachSubassembly},
+    {"Group of an assembly", changeGroups},
     {"Offsets of an assembly", changeAssemblyOffsets},
     {"Automatic rebuild", switchAutomatic},
     {"Corridor frozen", freezeCorridor},
     {"Baseline switched", switchBaseline},
+    {"Baseline added", addBaseline},
     {"Baseline deleted", deleteBaseline},
     {"Line of a baseline", changeBaselineLine},
     {"End of a region", moveRegionEnd},
@@ -655,29 +906,38 @@ constexpr Edit edits[]{
     {"Region deleted", deleteRegion},
     {"Region inserted", insertRegion},
     {"Assembly of a region", changeRegionAssembly},
+    {"Region as another one", copyRegionSettings},
     {"Region renamed", renameRegion},
     {"Region hidden", hideRegion},
     {"Distance of sections", changeDistances},
     {"Added station", addStation},
+    {"Path beside the road", changePath},
+    {"Places locked", lockStations},
     {"Target", changeTarget},
     {"Transition", changeTransition},
     {"Transitions entered again", enterTransitionsAgain},
     {"Point moved by hand", movePoint},
     {"Code added by hand", addCode},
     {"Link removed by hand", removeLink},
+    {"Drawn by hand", drawByHand},
+    {"Subassembly inserted by hand", insertAtStation},
     {"Subassembly removed by hand", removeAtStation},
     {"Parameter at a station", overruleParameter},
+    {"Parameters of a station spread", spreadParameters},
     {"Hand edits cleared", clearHandEdits},
     {"Station built", buildStation},
     {"Surface of a corridor", changeSurface},
     {"Mask", changeMask},
     {"Feature lines", changeFeatureLines},
+    {"Line taken from a corridor", extractFeatureLine},
     {"Style", changeStyle},
     {"Junction", changeJunction},
     {"Sample line moved", moveSampleLine},
+    {"Sample line added", addSampleLine},
     {"Label dragged", changeLabel},
     {"Section editor", stepInEditor},
     {"Solid", changeSolid},
+    {"Solids made", exportSolids},
     {"Solids erased", eraseSolids},
     {"Erased", eraseObject},
     {"Erased and brought back", bringBack},
