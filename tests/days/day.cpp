@@ -13,8 +13,7 @@ namespace {
 enum Otherwise { rebuild, undo, redo, text, reopen, newCode };
 constexpr const char* names[]{
     "Rebuild", "Undo", "Redo", "Text drawn", "Saved and opened", "Code file replaced, rebuild"};
-constexpr size_t oftenness[]{rebuild, rebuild, rebuild, rebuild, undo, undo,   undo,
-                             undo,    redo,    redo,    text,    text, reopen, newCode};
+constexpr size_t oftenness[]{rebuild, rebuild, rebuild, rebuild, undo, undo, undo, undo, text, text, reopen, newCode};
 
 std::string rebuildSome(CxDbDatabase& drawing, Dice& dice) {
     const CommandScope command(drawing, "REBUILD");
@@ -56,9 +55,12 @@ template <class Play> std::string playBack(size_t count, Play playOne) {
 Day randomDay(uint32_t number, size_t length) {
     Dice dice(number * 2654435761u + 1);
     Day day;
+    const size_t edits = allEdits().size();
     while (day.size() < length) {
-        const size_t kind =
-            dice.oneIn(2) ? allEdits().size() + dice.oneOf(oftenness) : dice.below(allEdits().size());
+        const bool isUndone = !day.empty() && day.back().kind == edits + undo;
+        const size_t kind = isUndone && dice.oneIn(3) ? edits + redo
+                            : dice.oneIn(2)           ? edits + dice.oneOf(oftenness)
+                                                      : dice.below(edits);
         day.push_back({kind, static_cast<uint32_t>(dice.below(1 << 30))});
     }
     return day;
