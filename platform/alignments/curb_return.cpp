@@ -121,8 +121,8 @@ AlignmentPath straightLine(const CxGePoint3d& from, const CxGePoint3d& to) {
     return {from.inPlan(), std::atan2(to.y - from.y, to.x - from.x), 0, {{from.planDistanceTo(to)}}};
 }
 
-/// The way between the places where a chamfer cuts the edges. It comes along one of them and goes on along the other, so
-/// far that sections which reach this much out of the road do not cross those of the roads.
+/// The way between the places where a chamfer cuts the edges. It comes along one of them and goes on along the other,
+/// so far that sections which reach this much out of the road do not cross those of the roads.
 CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double width, Touch& touch, AlignmentPath& way) {
     const auto start = incoming.at(touch.incoming), end = outgoing.at(touch.outgoing);
     if (!start || !end) return CurbReturnFault::noRoom;

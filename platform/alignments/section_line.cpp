@@ -74,8 +74,7 @@ void SectionLine::bendAt(const AlignmentCorner& corner) {
     Bend& bend = isLeft ? left_ : right_;
     const double sign = isLeft ? -1 : 1, rate = across.dot(square_);
     if (!(sign * offset > 0 && sign * there > 0 && rate > 0)) return; // also where both are parallel
-    if (sign * offset < std::min(sign * bend.offset, widest))
-        bend = {offset, across * (1 / rate), corner.station};
+    if (sign * offset < std::min(sign * bend.offset, widest)) bend = {offset, across * (1 / rate), corner.station};
 }
 
 std::vector<SectionLine::Piece> SectionLine::from(double offset, bool toRight) const {

@@ -36,8 +36,8 @@ uint32_t kindOf(ChangeCode code) {
     }
 }
 
-/// Files that a baseline or region comes into its list, see `filePart`. One that had been away till then, as its line or
-/// assembly was, is away again when undo takes it out.
+/// Files that a baseline or region comes into its list, see `filePart`. One that had been away till then, as its line
+/// or assembly was, is away again when undo takes it out.
 template <class Part>
 void fileArrival(FieldList& file, std::vector<Part>& parts, uint32_t place, std::vector<Part>& away) {
     auto wereAway = static_cast<uint32_t>(away.size());
@@ -180,9 +180,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         outdated.baseline = baseline;
         break;
 
-    case regionAdded:
-        fileArrival(file, baseline->regions, at.region, baseline->regionsAway);
-        break;
+    case regionAdded: fileArrival(file, baseline->regions, at.region, baseline->regionsAway); break;
     case regionDeleted:
         if (file.reading())
             region = &*baseline->regions.emplace(baseline->regions.begin() + at.region, kind, CxDbObjectId(),
