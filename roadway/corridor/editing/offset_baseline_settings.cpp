@@ -43,6 +43,7 @@ bool RvcDbCorridor::setOffsetBaselineAlignment(uint32_t baseline, uint32_t regio
         if (!line.source.isNull()) markFollowingAlignment(line.id);
         offset.offsetAlignmentId = line.id;
         offset.creationAlignmentId = line.source;
+        offset.lostAlignmentId = offset.lostSourceId = {};
     });
 }
 

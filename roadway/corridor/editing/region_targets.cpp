@@ -83,6 +83,13 @@ bool RvcImpCorridor::setRegionTargets(const TargetPlace& place, const Targets& t
         }
         region->setLayersOf(place.subassembly, name, std::move(layers));
     }
+    if (const auto lost = region->lostTargets.find(place.subassembly); lost != region->lostTargets.end()) {
+        const Targets before = lost->second.map(place.kind);
+        for (const auto& [name, target] : before.values()) {
+            const RvcVantrelParamValue *old = params.map(place.kind).find(name), *now = targets.find(name);
+            if (old && now ? *old != *now : old != now) lost->second.deleteParam(name, place.kind);
+        }
+    }
     params.clear(place.kind, Usage::both);
     for (const auto& [name, target] : targets.values())
         *params.addParam(name, place.kind) = target;

@@ -150,9 +150,11 @@ void collect(const RvcVantrelRoadwayParams& params, ReferenceCollector& referenc
 void collect(const CorridorRegion& region, ReferenceCollector& references) {
     references.add(region.assemblyId);
     for (const auto& offset : region.offsetBaselines)
-        for (const CxDbObjectId id :
-             {offset.offsetAlignmentId, offset.offsetProfileId, offset.creationAlignmentId, offset.secondProfileId})
+        for (const CxDbObjectId id : {offset.offsetAlignmentId, offset.offsetProfileId, offset.creationAlignmentId,
+                                      offset.secondProfileId, offset.lostAlignmentId})
             references.add(id);
+    for (const auto& [subassembly, params] : region.lostTargets)
+        collect(params, references);
     for (const auto& [subassembly, params] : region.subassemblyParams)
         if (region.runs(subassembly)) collect(params, references);
 }

@@ -49,6 +49,9 @@ void OffsetBaseline::fields(FieldList& file, StationReferenceKind kind, bool par
             if (const auto profile = open<RvcDbVAlignment>(offsetProfileId, Access::read))
                 markFollowingAlignment(profile->alignmentId());
     }
+    if (file.kind() == FilerKind::undo)
+        for (CxDbObjectId* id : {&lostAlignmentId, &lostSourceId})
+            file.softPointer(*id);
     if (partial) return;
     range.fields(file, kind);
     if (file.version() >= 210) filePairs(file, stationValues);

@@ -17,6 +17,7 @@ struct OffsetBaseline {
     Guid key; // of the assembly baseline
     CxDbObjectId offsetAlignmentId, offsetProfileId;
     CxDbObjectId creationAlignmentId, secondProfileId; // what these two are made from, or null
+    CxDbObjectId lostAlignmentId, lostSourceId;        // the alignment and its source, while that is erased
     StationRange range;
     StationPairs stationValues;
 

@@ -364,6 +364,7 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
                 file.value(*fingerprint);
         for (const FiledDistance& each : filedDistances)
             file.value(stations.*each.distance);
+        file.softPointerMap(lostTargets);
     }
     if (file.kind() != FilerKind::file) file.value(targetLayers); // files have the layers there too
     if (!partial) file.hardPointerMap(subassemblyParams);

@@ -76,6 +76,7 @@ struct CorridorRegion : StationMap {
     BuildRecord build;                                                 // of its results
     std::vector<OffsetBaseline> offsetBaselines;                       // one for each that the assembly has
     std::map<CxDbObjectId, RvcVantrelRoadwayParams> subassemblyParams; // what the region overrules
+    std::map<CxDbObjectId, RvcVantrelRoadwayParams> lostTargets;       // as they were before something was erased
     std::vector<TargetLayers> targetLayers;
     std::set<double> stationSet; // where the assembly was applied
     bool shown = true;

@@ -38,6 +38,10 @@ void copyOffsetBaselines(RvcDbCorridor& corridor, uint32_t b, uint32_t old, uint
         corridor.setOffsetBaselineProfile(b, made, name, *corridor.getOffsetBaselineProfileRef(b, old, name));
         corridor.setOffsetBaselineStartStation(b, made, name, spans[i].start);
         corridor.setOffsetBaselineEndStation(b, made, name, spans[i].end);
+        const OffsetBaseline& from = *corridor.imp().findOffsetBaselineInfo(b, old, name);
+        OffsetBaseline& to = *corridor.imp().findOffsetBaselineInfo(b, made, name);
+        to.lostAlignmentId = from.lostAlignmentId;
+        to.lostSourceId = from.lostSourceId;
     }
 }
 
@@ -124,6 +128,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     applyRegionSettings(id, b, *made, *settings);
     corridor->setRegionVisible(b, *made, *corridor->regionVisible(b, old));
     corridor->imp().regionAt(b, *made)->editFlags = corridor->imp().regionAt(b, old)->editFlags;
+    corridor->imp().regionAt(b, *made)->lostTargets = corridor->imp().regionAt(b, old)->lostTargets;
     for (const double each : edited)
         corridor->moveStateDataToRegion(b, old, *made, each);
     corridor->updateTransitionGroups(b, old, *made);

@@ -97,7 +97,7 @@ void RvcDbCorridor::requestRebuild(Request request) {
 void RvcDbCorridor::followSources() {
     const WriteAccess access(*this);
     if (!access || isRebuilding_ || request_ != Request::none) return; // the rebuild is still to come
-    releaseErasedTargets(*this);
+    followTargets(*this); // a rebuild may have found some on their layers that undo has taken away
     imp().followInputs();
     if (!isOutOfDate())
         imp().updateFeatureLineCodeMap();

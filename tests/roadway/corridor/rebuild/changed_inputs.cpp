@@ -1,5 +1,6 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/featurelines/feature_line.h"
+#include "platform/host/db/polyline.h"
 #include "platform/profiles/feature_line_alignment.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -194,7 +195,11 @@ TEST_F(ChangedInputs, TakeTheirPartsOfTheCorridorAlongAndBringThemBack) {
         corridor.addSurface("Road");
         corridor.addSurfaceMask("Road", {.name = "Edges", .references = {{.address = {.code = "Edge"}}}});
     });
-    drawing.undo().clear();
+    const CxDbObjectId edge =
+        drawing.add(std::make_unique<CxDb3dPolyline>(CxGePoint3dArray{{0, 5, 0}, {60, 5, 0}}))->objectId();
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    aim(0, 2, ParamKind::offsetTargets, "Edge", ParamType::objects, edge);
+    finish();
     const auto expected = [&] {
         const size_t ofFirst = first.isErased() ? 0 : 1, ofSecond = second.isErased() ? 0 : 1;
         std::map<CxDbObjectId, size_t> regions{{beside, ofFirst}};
@@ -202,8 +207,8 @@ TEST_F(ChangedInputs, TakeTheirPartsOfTheCorridorAlongAndBringThemBack) {
         return regions;
     };
     std::minstd_rand random;
-    for (int step = 0; step < 200; ++step) {
-        const CxDbObjectId object = std::array{road.alignment, first, second}[random() / 64 % 3];
+    for (int step = 0; step < 300; ++step) {
+        const CxDbObjectId object = std::array{road.alignment, first, second, ground, edge}[random() / 64 % 5];
         if (const auto choice = random() / 64 % 4; choice == 0)
             drawing.undo().undo();
         else if (choice == 1)
@@ -216,6 +221,13 @@ TEST_F(ChangedInputs, TakeTheirPartsOfTheCorridorAlongAndBringThemBack) {
         for (const CorridorBaseline& baseline : model.baselines)
             regions[baseline.alignmentId] = baseline.regions.size();
         ASSERT_EQ(regions, expected()) << "after step " << step;
+        for (const CorridorBaseline& baseline : model.baselines)
+            for (const CorridorRegion& region : baseline.regions) {
+                if (region.assemblyId != second) continue;
+                const RvcVantrelRoadwayParams& lane = region.subassemblyParams.begin()->second;
+                ASSERT_EQ(lane.refersTo(ground), !ground.isErased()) << "after step " << step;
+                ASSERT_EQ(lane.refersTo(edge), !edge.isErased()) << "after step " << step;
+            }
         const uint32_t named = model.surfaceMasks.at("Road").at(0).references.at(0).address.baseline;
         const CorridorBaseline* masked = model.baselineAt(named);
         ASSERT_EQ(masked ? masked->alignmentId : CxDbObjectId(),
