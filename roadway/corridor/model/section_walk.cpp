@@ -1,5 +1,7 @@
 #include "roadway/corridor/model/section_walk.h"
 
+#include "platform/geometry/measure.h"
+
 #include <algorithm>
 #include <numeric>
 
@@ -197,6 +199,12 @@ bool SectionWalk::nextResult() {
     return true;
 }
 
+/// Whether a cross-section consists of places. A damaged drawing may have others in it.
+static bool canStand(const PlacedSection& section) {
+    const auto isPlace = [](const auto& point) { return areMeasures({point.x, point.y, point.z}); };
+    return isPlace(section.origin) && std::ranges::all_of(section.data->points(), isPlace);
+}
+
 const PlacedSection* SectionWalk::nextSection() {
     while (!sections_.empty() || nextResult()) {
         if (sections_.empty()) continue;
@@ -216,7 +224,7 @@ const PlacedSection* SectionWalk::nextSection() {
         placed_.beside = layout.beside[member.baseline];
         placed_.placement = &lines_[placed_.line].placement;
         placed_.bends = lines_[placed_.line].placement.hasOwnAlignment() ? nullptr : station.result->sectionPlacement();
-        return &placed_;
+        if (canStand(placed_)) return &placed_;
     }
     return nullptr;
 }

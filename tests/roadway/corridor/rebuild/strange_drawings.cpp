@@ -9,11 +9,12 @@ using StrangeDrawings = RebuildTest;
 
 // Whoever gets a drawing may get one that was damaged or made to do harm.
 TEST_F(StrangeDrawings, AreOpenedBuiltAndShownInATwinkling) {
-    const CxDbObjectId assembly = addAssembly();
-    addRoad({assembly});
+    const CxDbObjectId assembly = addAssembly(12);
+    addRoad({assembly, assembly});
     corridor->addSurface("Top");
     corridor->addSurfaceCode(0, Imp::SurfaceCodes::ofLinks, "Top", true);
     const CxDbObjectId lane = open<RvcDbAssembly>(assembly, Access::read)->getAssemblyData().getSubassemblyIds().front();
+    corridor->rebuildAll(false);
     const auto setRoad = [&](const AlignmentPath& path) {
         open<RvcDbAlignment>(road.alignment, Access::write)->setPath(path);
     };
@@ -30,6 +31,7 @@ TEST_F(StrangeDrawings, AreOpenedBuiltAndShownInATwinkling) {
         {"a road without end", [&] { setRoad({{0, 0}, 0, 0, {{1e300}}}); }},
         {"stations that steps do not change", [&] { setRoad({{0, 0}, 0, 1e17, {{20}}}); }},
         {"a lane across the sky", [&] { open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("Width", 1e18); }},
+        {"a point without a place", [&] { corridor->movePointsAtStation({0, 20, lane, 0}, 0, NAN, 0); }},
         {"contours that steps do not change", [&] { setGround({{0, 0, 1e17}, {10, 0, 1e17 + 64}, {0, 10, 1e17}}); }},
         {"ground around the sun", [&] { setGround({{0, 0, 0}, {1e19, 0, 1}, {0, 1e19, 2}, {1e11, 1e11, 3}}); }},
     };
