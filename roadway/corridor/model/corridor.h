@@ -435,7 +435,8 @@ public:
     bool setBaselineGuid(uint32_t baseline, const Guid& guid);
     void setAllBaselinesEnabled(bool enabled, bool regionsToo);
 
-    // Regions The assembly of a region as it was when it was last read
+    // Regions
+    // The assembly of a region as it was when it was last read
     std::optional<std::string> regionAssemblyName(uint32_t baseline, uint32_t region) const;
     std::optional<std::string> regionAssemblyDescription(uint32_t baseline, uint32_t region) const;
     /// The stations with results that count as the same as this one. Without any, `orItself` gives the station itself

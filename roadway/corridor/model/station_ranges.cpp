@@ -43,7 +43,7 @@ std::vector<Record> collectUncoveredBaselineRanges(CxDbObjectId id, uint32_t ind
     std::vector<Record> gaps = collectBaselineRegionStationRanges(id, index, true);
     std::erase_if(gaps, [](const Record& each) { return each.kind != Record::Kind::gap; });
     const auto corridor = open<RvcDbCorridor>(othersCount ? id : CxDbObjectId(), Access::read);
-    if (!corridor) return gaps;
+    if (!corridor || gaps.empty()) return gaps;
     const auto& baselines = corridor->imp().baselines;
     for (uint32_t other = 0; other < baselines.size(); ++other) {
         if (other == index || baselines[other].alignmentId != baselines[index].alignmentId) continue;
