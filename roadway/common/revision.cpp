@@ -57,8 +57,9 @@ void BuildRecord::fileForUndo(FieldList& file) {
     then.fields(file);
     if (!file.reading()) return;
     inputs_ = then.inputs_;
-    extent_ = then.extent_;
-    if (build_ == then.build_) builtFrom_ = then.builtFrom_;
+    const bool isBuiltSince = build_ != then.build_;
+    if (!isBuiltSince) builtFrom_ = then.builtFrom_;
+    extent_ = isBuiltSince ? BuildState::upToDate : then.extent_; // any change may lie between that build and this
 }
 
 uint64_t combinedRevision(uint64_t first, uint64_t second) {

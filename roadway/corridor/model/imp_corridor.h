@@ -442,7 +442,8 @@ private:
 
     /// Posts an error to the event log. The text is given the name of the baseline or region, and of the corridor.
     void reportFailure(int32_t text, const std::string& name) const;
-    Crvx::ErrorStatus buildBaseline(uint32_t baseline);
+    /// Builds what is out of date of a baseline, or all.
+    Crvx::ErrorStatus buildBaseline(uint32_t baseline, bool force);
     Crvx::ErrorStatus buildRegion(uint32_t baseline, uint32_t region, RvcSubassemblyRunStatus& status);
     std::vector<RegionPlace> regionsOf(std::span<const uint32_t> baselines) const;
     /// Ends every rebuild: notes targets and extents.

@@ -194,7 +194,7 @@ bool RvcImpCorridor::refreshRegionAssemblies() {
         const auto assembly = open<RvcDbAssembly>(id, Access::read);
         if (assembly && assembly->refreshSubassemblies()) haveChanged |= updateForModifiedObject(*assembly);
     }
-    for (uint32_t baseline = 0; baseline < baselineCount(); ++baseline)
+    for (uint32_t baseline = 0; baseline < baselineCount() && !isCorridorStatic(); ++baseline)
         followReplacedSubassemblies(*this, baseline);
     return haveChanged;
 }

@@ -67,9 +67,9 @@ void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const 
     postEvent(rebuildEvent(RvcEvent::error, message), database());
 }
 
-Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
+Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index, bool force) {
     CorridorBaseline& baseline = baselines[index];
-    const auto isPartly = [&] { return baseline.buildState() == BuildState::partly; };
+    const auto isPartly = [&] { return !force && baseline.buildState() == BuildState::partly; };
     const auto recordWhatIsBuilt = [&] { // with entries that find no place any more
         const auto marked = isPartly() ? baseline.markedRegions() : std::vector<uint32_t>();
         record(ChangeCode::baselineBuildState, {.baseline = index, .regions = marked});
@@ -120,7 +120,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
         if ((force || baselines[i].buildState() != BuildState::upToDate) && !followedBaseline(i)) built.push_back(i);
     refreshLayerTargets(regionsOf(built));
     for (const uint32_t baseline : built) {
-        const auto result = buildBaseline(baseline);
+        const auto result = buildBaseline(baseline, force);
         if (failure == Crvx::eOk) failure = result;
     }
     for (uint32_t i = 0; i < baselineCount() && !isCorridorStatic(); ++i)
@@ -136,7 +136,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     refreshLayerTargets(regionsOf(std::array{index}));
-    const auto result = buildBaseline(index);
+    const auto result = buildBaseline(index, false);
     endAtCorners(*this, index);
     updateCodeSetStylesAndFeatureLines(false);
     noteWhatWasBuilt();

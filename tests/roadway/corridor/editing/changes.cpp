@@ -249,6 +249,12 @@ TEST_F(CorridorChanges, ABaselineIsBuiltWholeWhenUndoMakesItOutOfDate) {
     build.built();
     drawing.undo().undo();
     EXPECT_EQ(build.state(), BuildState::outOfDate) << "only some regions were, long ago";
+    build.built();
+    build.inputChanged(BuildState::partly);
+    corridor->setBaselineAddedStations(0, {{60, "Culvert"}});
+    build.built();
+    drawing.undo().undo();
+    EXPECT_EQ(build.state(), BuildState::outOfDate) << "some regions were then, and since all were built otherwise";
 }
 
 TEST_F(CorridorChanges, WhatIsSetAsItIsLeavesNoTrace) {

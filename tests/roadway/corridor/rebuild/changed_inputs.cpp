@@ -281,6 +281,8 @@ TEST_F(ChangedInputs, ReplaceSubassembliesEverywhere) {
     open<RvcDbSubassembly>(wider, Access::write)->runInLayout();
     drawing.undo().clear();
     edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.replaceSubassembly(inner, wider)); });
+    edit<RvcDbCorridor>(id, [](auto& built) { built.rebuildAll(false); });
+    drawing.undo().undo();
     EXPECT_EQ(widths(), (std::vector<double>{9, 13, 9}));
     EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->regionTargets({0, 2, wider, ParamKind::surface}))
         << "it aims where the old one did";
