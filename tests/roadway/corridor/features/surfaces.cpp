@@ -102,6 +102,10 @@ TEST_F(CorridorSurfaces, ChangeTheirSignatureWithWhatTheyAreMadeFrom) {
     const uint64_t whole = signature();
     corridor->setRegionEndStation(0, 0, 60, false);
     EXPECT_NE(signature(), whole) << "the outline ends there";
+
+    const uint64_t ofLinks = signature();
+    corridor->addSurfaceCode(0, RvcDbCorridor::SurfaceCodes::ofPoints, "Edge");
+    EXPECT_NE(signature(), ofLinks) << "the same points in another order can give other triangles";
 }
 
 TEST_F(CorridorSurfaces, AreOutOfDateAfterAChangeOfTheirCorridor) {
