@@ -11,6 +11,7 @@
 #include "roadway/corridor/model/road_changes.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/sectioncorridor/search_tree.h"
+#include "roadway/solids/solid_section.h"
 
 #include <algorithm>
 #include <cmath>
@@ -171,10 +172,43 @@ public:
             if (std::exchange(baseline, each.baseline) != each.baseline) cutOnBaseline_.clear();
             findInRegion(model_.baselines[each.baseline], {each.baseline, each.region}, each.range);
         }
+        joinPieces();
         return std::move(hits_);
     }
 
 private:
+    /// Makes one piece of those that solids of neighbouring regions give, when these differ in nothing that is built:
+    /// nobody is to see where a user has split a region.
+    void joinPieces() {
+        for (size_t i = 0; i < hits_.size(); ++i) {
+            const auto goesOn = [&](const RvcSectionHitRecord& next) { return isContinued(hits_[i], next); };
+            for (auto next = std::ranges::find_if(hits_, goesOn); next != hits_.end();
+                 next = std::ranges::find_if(hits_, goesOn)) {
+                hits_[i].stations.insert(hits_[i].stations.end(), next->stations.begin() + 1, next->stations.end());
+                if (next - hits_.begin() < static_cast<ptrdiff_t>(i)) --i;
+                hits_.erase(next);
+            }
+        }
+    }
+    bool isContinued(const RvcSectionHitRecord& hit, const RvcSectionHitRecord& next) const {
+        const Key &key = hit.region, &other = next.region;
+        if (hit.kind != RvcSectionHitRecord::fromSolidModel || next.kind != hit.kind || hit.stations.empty() ||
+            next.stations.empty() || std::abs(next.stations.front() - hit.stations.back()) > corridorTolerance ||
+            key.baselineIndex != other.baselineIndex || key.offsetBaselineName != other.offsetBaselineName)
+            return false;
+        const CorridorBaseline& baseline = model_.baselines[key.baselineIndex];
+        const uint32_t last =
+            regionsBetween(baseline, key.regionIndex, {hit.stations.front(), hit.stations.back()}).back();
+        if (baseline.regionBeside(last, RangeEnd::end) != other.regionIndex) return false;
+        const CorridorRegion &region = baseline.regions[last], &behind = baseline.regions[other.regionIndex];
+        const OffsetBaseline *offset = region.findOffsetBaseline(key.offsetBaselineName),
+                             *offsetBehind = behind.findOffsetBaseline(key.offsetBaselineName);
+        return region.assemblyData == behind.assemblyData &&
+               (!offset || !offsetBehind ||
+                (offset->offsetAlignmentId == offsetBehind->offsetAlignmentId &&
+                 offset->offsetProfileId == offsetBehind->offsetProfileId));
+    }
+
     /// The place where the line crosses an alignment. None: it does so nowhere, more than once, or not at right angles,
     /// or where the cross-sections of a corner are bent.
     std::optional<SquareCrossing> squareCrossing(CxDbObjectId id, bool takesNearest) {

@@ -17,6 +17,7 @@
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioncorridor/section_creation.h"
 #include "roadway/sectioncorridor/section_cutter.h"
+#include "roadway/solids/solid_section.h"
 
 #include <algorithm>
 
@@ -63,10 +64,15 @@ std::string logTextOf(const RvcDbSampleLine& line, const RvcDbCorridor& corridor
 
 /// A number that stands for the present results of a piece. Those of a frozen corridor also move with the lines along
 /// which they lie; any other one is built anew then.
-uint64_t revisionOf(const RvcImpCorridor& corridor, const RvcSectionCorridorDataKey& piece) {
+uint64_t revisionOf(const RvcImpCorridor& corridor, const RvcSectionHitRecord& hit) {
+    const RvcSectionCorridorDataKey& piece = hit.region;
     const CorridorBaseline& baseline = corridor.baselines[piece.baselineIndex];
     const CorridorRegion& region = baseline.regions[piece.regionIndex];
     uint64_t revision = region.stamp();
+    if (!hit.stations.empty())
+        for (const uint32_t each :
+             regionsBetween(baseline, piece.regionIndex, {hit.stations.front(), hit.stations.back()}))
+            if (each != piece.regionIndex) revision = combinedRevision(revision, baseline.regions[each].stamp());
     const auto addLines = [&](CxDbObjectId alignmentId, CxDbObjectId profileId) {
         if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read))
             revision = combinedRevision(revision, alignment->fingerprint(everywhere.start, everywhere.end));
@@ -86,7 +92,7 @@ RvcImpSectionCorridor::Basis RvcImpSectionCorridor::basisOf(const RvcDbCorridor&
                                                             const RvcDbSampleLine& line) const {
     Basis basis{.corridor = corridor.objectId(), .line = cutLineOf(line), .isLineLocked = line.isLocked()};
     for (RvcSectionHitRecord& hit : findRegionIntersections(corridor, basis.line)) {
-        const uint64_t revision = revisionOf(corridor.imp(), hit.region);
+        const uint64_t revision = revisionOf(corridor.imp(), hit);
         basis.hits.emplace_back(std::move(hit), revision);
     }
     return basis;

@@ -108,16 +108,36 @@ enum Counter { sweeps = 8, sweepsSaved = 9, timeSaved = 10 };
 /// What one assembly baseline sweeps between two stations, with all codes.
 struct SolidsToCut {
     StationSpan stations;
+    uint64_t revision = 0; // of the results behind the region
     CodeNumbers codes;
     RegionSolids solids;
     int64_t buildTime = 0;
 };
 
+std::vector<uint32_t> regionsBetween(const CorridorBaseline& baseline, uint32_t first, const StationSpan& stations) {
+    std::vector<uint32_t> regions{first};
+    for (auto next = baseline.regionBeside(first, RangeEnd::end); next;
+         next = baseline.regionBeside(*next, RangeEnd::end)) {
+        const auto& results = baseline.regions[*next].stationData();
+        if (results.empty() || results.begin()->first > stations.end - corridorTolerance) break;
+        regions.push_back(*next);
+    }
+    return regions;
+}
+
 /// Sample lines that follow each other along the road cut the same stretch as a rule: the last one is kept.
 static std::shared_ptr<const SolidsToCut> solidsToCut(const CorridorBaseline& baseline, uint32_t region,
                                                       const RvcAssemblyBaseline& owner, const StationSpan& stations) {
     auto& known = baseline.regions[region].findings().inPlan.toCut[owner.name];
-    if (known && known->stations == stations) {
+    SectionWalk::Results further;
+    uint64_t revision = 0;
+    for (const uint32_t each : regionsBetween(baseline, region, stations)) {
+        if (each == region) continue;
+        const CorridorRegion& behind = baseline.regions[each];
+        further.insert(std::next(behind.stationData().begin()), behind.stationData().end()); // the first stands there
+        revision = combinedRevision(revision, behind.stamp());
+    }
+    if (known && known->stations == stations && known->revision == revision) {
         countUsage(UsageGroup::sections, sweepsSaved);
         countUsage(UsageGroup::sections, timeSaved, known->buildTime);
         return known;
@@ -126,8 +146,10 @@ static std::shared_ptr<const SolidsToCut> solidsToCut(const CorridorBaseline& ba
     Stopwatch time;
     time.start();
     made->stations = stations;
+    made->revision = revision;
     made->solids =
-        sweepRegion(baseline, region, {.span = stations, .only = &owner, .codes = &made->codes, .withPoints = true});
+        sweepRegion(baseline, region,
+                    {.span = stations, .only = &owner, .further = further, .codes = &made->codes, .withPoints = true});
     time.stop();
     made->buildTime = time.elapsed();
     countUsage(UsageGroup::sections, sweeps);

@@ -14,8 +14,12 @@ struct CutLinePiece {
 /// Splits a line into straight pieces; vertices on a straight way become one piece. Empty with fewer than two.
 std::vector<CutLinePiece> cutLinePieces(std::span<const CxGePoint2d> vertices, double startOffset = 0);
 
+/// The regions that sweep what lies between two stations: the first one, and those into which it goes on from there.
+std::vector<uint32_t> regionsBetween(const CorridorBaseline& baseline, uint32_t first, const StationSpan& stations);
+
 /// The section of what one assembly baseline of a region sweeps between two stations, ends included; the empty name
-/// means the main one. Both ends are to lie beyond the line.
+/// means the main one. Both ends are to lie beyond the line. A stretch that reaches into regions behind this one is cut
+/// as if they were one.
 ///
 /// Each subassembly has the points, links and shapes that the line cuts, with their codes, as if the assembly had been
 /// applied there: offsets count along the line, elevations are those of the drawing.

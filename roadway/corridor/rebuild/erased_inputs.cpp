@@ -46,10 +46,11 @@ public:
 private:
     const std::optional<RvcVantrelParamValue>& leftOf(const Objects& list) {
         const auto [known, isNew] = lists_.try_emplace(&list);
-        if (!isNew) return known->second;
+        const auto isLost = [](auto& each) { return !each.isExternal() && isGone(each.id()); };
+        if (!isNew || std::ranges::none_of(list, isLost)) return known->second;
         Objects left = list;
-        if (std::erase_if(left, [](auto& each) { return !each.isExternal() && isGone(each.id()); }))
-            known->second.emplace(ParamType::objects).set(std::move(left));
+        std::erase_if(left, isLost);
+        known->second.emplace(ParamType::objects).set(std::move(left));
         return known->second;
     }
 

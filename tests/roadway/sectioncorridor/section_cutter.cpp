@@ -50,6 +50,7 @@ TEST_F(SectionCutter, CutsSolidsWhereTheAssemblyGivesNoAnswer) {
     EXPECT_TRUE(skewed[0].data.has(RvcRoadwayStateData::sectionCut));
     EXPECT_TRUE(pointWithCode(skewed[0].data, "Edge").isEqualTo({4 * std::sqrt(2), roadAt(14) - 0.08}, 1e-9));
     EXPECT_EQ(cut({{5, 10}, {5, -1}, {15, -5}}).at(0).source, RvcSectionCutResult::solid) << "a bent line";
+    EXPECT_EQ(cut({{10, 10}, {30, -10}}).size(), 1u) << "nobody sees where two regions meet that are alike";
 
     const std::vector<CxGePoint2d> alongTheAxis{{0, -2}, {30, -2}}; // of a road whose cross-sections lie upright
     EXPECT_FALSE(cut(alongTheAxis).empty());
