@@ -31,7 +31,7 @@ struct FeatureLineAddress {
 
     /// Keeps the address on its line after a baseline has gone; when the line lay along that, it names none.
     void baselineRemoved(uint32_t removed, const Guid& guid);
-    /// Names a line along a baseline again that has come back behind all others.
+    /// Keeps the address on its line after a baseline has come back, and names one along that again.
     void baselineReturned(uint32_t returned, const Guid& guid);
     void fileBaseline(FieldList& file);
     bool operator==(const FeatureLineAddress&) const = default;

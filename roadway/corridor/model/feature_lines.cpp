@@ -122,9 +122,11 @@ void FeatureLineAddress::baselineRemoved(uint32_t removed, const Guid& guid) {
 }
 
 void FeatureLineAddress::baselineReturned(uint32_t returned, const Guid& guid) {
-    if (lostBaseline != guid) return;
-    baseline = returned;
-    lostBaseline = {};
+    if (lostBaseline == guid) {
+        baseline = returned;
+        lostBaseline = {};
+    } else if (baseline >= returned && baseline != RvcDbCorridor::noIndex)
+        ++baseline;
 }
 
 void FeatureLineAddress::fileBaseline(FieldList& file) {

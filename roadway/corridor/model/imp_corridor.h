@@ -97,9 +97,10 @@ public:
     // ---- The data
     std::vector<CorridorBaseline> baselines;
     std::vector<CorridorBaseline> baselinesAway; // they have gone with their alignments, and come back with these
+    std::vector<Guid> baselineOrder;             // of all that were there when one went away, and of those too
     StationReferenceKind stationReferenceKind = StationReferenceKind::geometryLocations; // of all its stations
-    BuildRecord build;                          // of what concerns all baselines
-    bool rebuildAutomatic = false;              // otherwise a change only marks the corridor out of date
+    BuildRecord build;             // of what concerns all baselines
+    bool rebuildAutomatic = false; // otherwise a change only marks the corridor out of date
     CxDbObjectId styleId, codeSetStyleId;
     CodeSwitches codeSwitches;
     CxDbObjectId auxiliaryObjectId; // not filed

@@ -148,9 +148,9 @@ TEST_F(ChangedInputs, BringBackTheBaselinesThatWentWithThem) {
         open<CxDbObject>(road.alignment, Access::write, {.acceptErased = true})->erase(erasing);
         EXPECT_EQ(model.baselines.size(), erasing ? 1u : 2u);
     }
-    EXPECT_EQ(region(1, 1).name, "Village");
+    EXPECT_EQ(region(0, 1).name, "Village") << "the baselines keep their order";
     open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
-    EXPECT_EQ(marks(), "0(0)0(000)");
+    EXPECT_EQ(marks(), "0(000)0(0)");
     for (int commands = 2; commands > 0; --commands)
         drawing.undo().undo();
     EXPECT_EQ(region(0, 1).name, "Village");
