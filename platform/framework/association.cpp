@@ -137,9 +137,7 @@ class ActionRelations : public TesObjRelGraphNotificationProtocol {
 public:
     void notify(CxDbObject* target, const RelatedChange& change) override {
         auto& action = static_cast<RvcDbAssocActionBody&>(*target);
-        if (change.kind == RelatedChange::Kind::unerased || action.status() == CxDbAssocActionBody::done ||
-            action.objectId() == actions().evaluated)
-            return;
+        if (action.status() == CxDbAssocActionBody::done || action.objectId() == actions().evaluated) return;
         const WriteAccess write(action);
         if (!write) return;
         if (change.kind == RelatedChange::Kind::erased)

@@ -255,6 +255,12 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
     }
     for (const auto& [baseline, region] : old.left())
         upkeep.removeRegion(*baseline, *region);
+    std::vector<Baseline> waiting; // for lines that the junction lacks for now
+    for (const Baseline& before : imp().corridorRegions.baselines)
+        if (!std::ranges::count(layout.baselines, before.alignmentId, &Baseline::alignmentId)) {
+            waiting.push_back(before);
+            if (before.alignmentId.isAlive()) waiting.back().regions.clear();
+        }
     for (Baseline& baseline : layout.baselines) {
         const uint32_t b = upkeep.provideBaseline(baseline);
         for (const Region& region : baseline.regions)
@@ -266,6 +272,7 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
                 upkeep.setAssembly(b, baseline.isCurbReturn, region);
     }
     assertWriteEnabled();
+    std::ranges::move(waiting, std::back_inserter(layout.baselines));
     imp().corridorRegions = std::move(layout);
     moveAdjoiningRegions(*this);
     reportOverlaps(*this);
