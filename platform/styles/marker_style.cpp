@@ -27,8 +27,21 @@ void RvcDbMarkerStyle::drawMarker(TesStreamCxGi& out, const CxGePoint3d& place, 
     out.line(place - up, place + up);
 }
 
-CxDbObjectId RvcDbMarkerStyle::createComponent(uint32_t, std::string_view name, CxDbDatabase* database) {
-    return findStyle(styles::marker, name, database, true);
+bool RvcDbMarkerStyle::createFor(RvcDbStyle& owner, uint32_t attributeId, CxDbObjectId copied,
+                                 const std::function<void(RvcDbMarkerStyle&)>& look) {
+    const std::string name = Guid::create().text();
+    CxDbObjectId id;
+    if (const auto source = open<RvcDbMarkerStyle>(copied, Access::read)) id = source->copyAs(name);
+    const bool isNew = id.isNull();
+    if (isNew) id = findStyle(styles::marker, name, owner.database(), true);
+    const auto marker = open<RvcDbMarkerStyle>(id, Access::write);
+    if (!marker) return false;
+    if (isNew) {
+        look(*marker);
+        marker->setChanged();
+    }
+    setValue(*marker, attr::belongsToOther, true);
+    return setValue(owner, attributeId, id);
 }
 
 void RvcDbMarkerStyle::createDisplayComponents() {

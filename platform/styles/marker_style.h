@@ -3,6 +3,8 @@
 
 #include "platform/styles/style.h"
 
+#include <functional>
+
 class TesStreamCxGi;
 
 /// Draws a circle with a cross, which is the one symbol that there is.
@@ -14,9 +16,10 @@ public:
     /// seen; without it the marker lies level.
     void drawMarker(TesStreamCxGi& out, const CxGePoint3d& place, double scale, int view,
                     const CxGeVector3d* section = nullptr) const;
-    /// Provides the marker style of this name that another style owns. The owner holds it under the attribute, and its
-    /// copies get copies of the marker style.
-    static CxDbObjectId createComponent(uint32_t attributeId, std::string_view name, CxDbDatabase* database);
+    /// Gives another style a marker style of its own, which it holds under the attribute: a copy, or a new one that
+    /// `look` completes when there is none to copy.
+    static bool createFor(RvcDbStyle& owner, uint32_t attributeId, CxDbObjectId copied,
+                          const std::function<void(RvcDbMarkerStyle&)>& look);
 
     void createDisplayComponents() override;
 };

@@ -64,21 +64,11 @@ std::vector<RvcDbAssemblyStyle::Component> RvcDbAssemblyStyle::getDisplayCompone
 }
 
 bool RvcDbAssemblyStyle::createMarkerStyle(uint32_t attributeId, CxDbObjectId from) {
-    const std::string name = Guid::create().text();
-    CxDbObjectId marker;
-    if (const auto source = open<RvcDbMarkerStyle>(from, Access::read)) marker = source->copyAs(name);
-    if (marker.isNull()) {
-        marker = RvcDbMarkerStyle::createComponent(attributeId, name, database());
-        const auto made = open<RvcDbMarkerStyle>(marker, Access::write);
-        if (!made) return false;
-        made->addDisplayComponent(0, StyleView::plan).colour = 6;
+    return RvcDbMarkerStyle::createFor(*this, attributeId, from, [&](RvcDbMarkerStyle& marker) {
+        marker.addDisplayComponent(0, StyleView::plan).colour = 6;
         const bool isLine = attributeId == attr::markerAtMainBaseline || attributeId == attr::markerAtOffsetBaseline;
-        if (isLine) setValue(*made, attr::markerSize, plotSize(database(), 30, 1.2)); // sticks out of a pavement
-        made->setChanged();
-    }
-    if (const auto made = open<RvcDbMarkerStyle>(marker, Access::write)) setValue(*made, attr::belongsToOther, true);
-    setValue(*this, attributeId, marker);
-    return true;
+        if (isLine) setValue(marker, attr::markerSize, plotSize(database(), 30, 1.2)); // sticks out of a pavement
+    });
 }
 
 void RvcDbAssemblyStyle::listAttributeIds(std::vector<uint32_t>& ids) const {

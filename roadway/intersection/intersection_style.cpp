@@ -61,22 +61,13 @@ void RvcDbIntersectionStyle::listAttributeIds(std::vector<uint32_t>& ids) const 
 }
 
 void RvcDbIntersectionStyle::createMarkerStyle(CxDbObjectId from) {
-    const std::string name = Guid::create().text();
-    CxDbObjectId marker;
-    if (const auto source = open<RvcDbMarkerStyle>(from, Access::read)) marker = source->copyAs(name);
-    if (marker.isNull()) {
-        marker = RvcDbMarkerStyle::createComponent(attr::ixMarkerStyle, name, database());
-        const auto made = open<RvcDbMarkerStyle>(marker, Access::write);
-        if (!made) return;
-        setValue(*made, attr::markerSymbol, 35);
-        setValue(*made, attr::markerSymbolKind, 2);
-        setValue(*made, attr::markerSize, isMetric(database()) ? 8.0 : 20.0);
-        made->addDisplayComponent(0, StyleView::plan).colour = 4;
-        made->addDisplayComponent(0, StyleView::model);
-        made->setChanged();
-    }
-    if (const auto made = open<RvcDbMarkerStyle>(marker, Access::write)) setValue(*made, attr::belongsToOther, true);
-    setValue(*this, attr::ixMarkerStyle, marker);
+    RvcDbMarkerStyle::createFor(*this, attr::ixMarkerStyle, from, [&](RvcDbMarkerStyle& marker) {
+        setValue(marker, attr::markerSymbol, 35);
+        setValue(marker, attr::markerSymbolKind, 2);
+        setValue(marker, attr::markerSize, isMetric(database()) ? 8.0 : 20.0);
+        marker.addDisplayComponent(0, StyleView::plan).colour = 4;
+        marker.addDisplayComponent(0, StyleView::model);
+    });
 }
 
 void RvcDbIntersectionStyle::initStyleDefaults() {
