@@ -16,21 +16,6 @@ using Item = RvcZBRSubassemblyPathsUpdater::Item;
 
 namespace {
 
-std::set<CxDbObjectId> subassembliesOf(const CxDbObjectIdArray& chosen) {
-    std::set<CxDbObjectId> ids;
-    for (const CxDbObjectId id : chosen) {
-        if (id.runtimeClass() == desc<RvcDbSubassembly>()) {
-            ids.insert(id);
-        } else if (const auto assembly = open<RvcDbAssembly>(id, Access::read)) {
-            const CxDbObjectIdArray own = assembly->getSubassemblyIdsByGroup();
-            ids.insert(own.begin(), own.end());
-        } else if (const auto corridor = open<RvcDbCorridor>(id, Access::read)) {
-            ids.merge(RvcZBRSubassemblyPathUtils::subassembliesOf(*corridor));
-        }
-    }
-    return ids;
-}
-
 bool isMissing(CxDbObjectId id) {
     const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
     return subassembly && subassembly->codeKind() == SubassemblyCodeKind::dotNet &&
@@ -84,7 +69,7 @@ void RvcZBRSubassemblyPathsUpdater::initialize(CxDbDatabase* drawing, const CxDb
 
     CxDbObjectIdArray missing = RvcDbSubassembly::getAllSubassemblyIds(drawing_);
     std::erase_if(missing, std::not_fn(isMissing));
-    const std::set<CxDbObjectId> selection = ::subassembliesOf(chosen);
+    const std::set<CxDbObjectId> selection = subassembliesOf(chosen);
     for (SubassembliesAtCallback& group : GroupSubassembliesByCallback(missing)) {
         Item item{std::move(group)};
         item.inSelection = selection.empty() || std::ranges::any_of(item.subassemblies, [&](CxDbObjectId id) {

@@ -76,27 +76,25 @@ std::vector<SubassembliesAtCallback> GroupSubassembliesByCallback(const CxDbObje
     return ordered;
 }
 
-std::set<CxDbObjectId> subassembliesOf(const RvcDbCorridor& corridor) {
+std::set<CxDbObjectId> subassembliesOf(const CxDbObjectIdArray& objects) {
     std::set<CxDbObjectId> ids;
-    for (const CxDbObjectId id : assembliesOf(corridor))
-        if (const auto assembly = open<RvcDbAssembly>(id, Access::read))
-            for (const CxDbObjectId subassembly : assembly->getSubassemblyIdsByGroup())
-                ids.insert(subassembly);
+    for (const CxDbObjectId id : objects) {
+        if (id.runtimeClass() == desc<RvcDbSubassembly>()) {
+            ids.insert(id);
+        } else if (const auto assembly = open<RvcDbAssembly>(id, Access::read)) {
+            const CxDbObjectIdArray own = assembly->getSubassemblyIdsByGroup();
+            ids.insert(own.begin(), own.end());
+        } else if (const auto corridor = open<RvcDbCorridor>(id, Access::read)) {
+            const std::set<CxDbObjectId> assemblies = assembliesOf(*corridor);
+            ids.merge(subassembliesOf({assemblies.begin(), assemblies.end()}));
+        }
+    }
     return ids;
 }
 
 CxDbObjectIdArray GetSubassembliesForStatusFrom(const CxDbObjectIdArray& assembliesAndCorridors, CodeFileState state) {
-    std::set<CxDbObjectId> ids;
-    for (const CxDbObjectId id : assembliesAndCorridors) {
-        if (const auto assembly = open<RvcDbAssembly>(id, Access::read)) {
-            const CxDbObjectIdArray own = assembly->getSubassemblyIdsByGroup();
-            ids.insert(own.begin(), own.end());
-        } else if (const auto corridor = open<RvcDbCorridor>(id, Access::read)) {
-            ids.merge(subassembliesOf(*corridor));
-        }
-    }
     CxDbObjectIdArray found;
-    for (const CxDbObjectId id : ids) {
+    for (const CxDbObjectId id : subassembliesOf(assembliesAndCorridors)) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
         if (subassembly && subassembly->getCodeFileState() == state) found.push_back(id);
     }

@@ -34,8 +34,9 @@ struct SubassembliesAtCallback {
 std::vector<SubassembliesAtCallback> GroupSubassembliesByCallback(const CxDbObjectIdArray& subassemblies);
 
 using CodeFileState = RvcDbSubassembly::CodeFileState;
-/// The subassemblies of every assembly that a region of the corridor applies.
-std::set<CxDbObjectId> subassembliesOf(const RvcDbCorridor& corridor);
+/// The subassemblies among some objects, those of the assemblies among them, and those of every assembly that a region
+/// of a corridor among them applies.
+std::set<CxDbObjectId> subassembliesOf(const CxDbObjectIdArray& objects);
 
 // ---- What only other modules call
 /// The subassemblies of assemblies and corridors whose code is in this state, in the order of their ids.
