@@ -16,10 +16,15 @@ namespace {
 /// the others too.
 class CorridorSurfaces {
 public:
-    /// The surface as it has this signature; null: the corridor has no such surface.
-    const RvcSurfaceTin* get(CxDbObjectId corridor, const Guid& key, uint64_t signature) {
+    /// The surface as it has the signature; if that is not known, as it is now, and the signature too. Null: the
+    /// corridor has no such surface.
+    const RvcSurfaceTin* get(CxDbObjectId corridor, const Guid& key, uint64_t& signature) {
         Entry& known = made_[{corridor, key}];
-        if (known.surface && signature != 0 && known.signature == signature) return &known.surface->surface();
+        const auto isKnown = [&] { return known.surface && signature != 0 && known.signature == signature; };
+        if (isKnown()) return &known.surface->surface();
+        signature = 0;
+        landHooks().corridorSurfaceSignature(corridor, key, signature);
+        if (isKnown()) return &known.surface->surface();
         known = {signature, std::make_unique<RvcDbSurfaceTin>()};
         if (!landHooks().copyCorridorSurface(*known.surface, corridor, key)) known.surface.reset();
         return known.surface ? &known.surface->surface() : nullptr;
@@ -33,31 +38,13 @@ private:
     std::map<std::pair<CxDbObjectId, Guid>, Entry> made_;
 };
 
-/// A number that stands for the surface that a section cuts; 0: nobody can tell.
-uint64_t revisionOf(const RvcImpSection& section) {
+/// A number that stands for the surface that a section cuts; 0: nobody can tell. The last cut had the given one.
+uint64_t revisionOf(const RvcImpSection& section, uint64_t revision) {
     const CxDbObjectId source = section.source.objectId();
-    uint64_t revision = 0;
     if (!section.surfaceKey.isNull())
-        landHooks().corridorSurfaceSignature(source, section.surfaceKey, revision);
-    else if (const auto surface = open<RvcDbSurfaceTin>(source, Access::read))
-        revision = surface->revision();
-    return revision;
-}
-
-Crvx::ErrorStatus withSurface(const RvcImpSection& section, uint64_t revision,
-                              const std::function<void(const RvcSurfaceTin&)>& use) {
-    const CxDbObjectId source = section.source.objectId();
-    if (section.surfaceKey.isNull()) {
-        const auto surface = open<RvcDbSurfaceTin>(source, Access::read);
-        if (surface) use(surface->surface());
-        return surface.status();
-    }
-    CxDbDatabase* drawing = source.database();
-    const auto* made =
-        drawing ? drawingData<CorridorSurfaces>(*drawing).get(source, section.surfaceKey, revision) : nullptr;
-    if (!made) return Crvx::eInvalidInput;
-    use(*made);
-    return Crvx::eOk;
+        return landHooks().corridorSurfaceSignature(source, section.surfaceKey, revision) ? revision : 0;
+    const auto surface = open<RvcDbSurfaceTin>(source, Access::read);
+    return surface ? surface->revision() : 0;
 }
 
 /// The two corners of a line between which an offset lies.
@@ -76,7 +63,8 @@ std::optional<std::pair<CxGePoint2d, CxGePoint2d>> stretchAt(const std::vector<C
 Crvx::ErrorStatus RvcImpSection::update(RvcDbSampleLine* line) {
     if (!line) return Crvx::eInvalidInput;
     if (!isUpdateAllowed() || (entity() && entity()->isErased())) return Crvx::eOk;
-    Basis basis{source.objectId(), surfaceKey, revisionOf(*this), {}, {}, -line->width(AlignmentSide::left)};
+    const uint64_t last = basis_ ? basis_->revision : 0;
+    Basis basis{source.objectId(), surfaceKey, revisionOf(*this, last), {}, {}, -line->width(AlignmentSide::left)};
     const auto way = line->geometry();
     if (!way.empty()) {
         basis.left = pointAt(way.front(), 0);
@@ -87,15 +75,29 @@ Crvx::ErrorStatus RvcImpSection::update(RvcDbSampleLine* line) {
     if (entity()) entity()->assertWriteEnabled();
     basis_ = basis;
     lines_.clear();
+    isCut_ = way.empty();
     line->redrawViews();
-    if (way.empty()) return Crvx::eOk;
-    return withSurface(*this, basis.revision, [&](const RvcSurfaceTin& surface) {
-        for (const CxGePoint3dArray& cut : surface.cutAlong(basis.left, basis.right)) {
+    return open<CxDbObject>(basis.source, Access::read).status();
+}
+
+const std::vector<CxGePoint2dArray>& RvcImpSection::lines() const {
+    if (isCut_) return lines_;
+    const auto cut = [&](const RvcSurfaceTin& surface) {
+        isCut_ = true;
+        for (const CxGePoint3dArray& line : surface.cutAlong(basis_->left, basis_->right)) {
             CxGePoint2dArray& points = lines_.emplace_back();
-            for (const CxGePoint3d& point : cut)
-                points.push_back({basis.start + point.planDistanceTo(basis.left), point.z});
+            for (const CxGePoint3d& point : line)
+                points.push_back({basis_->start + point.planDistanceTo(basis_->left), point.z});
         }
-    });
+    };
+    if (const auto surface = open<RvcDbSurfaceTin>(basis_->source, Access::read)) {
+        basis_->revision = surface->revision();
+        cut(surface->surface());
+    } else if (CxDbDatabase* drawing = basis_->source.database(); drawing && !surfaceKey.isNull())
+        if (const auto* made =
+                drawingData<CorridorSurfaces>(*drawing).get(basis_->source, surfaceKey, basis_->revision))
+            cut(*made);
+    return lines_;
 }
 
 void RvcImpSection::collectReferences(ReferenceCollector& references) const {
@@ -115,8 +117,11 @@ void RvcImpSection::fields(FieldList& file) {
     file.value(limitsFrozen);
     file.value(state);
     if (file.kind() == FilerKind::undo) return;
+    if (!file.reading()) lines();
     file.list(lines_);
-    if (file.reading()) basis_.reset();
+    if (!file.reading()) return;
+    isCut_ = true;
+    basis_.reset();
 }
 
 const StyleClass& RvcImpSection::styleClass() const { return styles::section; }

@@ -16,14 +16,14 @@ public:
 
     /// Whether the section may be updated; false: an update does nothing.
     virtual bool isUpdateAllowed() const { return true; }
-    /// Cuts the source anew if it or the line has changed since the last cut; needs write access. 3: there is no line.
-    /// A source that does not open gives its status, and the section is empty.
+    /// Forgets the last cut if the source or the line has changed since; needs write access. 3: there is no line. A
+    /// source that does not open gives its status, and the section is empty.
     virtual Crvx::ErrorStatus update(RvcDbSampleLine* line);
     /// Whether the piece that was drawn under a marker can be labelled.
     virtual bool hasLabelItem(int64_t /*marker*/) const { return false; }
 
-    /// Stretches of the surface as (offset, elevation) from left to right.
-    const std::vector<CxGePoint2dArray>& lines() const { return lines_; }
+    /// Stretches of the surface as (offset, elevation) from left to right. The first question after a change cuts them.
+    const std::vector<CxGePoint2dArray>& lines() const;
 
     /// The class of the styles that the section can be drawn in.
     virtual const StyleClass& styleClass() const;
@@ -42,8 +42,9 @@ private:
         bool operator==(const Basis&) const = default;
     };
 
-    std::vector<CxGePoint2dArray> lines_;
-    std::optional<Basis> basis_; // of the last cut; not filed
+    mutable std::vector<CxGePoint2dArray> lines_;
+    mutable bool isCut_ = true;
+    mutable std::optional<Basis> basis_; // of the last cut, or of the one to be made; not filed
 };
 
 struct SectionContext;

@@ -123,16 +123,15 @@ void RvcDbSurfaceTin::setCorridorSource(CxDbObjectId corridor, const Guid& surfa
     sourceSignature_ = signatureOfSource().value_or(0);
 }
 
-std::optional<uint64_t> RvcDbSurfaceTin::signatureOfSource() const {
+std::optional<uint64_t> RvcDbSurfaceTin::signatureOfSource(uint64_t known) const {
     const auto* source = corridorSource();
-    uint64_t signature = 0;
-    if (!source || !landHooks().corridorSurfaceSignature(source->corridor, source->surfaceKey, signature)) return {};
-    return signature;
+    if (!source || !landHooks().corridorSurfaceSignature(source->corridor, source->surfaceKey, known)) return {};
+    return known;
 }
 
 bool RvcDbSurfaceTin::isOutOfDate() const {
     assertReadEnabled();
-    return signatureOfSource().value_or(sourceSignature_) != sourceSignature_;
+    return signatureOfSource(sourceSignature_).value_or(sourceSignature_) != sourceSignature_;
 }
 
 bool RvcDbSurfaceTin::rebuild() {

@@ -94,8 +94,9 @@ protected:
 
 private:
     const RvcSurfaceOpCreatedFromCorridor* corridorSource() const;
-    /// The signature of the corridor's surface as it is now. None: there is no such source.
-    std::optional<uint64_t> signatureOfSource() const;
+    /// The signature of the corridor's surface as it is now for somebody who has it with another one, or not yet. None:
+    /// there is no such source.
+    std::optional<uint64_t> signatureOfSource(uint64_t known = 0) const;
     bool rebuildAs(uint64_t signature);
 
     RvcSurfaceTin surface_;

@@ -12,6 +12,7 @@
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/road_changes.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/styles/style_classes.h"
 
@@ -70,6 +71,13 @@ void RvcImpCorridor::setBaselineStateWithUndo(uint32_t index, BuildState newStat
 
 BuildState RvcImpCorridor::buildState() const {
     if (isCorridorStatic()) return BuildState::upToDate; // it stays as it was built
+    if (!entity() || entity()->isOpenForWrite()) return findBuildState();
+    const uint64_t changes = changesOfRoads();
+    if (!knownState_ || knownState_->changes != changes) knownState_ = {changes, findBuildState()};
+    return knownState_->state;
+}
+
+BuildState RvcImpCorridor::findBuildState() const {
     const auto isOutOfDate = [](const CorridorBaseline& baseline) {
         return baseline.buildState() != BuildState::upToDate || baseline.areCornersOutOfDate() ||
                baseline.areLinesOutOfDate();

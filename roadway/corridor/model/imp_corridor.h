@@ -436,6 +436,7 @@ public:
     std::optional<SectionEnds> computeExtremePointsAtStation(uint32_t baseline, double station) const;
 
 private:
+    BuildState findBuildState() const;
     bool updateBaselineForModifiedObject(uint32_t baseline, const CxDbObject& modified);
     /// Marks the regions whose input has changed. False: the baseline is up to date.
     bool markChangedRegions(uint32_t baseline, bool (CorridorRegion::*hasChanged)(const CorridorBaseline&) const,
@@ -503,4 +504,10 @@ private:
         bool areRegionsChanged = false;
     };
     ChangesTogether* together_ = nullptr; // while many regions change
+    /// The last state that was found while nobody changed the corridor: each of thousands of sections asks for it.
+    struct KnownState {
+        uint64_t changes; // of all roads, at that time
+        BuildState state;
+    };
+    mutable std::optional<KnownState> knownState_;
 };

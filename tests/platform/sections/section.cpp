@@ -125,15 +125,26 @@ TEST_F(SectionTest, LinesShareTheSurfaceOfACorridor) {
     });
     const HookEntry compare = landHooks().corridorSurfaceSignature.set(
         [&](CxDbObjectId, Guid, uint64_t& signature) { return (signature = built) > 0; });
-    const CxDbObjectId first = addLine(30);
-    addLine(70);
-    open<RvcDbSampleLineGroup>(group, Access::write)->addSource({.object = {road}, .surfaceKey = Guid::create()});
+    const CxDbObjectIdArray lines{addLine(30), addLine(70)};
+    const auto addSource = [&] {
+        open<RvcDbSampleLineGroup>(group, Access::write)->addSource({.object = {road}, .surfaceKey = Guid::create()});
+    };
+    const auto look = [&](double elevation) {
+        for (const CxDbObjectId line : lines)
+            for (const CxDbObjectId section : open<RvcDbSampleLine>(line, Access::read)->sections())
+                EXPECT_NEAR(open<RvcDbSection>(section, Access::read)->elevationAt(10).value_or(-1), elevation,
+                            1e-9);
+    };
+    addSource();
+    EXPECT_EQ(made, 0) << "nobody has asked for it";
+    look(4);
     EXPECT_EQ(made, 1);
-    EXPECT_NEAR(open<RvcDbSection>(onlySection(first), Access::read)->elevationAt(10).value_or(-1), 4, 1e-9);
-    open<RvcDbSampleLineGroup>(group, Access::write)->addSource({.object = {road}, .surfaceKey = Guid::create()});
+    addSource();
+    look(4);
     EXPECT_EQ(made, 2);
     built = 2;
     open<RvcDbAlignment>(road, Access::write)->setPath({{0, 60}, 0, 0, {{100}}});
+    look(5);
     EXPECT_EQ(made, 4) << "each line asks for both surfaces in turn";
 }
 
