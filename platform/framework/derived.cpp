@@ -73,6 +73,12 @@ public:
 
 } // namespace
 
+std::optional<uint64_t> contentSignatureOf(CxDbObjectId id) {
+    const auto object = open<CxDbObject>(id, Access::read);
+    const auto* derived = dynamic_cast<const DerivedObject*>(object.get());
+    return derived ? std::optional(derived->contentSignature()) : std::nullopt;
+}
+
 void followLater(CxDbObjectId id) {
     Pass& now = pass();
     // One command may change a road a thousand times, and each time all of its sections are named here.

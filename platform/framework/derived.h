@@ -11,6 +11,8 @@
 
 #include "platform/host/db/object_id.h"
 
+#include <optional>
+
 class DerivedObject {
 public:
     virtual ~DerivedObject() = default;
@@ -21,6 +23,9 @@ public:
     /// again. 0: nothing is built on the object, or it is not derived now.
     virtual uint64_t contentSignature() const { return 0; }
 };
+
+/// The signature of an object's content; none: the object is not derived.
+std::optional<uint64_t> contentSignatureOf(CxDbObjectId object);
 
 /// Lets an object take part in the next pass, if it is derived. Those whose sources have changed do so by themselves.
 void followLater(CxDbObjectId object);

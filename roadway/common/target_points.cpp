@@ -4,6 +4,7 @@
 #include "platform/common/stopwatch.h"
 #include "platform/common/usage.h"
 #include "platform/featurelines/feature_line.h"
+#include "platform/framework/derived.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/geometry/path_boxes.h"
 #include "platform/hooks/pipe_network.h"
@@ -278,6 +279,15 @@ std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets
     return {across.begin(), across.end()};
 }
 
+std::set<size_t> targetsBetween(const std::vector<TesObjectReference>& targets,
+                                std::span<const AlignmentFrame> sections) {
+    std::set<size_t> found;
+    const auto boxes = boxesOf(targets);
+    for (size_t i = 1; i < sections.size(); ++i)
+        boxes->searchBetween(sections[i - 1], sections[i], [&](size_t target) { found.insert(target); });
+    return found;
+}
+
 std::optional<TargetOffset> signedOffsetToTarget(const TesObjectReference& target, CxDbObjectId baseline,
                                                  double station, AlignmentSide side) {
     const RoadStation at{baseline, station};
@@ -312,12 +322,27 @@ GenericRvcCache<TargetStationsKey, std::set<double>>& targetStations() {
     return cache;
 }
 
+static GenericRvcCache<std::shared_ptr<void>, TargetSignatures>& derivedTargets() {
+    static GenericRvcCache<std::shared_ptr<void>, TargetSignatures> cache; // by list, which the key keeps
+    return cache;
+}
+
+TargetSignatures derivedAmong(const CopyOnWrite<std::vector<TesObjectReference>>& targets) {
+    if (const auto* known = derivedTargets().find(targets.held())) return *known;
+    TargetSignatures found;
+    for (const TesObjectReference& each : *targets)
+        if (const auto signature = contentSignatureOf(each.id())) found.emplace(each.id(), *signature);
+    derivedTargets().set(targets.held(), found);
+    return found;
+}
+
 struct RvcGlobalCacheScope::Scopes {
     GenericRvcCache<TesObjectReference, TemporaryAlignment>::Scope alignments{alignmentCache()};
     GenericRvcCache<CxDbObjectId, std::shared_ptr<const TargetCurve>>::Scope curves{curveCache()};
     GenericRvcCache<std::vector<TesObjectReference>, std::shared_ptr<const TargetBoxes>>::Scope boxes{boxesCache()};
     GenericRvcCache<PointKey, TargetPoint>::Scope points{pointCache()};
     GenericRvcCache<TargetStationsKey, std::set<double>>::Scope stations{targetStations()};
+    GenericRvcCache<std::shared_ptr<void>, TargetSignatures>::Scope derived{derivedTargets()};
 };
 RvcGlobalCacheScope::RvcGlobalCacheScope() : scopes_(std::make_unique<Scopes>()) {}
 RvcGlobalCacheScope::~RvcGlobalCacheScope() = default;
@@ -328,4 +353,5 @@ void forgetTargets() {
     boxesCache().clear();
     pointCache().clear();
     targetStations().clear();
+    derivedTargets().clear();
 }

@@ -6,6 +6,7 @@
 
 #include "platform/alignments/section_line.h"
 #include "platform/common/cache.h"
+#include "platform/common/copy_on_write.h"
 #include "platform/common/status.h"
 #include "platform/framework/object_reference.h"
 #include "platform/geometry/extents.h"
@@ -13,6 +14,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <span>
 #include <vector>
 
 class RvcDbAlignment;
@@ -61,6 +63,11 @@ std::optional<size_t> targetByDistance(const std::vector<TesObjectReference>& ta
 std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets, const RoadStation& at,
                                   AlignmentSide side = AlignmentSide::bothSides);
 
+/// The places in the list of all targets that cross-sections may meet between the first and the last of some that
+/// stand straight across a road.
+std::set<size_t> targetsBetween(const std::vector<TesObjectReference>& targets,
+                                std::span<const AlignmentFrame> sections);
+
 /// Makes an alignment along feature lines, survey figures and polylines, which have no stations of their own, in no
 /// drawing. Null for all others, alignments too.
 std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(const TesObjectReference& target);
@@ -75,6 +82,12 @@ struct TargetStationsKey {
     auto operator<=>(const TargetStationsKey&) const = default;
 };
 GenericRvcCache<TargetStationsKey, std::set<double>>& targetStations();
+
+/// The derived objects among targets, with their signatures, see DerivedObject.
+using TargetSignatures = std::map<CxDbObjectId, uint64_t>;
+/// Finds the derived objects in a list. The answer is kept like all that is found out about targets: along a road region
+/// after region aims at the same thousands of lines.
+TargetSignatures derivedAmong(const CopyOnWrite<std::vector<TesObjectReference>>& targets);
 
 /// Keeps what is found out about targets for the length of one rebuild. Scopes nest; the end of the last one forgets
 /// everything.

@@ -377,9 +377,9 @@ TEST_F(SampleRoadTest, FollowsEditsOnceItIsOpenedAgain) {
         }
     };
     const CxGePoint3d inBay = laneAt(425);
-    EXPECT_EQ(regionsBuiltAfter(flattenTheBay), 2u);
+    EXPECT_EQ(regionsBuiltAfter(flattenTheBay), 1u);
     EXPECT_NEAR(laneAt(425).distanceTo(inBay), 1.5, 0.05);
-    EXPECT_EQ(regionsBuiltAfter([&] { read->undo().undo(); }), 2u);
+    EXPECT_EQ(regionsBuiltAfter([&] { read->undo().undo(); }), 1u);
     EXPECT_LT(laneAt(425).distanceTo(inBay), 1e-9);
 }
 

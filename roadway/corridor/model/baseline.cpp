@@ -176,6 +176,7 @@ void CorridorBaseline::fileBuildState(FieldList& file) {
     build.settle();
     if (state == BuildState::upToDate) settle();
     if (state != buildState()) build.setState(state);
+    const RvcGlobalCacheScope targets;
     for (CorridorRegion& region : regions)
         if (state != BuildState::outOfDate && !region.build.isOutOfDate()) region.updateFingerprints(*this);
 }

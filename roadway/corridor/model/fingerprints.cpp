@@ -38,38 +38,70 @@ std::optional<uint64_t> profileFingerprintNow(const CorridorRegion& region, cons
     return profile->fingerprint(span.start, span.end);
 }
 
-void addIfDerived(CxDbObjectId id, TargetSignatures& targets) {
-    const auto target = open<CxDbObject>(id, Access::read);
-    if (const auto* derived = dynamic_cast<const DerivedObject*>(target.get()))
-        targets.emplace(id, derived->contentSignature());
-}
+using TargetList = CopyOnWrite<std::vector<TesObjectReference>>;
 
-TargetSignatures derivedTargetsNow(const CorridorRegion& region, SignaturesByList& known) {
-    TargetSignatures targets;
+/// What subassemblies of the region aim at: single objects and lists.
+std::vector<const RvcVantrelParamValue*> targetsOf(const CorridorRegion& region) {
+    std::vector<const RvcVantrelParamValue*> all;
     for (const auto& [subassembly, params] : region.subassemblyParams)
         for (const ParamKind kind : targetKinds)
-            for (const auto& [name, value] : params.map(kind).values()) {
-                if (const auto* object = value.getIf<CxDbObjectId>()) addIfDerived(*object, targets);
-                const auto* objects = value.getIf<std::vector<TesObjectReference>>();
-                if (!objects) continue;
-                const auto [ofList, isNew] = known.try_emplace(objects);
-                for (size_t i = 0; isNew && i < objects->size(); ++i)
-                    addIfDerived((*objects)[i].id(), ofList->second);
-                targets.insert(ofList->second.begin(), ofList->second.end());
-            }
-    return targets;
+            for (const auto& [name, value] : params.map(kind).values())
+                all.push_back(&value);
+    return all;
+}
+
+TargetSignatures derivedTargetsNow(const CorridorRegion& region) {
+    TargetSignatures found;
+    for (const RvcVantrelParamValue* value : targetsOf(region)) {
+        if (const auto* targets = value->getIf<TargetList>()) found.merge(derivedAmong(*targets));
+        const auto* object = value->getIf<CxDbObjectId>();
+        const auto signature = object ? contentSignatureOf(*object) : std::nullopt;
+        if (signature) found.emplace(*object, *signature);
+    }
+    return found;
+}
+
+/// The sections of the region, if all of them stand straight across its baseline.
+std::vector<AlignmentFrame> straightSections(const CorridorRegion& region, const CorridorBaseline& baseline) {
+    const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+    const auto hasOwnLine = [](const OffsetBaseline& offset) { return !offset.offsetAlignmentId.isNull(); };
+    if (!alignment || !alignment->curve().corners().empty() || std::ranges::any_of(region.offsetBaselines, hasOwnLine))
+        return {};
+    std::vector<AlignmentFrame> sections;
+    for (const double station : region.stationSet)
+        if (const auto frame = alignment->frameAt(station)) sections.push_back(*frame);
+    return sections;
+}
+
+std::optional<std::set<CxDbObjectId>> targetsInSightNow(const CorridorRegion& region, const CorridorBaseline& baseline) {
+    const std::vector<AlignmentFrame> sections = straightSections(region, baseline);
+    if (sections.size() < 2) return {};
+    std::set<CxDbObjectId> found;
+    for (const RvcVantrelParamValue* value : targetsOf(region)) {
+        if (const auto* object = value->getIf<CxDbObjectId>()) found.insert(*object);
+        if (const auto* targets = value->getIf<TargetList>())
+            for (const size_t each : targetsBetween(**targets, sections))
+                found.insert((**targets)[each].id());
+    }
+    return found;
 }
 
 } // namespace
 
-bool CorridorRegion::haveDerivedTargetsChanged(const RvcDbCorridor& corridor, SignaturesByList& known) const {
+bool CorridorRegion::haveDerivedTargetsChanged(const RvcDbCorridor& corridor) const {
     if (!derivedTargets) return false;
     const auto isOther = [&](const auto& target) {
         const auto old = derivedTargets->find(target.first);
         return (old == derivedTargets->end() || old->second != target.second) &&
                !corridor.surfaceIndexFromEntity(target.first) && !baselineFollowedBy(target.first, corridor.objectId());
     };
-    return std::ranges::any_of(derivedTargetsNow(*this, known), isOther);
+    return std::ranges::any_of(derivedTargetsNow(*this), isOther);
+}
+
+bool CorridorRegion::hasInSight(CxDbObjectId target, const CorridorBaseline& baseline) const {
+    if (!targetsInSight || targetsInSight->contains(target)) return true;
+    const std::vector<AlignmentFrame> sections = straightSections(*this, baseline);
+    return sections.size() < 2 || !targetsBetween({TesObjectReference(target)}, sections).empty();
 }
 
 bool CorridorRegion::hasAlignmentChanged(const CorridorBaseline& baseline) const {
@@ -82,8 +114,8 @@ bool CorridorRegion::hasProfileChanged(const CorridorBaseline& baseline) const {
 
 bool CorridorRegion::updateFingerprints(const CorridorBaseline& baseline) {
     const auto alignment = alignmentFingerprintNow(*this, baseline), profile = profileFingerprintNow(*this, baseline);
-    SignaturesByList known;
-    derivedTargets = derivedTargetsNow(*this, known);
+    derivedTargets = derivedTargetsNow(*this);
+    targetsInSight = targetsInSightNow(*this, baseline);
     if (!alignment || !profile) return false;
     alignmentFingerprint = *alignment;
     profileFingerprint = *profile;

@@ -144,8 +144,8 @@ public:
     /// Marks what a changed object makes out of date, if the corridor may be built from it. False:
     /// what is built from it is up to date.
     ///
-    /// Its alignment or its profile marks the regions in which that is another one now; an assembly, a target or an
-    /// offset baseline the whole baseline. Alignments that are made from a feature line follow it.
+    /// Its alignment or its profile marks the regions in which that is another one now, a target those that may meet it;
+    /// an assembly or an offset baseline the whole baseline. Alignments that are made from a feature line follow it.
     bool updateForModifiedObject(const CxDbObject& modified);
     /// Marks baselines out of date whose targets in attached drawings have changed, and drops targets
     /// that are gone. Call it after attached drawings have changed and when the drawing was opened. The
@@ -441,6 +441,8 @@ private:
     /// Marks the regions whose input has changed. False: the baseline is up to date.
     bool markChangedRegions(uint32_t baseline, bool (CorridorRegion::*hasChanged)(const CorridorBaseline&) const,
                             BuildState mark);
+    /// Marks regions, with undo. False: there are none.
+    bool markRegions(uint32_t baseline, const std::vector<uint32_t>& regions, BuildState mark);
 
     /// Posts an error to the event log. The text is given the name of the baseline or region, and of the corridor.
     void reportFailure(int32_t text, const std::string& name) const;

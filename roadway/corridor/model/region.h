@@ -2,6 +2,7 @@
 #pragma once
 
 #include "roadway/assembly/structure/assembly_data.h"
+#include "roadway/common/target_points.h"
 #include "roadway/corridor/model/added_stations.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/model/region_frequency.h"
@@ -45,11 +46,6 @@ struct TargetLayers {
 /// not aimed at any more: the next rebuild would bring the lines back.
 std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVantrelParamValue& now);
 
-/// The derived objects among targets, with their signatures, see DerivedObject.
-using TargetSignatures = std::map<CxDbObjectId, uint64_t>;
-/// Those of whole lists, by their addresses: many regions share a long one.
-using SignaturesByList = std::map<const void*, TargetSignatures>;
-
 /// A stretch of a baseline, the assembly that is applied along it, and the results.
 ///
 /// A new setting of regions stands in `fields`, which serves files, undo and copies of the corridor alike. These three
@@ -72,6 +68,9 @@ struct CorridorRegion : StationMap {
     /// The derived objects that the region aims at, with the signatures that they had when it was built; noted anew
     /// when a drawing is read. None: nobody knows.
     std::optional<TargetSignatures> derivedTargets;
+    /// The targets that its cross-sections may meet, as both were when it was built: of thousands of lines these are a
+    /// few. None: nobody knows, and it may be all.
+    std::optional<std::set<CxDbObjectId>> targetsInSight;
     RegionStations stations;
     BuildRecord build;                                                 // of its results
     std::vector<OffsetBaseline> offsetBaselines;                       // one for each that the assembly has
@@ -125,10 +124,13 @@ struct CorridorRegion : StationMap {
     /// Whether the alignment that the region was built from is another one now, or missing.
     bool hasAlignmentChanged(const CorridorBaseline& baseline) const;
     /// Whether derived objects among its targets have changed: nobody records that for undo. Those that are made from
-    /// this corridor do not count. `known` serves all regions that are asked while their targets stay.
-    bool haveDerivedTargetsChanged(const RvcDbCorridor& corridor, SignaturesByList& known) const;
+    /// this corridor do not count.
+    bool haveDerivedTargetsChanged(const RvcDbCorridor& corridor) const;
+    /// Whether cross-sections of the region may meet a target that has changed, or met it before.
+    bool hasInSight(CxDbObjectId target, const CorridorBaseline& baseline) const;
     bool hasProfileChanged(const CorridorBaseline& baseline) const;
-    /// Notes alignment and profile as the region was built from them. False and unchanged: one of them is missing.
+    /// Notes alignment, profile and targets as the region was built from them. False: alignment or profile is missing,
+    /// and what the region had noted of them stays.
     bool updateFingerprints(const CorridorBaseline& baseline);
 
     /// Stores a result and notes its station.

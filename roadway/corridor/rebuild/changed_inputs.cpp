@@ -130,14 +130,26 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
     if (id == baseline.profileId)
         return markChangedRegions(index, &CorridorRegion::hasProfileChanged, BuildState::outOfDate);
 
-    for (const CorridorRegion& region : baseline.regions) {
+    std::vector<uint32_t> affected;
+    for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
+        const CorridorRegion& region = baseline.regions[i];
         if (region.assemblyId == id) return outdated();
-        if (aimsAt(region, id)) return outdated();
         for (const OffsetBaseline& offset : region.offsetBaselines)
             if (followFeatureLine(offset, id) || offset.offsetAlignmentId == id || offset.offsetProfileId == id)
                 return outdated();
+        if (aimsAt(region, id) && region.hasInSight(id, baseline)) affected.push_back(i);
     }
-    return false;
+    return markRegions(index, affected, BuildState::outOfDate);
+}
+
+bool RvcImpCorridor::markRegions(uint32_t index, const std::vector<uint32_t>& changed, BuildState mark) {
+    if (changed.empty()) return false;
+    std::vector<CorridorRegion>& regions = baselines[index].regions;
+    const bool areAll = changed.size() == regions.size();
+    record(ChangeCode::baselineBuildState, {.baseline = index, .regions = areAll ? std::vector<uint32_t>() : changed});
+    for (const uint32_t region : changed)
+        regions[region].build.inputChanged(mark);
+    return true;
 }
 
 bool RvcImpCorridor::markChangedRegions(uint32_t index,
@@ -148,17 +160,13 @@ bool RvcImpCorridor::markChangedRegions(uint32_t index,
     std::vector<uint32_t> changed;
     for (uint32_t i = 0; i < baseline.regions.size(); ++i)
         if ((baseline.regions[i].*hasChanged)(baseline)) changed.push_back(i);
-    if (changed.empty()) return baseline.buildState() != BuildState::upToDate;
-    record(ChangeCode::baselineBuildState, {.baseline = index, .regions = changed});
-    for (const uint32_t region : changed)
-        baseline.regions[region].build.inputChanged(mark);
-    return true;
+    return markRegions(index, changed, mark) || baseline.buildState() != BuildState::upToDate;
 }
 
 void RvcImpCorridor::followInputs() {
     if (isCorridorStatic()) return;
     followAttachedTargets();
-    SignaturesByList signatures;
+    const RvcGlobalCacheScope targets;
     for (uint32_t index = 0; index < baselineCount(); ++index) {
         CorridorBaseline& baseline = baselines[index];
         if (baseline.sourceId.isAlive() && baseline.alignmentId.isErased()) baseline.eraseMadeAlignment(false);
@@ -173,14 +181,10 @@ void RvcImpCorridor::followInputs() {
             const bool wasBuilt = !region.build.isOutOfDate() && region.alignmentFingerprint != 0;
             if (wasBuilt &&
                 (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline) ||
-                 region.haveDerivedTargetsChanged(*owningCorridor(), signatures) || haveOtherLayerTargets.contains(i)))
+                 region.haveDerivedTargetsChanged(*owningCorridor()) || haveOtherLayerTargets.contains(i)))
                 others.push_back(i);
         }
-        if (others.empty()) continue;
-        baseline.forgetPlaces();
-        record(ChangeCode::baselineBuildState, {.baseline = index, .regions = others});
-        for (const uint32_t region : others)
-            baseline.regions[region].build.inputChanged();
+        if (markRegions(index, others, BuildState::outOfDate)) baseline.forgetPlaces();
     }
 }
 

@@ -114,8 +114,8 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
                                     [](auto& lane) { lane.setDescription("Wide"); });
          },
          "0(000)0(0)", 0},
-        {"ground", [&] { edit<RvcDbSurfaceTin>(ground, [](auto& surface) { surface.editSurface(); }); }, "2(000)0(0)",
-         9},
+        {"ground", [&] { edit<RvcDbSurfaceTin>(ground, [](auto& surface) { surface.editSurface(); }); }, "1(002)0(0)",
+         3},
         {"colour of the ground",
          [&] { edit<RvcDbSurfaceTin>(ground, [](auto& surface) { surface.setColor(CxCmColor::index(3)); }); },
          "0(000)0(0)", 0},
@@ -488,7 +488,7 @@ TEST_F(ChangedInputs, CountWhileTheSubassemblyIsThereThatAimsAtThem) {
     rebuild();
     EXPECT_EQ(marks(), "0(000)0(0)");
     changeGround();
-    EXPECT_EQ(marks(), "2(000)0(0)");
+    EXPECT_EQ(marks(), "1(002)0(0)");
 }
 
 // Offset baselines come back with the lines that users gave them.

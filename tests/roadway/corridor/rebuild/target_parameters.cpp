@@ -46,6 +46,30 @@ TEST_F(TargetParameters, DoNotMindHowTheirTargetsLook) {
     EXPECT_TRUE(isOutOfDate());
 }
 
+TEST_F(TargetParameters, LinesConcernTheRegionsThatMeetThem) {
+    const CxDbObjectId assembly = addWideAssembly(), edge = drawEdge(22, 28, 5);
+    addRoad({assembly, assembly, assembly});
+    for (const uint32_t each : {0, 1, 2})
+        aimAtLayer(each);
+    corridor->rebuildAll(false);
+    corridor.close();
+    const auto move = [&](double along) {
+        const CommandScope command(drawing, "MOVE");
+        open<CxDbPolyline>(edge, Access::write)->subTransformBy(CxGeMatrix3d::translation({along, 0, 0}));
+    };
+    const auto outdated = [&] { return model.baselines[0].markedRegions(); };
+    using Regions = std::vector<uint32_t>;
+    move(1);
+    EXPECT_EQ(outdated(), Regions{1}) << "it lies between two stations";
+    move(20);
+    EXPECT_EQ(outdated(), (Regions{1, 2}));
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    move(-2);
+    EXPECT_EQ(outdated(), Regions{2}) << "it has left the other one";
+    drawing.undo().undo();
+    EXPECT_EQ(outdated(), Regions());
+}
+
 TEST_F(TargetParameters, ByLayerTakeUpAfterAnUndoWhatWasDrawnBeforeTheUndoneCommand) {
     addRoad({addWideAssembly()});
     aimAtLayer(0);
