@@ -5,6 +5,7 @@
 #include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/sample_line.h"
+#include "platform/sections/section_view.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/subassembly/subassembly.h"
@@ -15,7 +16,6 @@
 #include <cstdlib>
 #include <functional>
 #include <malloc.h>
-#include <ranges>
 #include <string_view>
 
 namespace {
@@ -39,7 +39,8 @@ struct Edit {
 };
 
 auto corridorOf(Project& project) { return open<RvcDbCorridor>(project.corridor, Access::write); }
-uint32_t middleRegion(Project& project) { return 20 * project.kilometres; }
+/// A region in the middle of the road, where that runs straight.
+uint32_t middleRegion(Project& project) { return 20 * project.kilometres + 7; }
 
 const Edit edits[] = {
     {"region/distance",
@@ -99,9 +100,16 @@ const Edit edits[] = {
      }},
 };
 
+/// Looks at one section view in the middle of the road: what it shows is made only then, triangles of surfaces too.
+void look(Project& project) {
+    const auto group = open<RvcDbSampleLineGroup>(project.sampleLineGroup, Access::read);
+    const auto line = open<RvcDbSampleLine>(group->sampleLines()[25 * project.kilometres], Access::read);
+    open<RvcDbSectionView>(line->sectionViews().front(), Access::read)->elevationRange();
+}
+
 /// Applies an edit as a command of its own, has rebuilt what follows from it, and takes both back.
 void measure(benchmark::State& bench, Project& project, const Edit& edit) {
-    double step = 0, change = 0, rebuild = 0, undo = 0, kept = 0;
+    double step = 0, change = 0, rebuild = 0, view = 0, undo = 0, kept = 0;
     for (auto _ : bench) {
         const size_t steps = project.drawing.undo().undoCount();
         const double before = bytesInUse();
@@ -111,6 +119,7 @@ void measure(benchmark::State& bench, Project& project, const Edit& edit) {
         });
         rebuild += secondsOf([&] { project.rebuild(); });
         kept += (bytesInUse() - before) / 1e6;
+        view += secondsOf([&] { look(project); });
         undo += secondsOf([&] {
             while (project.drawing.undo().undoCount() > steps)
                 project.drawing.undo().undo();
@@ -122,28 +131,32 @@ void measure(benchmark::State& bench, Project& project, const Edit& edit) {
     const auto average = [](double seconds) { return benchmark::Counter(seconds, benchmark::Counter::kAvgIterations); };
     bench.counters["edit"] = average(change);
     bench.counters["rebuild"] = average(rebuild);
+    bench.counters["view"] = average(view);
     bench.counters["undo"] = average(undo);
     bench.counters["MB"] = average(kept);
 }
 
-/// Works on for a while, with a rebuild after each small edit, and tells how much undo keeps of each.
+/// Works on for a day: 1,000 small edits of all kinds, of which every fourth is taken back, and a rebuild after every
+/// tenth. Tells how much memory the program has in use in the end, and how much of it undo keeps.
 void measureDay(benchmark::State& bench, Project& project) {
-    constexpr int count = 5;
-    const auto isSmall = [](const Edit& edit) { return std::string_view(edit.name).starts_with("region/"); };
+    constexpr int count = 1000, betweenUndos = 4, betweenRebuilds = 10;
+    std::vector<const Edit*> small;
+    for (const Edit& edit : edits)
+        if (std::string_view(edit.name).starts_with("region/")) small.push_back(&edit);
     project.drawing.undo().clear();
     for (auto _ : bench)
-        for (int step = 1; step <= count; ++step)
-            for (const Edit& edit : edits | std::views::filter(isSmall)) {
-                {
-                    const CommandScope command(project.drawing, "EDIT");
-                    edit.apply(project, step);
-                }
-                project.rebuild();
+        for (int i = 1; i <= count; ++i) {
+            {
+                const CommandScope command(project.drawing, "EDIT");
+                small[i % small.size()]->apply(project, i / small.size() % 2 ? 1 : -1);
             }
-    const double before = bytesInUse();
-    const auto small = static_cast<double>(std::ranges::count_if(edits, isSmall));
+            if (i % betweenUndos == 0) project.drawing.undo().undo();
+            if (i % betweenRebuilds == 0) project.rebuild();
+        }
+    const double inUse = bytesInUse();
     project.drawing.undo().clear();
-    bench.counters["MB"] = (before - bytesInUse()) / 1e6 / (count * small);
+    bench.counters["MB"] = inUse / 1e6;
+    bench.counters["undo"] = (inUse - bytesInUse()) / 1e6;
 }
 
 } // namespace
