@@ -38,6 +38,7 @@ std::optional<SectionLine> SectionLine::at(const AlignmentCurve& alignment, doub
     SectionLine line = across(*frame);
     line.station_ = station;
     const std::vector<AlignmentCorner>& corners = alignment.corners();
+    if (corners.empty()) return line;
     const auto next = std::ranges::lower_bound(corners, station - onCorner, {}, &AlignmentCorner::station);
     if (next != corners.end() && next->station <= station + onCorner) {
         const Legs legs = legsAt(*next, alignment, road);

@@ -222,7 +222,8 @@ std::optional<CrossSection::Point> CrossSection::marked(std::string_view name) c
 /// the corner at which sections meet there.
 double CrossSection::levelAt(double offset) const {
     const double level = line_ ? line_->stationAt(place_.offset + direction_ * offset) : place_.station;
-    const auto profile = open<RvcDbVAlignment>(level == place_.station ? CxDbObjectId() : place_.profile, Access::read);
+    if (level == place_.station) return place_.elevation;
+    const auto profile = open<RvcDbVAlignment>(place_.profile, Access::read);
     if (!profile) return place_.elevation;
     return place_.elevation + profile->elevationAt(level).value_or(0) -
            profile->elevationAt(place_.station).value_or(0);
