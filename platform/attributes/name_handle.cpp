@@ -1,5 +1,6 @@
 #include "platform/attributes/name_handle.h"
 
+#include "platform/common/text.h"
 #include "platform/framework/application.h"
 #include "platform/framework/resource_texts.h"
 #include "platform/host/db/field_list.h"
@@ -7,11 +8,13 @@
 #include <deque>
 #include <map>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 struct NameTable {
     std::deque<std::string> texts;                            // never move
     std::unordered_map<std::string_view, NameHandle> handles; // the keys are these texts
+    std::unordered_set<std::string> lowerCase;                // the same texts
     std::map<NameHandle, std::string> fixed;
 };
 } // namespace
@@ -27,8 +30,11 @@ NameHandle nameHandle(std::string_view text) {
     if (const auto known = table.handles.find(text); known != table.handles.end()) return known->second;
     const auto handle = static_cast<NameHandle>(firstTextHandle + table.texts.size());
     table.handles.emplace(table.texts.emplace_back(text), handle);
+    table.lowerCase.insert(lowerCase(text));
     return handle;
 }
+
+bool hasBeenName(std::string_view text) { return names().lowerCase.contains(lowerCase(text)); }
 
 static std::string fixedNameText(NameHandle name) {
     const auto number = static_cast<int32_t>(name);

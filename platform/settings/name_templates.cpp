@@ -55,8 +55,8 @@ std::string expandTemplate(std::string_view text, const IRvcAttributeBin& object
 std::string expandToFreeName(std::string text, const IRvcAttributeBin& object, const CxRxClass* type,
                              CxDbDatabase* database, CxDbObjectId except) {
     std::string name = expandTemplate(text, object);
-    const NameIndex others = namesOf(type, database, except);
-    const auto isTaken = [&] { return !name.empty() && !others.find(name).isNull(); };
+    const TakenNames others(type, database, except);
+    const auto isTaken = [&] { return !name.empty() && others(name); };
     if (isTaken()) text += " (" + fieldText(attr::nextNumber) + ")";
     while (isTaken())
         name = expandTemplate(text, object);
@@ -129,11 +129,21 @@ CxDbObjectId findByName(std::string_view name, const CxRxClass* objects, CxDbDat
     return {};
 }
 
-NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database, CxDbObjectId except) {
+NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database) {
     NameIndex names;
     for (const CxDbObjectId id : objectsOf(objects, database))
-        if (id != except) names.add(nameOf(id), id);
+        names.add(nameOf(id), id);
     return names;
+}
+
+bool TakenNames::operator()(std::string_view name) const {
+    if (!hasBeenName(name)) return false;
+    if (!names_) {
+        names_.emplace();
+        for (const CxDbObjectId id : objectsOf(objects_, database_))
+            if (id != except_) names_->add(nameOf(id), id);
+    }
+    return !names_->find(name).isNull();
 }
 
 // ---- Values as texts

@@ -6,6 +6,7 @@
 #include "platform/attributes/attribute.h"
 #include "platform/framework/name_index.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -50,8 +51,26 @@ std::string nameOf(CxDbObjectId id);
 bool isValidName(std::string_view name);
 /// Finds an object of a class by name, in any letter case; the first by handle. No drawing: in the working one.
 CxDbObjectId findByName(std::string_view name, const CxRxClass* objects, CxDbDatabase* database = nullptr);
-/// The names of all objects of a class, for many look-ups; for a free name without the object that gets it.
-NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database = nullptr, CxDbObjectId except = {});
+/// The names of all objects of a class, for many look-ups.
+NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database = nullptr);
+
+/// Says which names the objects of a class have already, for one that is to get a free name, and does not count itself.
+/// A name that nothing has ever had is answered without a look at them.
+class TakenNames {
+public:
+    explicit TakenNames(const CxRxClass* objects, CxDbDatabase* database = nullptr, CxDbObjectId except = {})
+        : objects_(objects),
+          database_(database),
+          except_(except) {}
+    /// Whether an object has the name, in any letter case.
+    bool operator()(std::string_view name) const;
+
+private:
+    const CxRxClass* objects_;
+    CxDbDatabase* database_;
+    CxDbObjectId except_;
+    mutable std::optional<NameIndex> names_; // none until they are needed
+};
 
 /// The value as people read it, in the format of the drawing. Null: the working one.
 std::string textOf(const RvcAttribute& attribute, CxDbDatabase* database);

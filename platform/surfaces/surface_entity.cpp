@@ -6,6 +6,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/settings/layers.h"
+#include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
 #include "platform/styles/style.h"
 #include "platform/surfaces/region_reactor.h"
@@ -95,10 +96,7 @@ CxDbObjectId RvcDbSurfaceTin::create(CxDbDatabase& drawing, std::string_view nam
 }
 
 bool RvcDbSurfaceTin::isNameTaken(const CxDbDatabase& drawing, std::string_view name, CxDbObjectId except) {
-    return std::ranges::any_of(objectsOf<RvcDbSurface>(&const_cast<CxDbDatabase&>(drawing)), [&](CxDbObjectId id) {
-        const auto surface = open<RvcDbSurface>(id, Access::read);
-        return id != except && surface && sameText(surface->name(), name);
-    });
+    return TakenNames(desc<RvcDbSurface>(), &const_cast<CxDbDatabase&>(drawing), except)(name);
 }
 
 static uint64_t nextRevision() {

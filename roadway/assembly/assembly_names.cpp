@@ -22,7 +22,7 @@ std::string RvcDbAssembly::acceptedName(std::string_view name) const {
 std::optional<std::string> RvcDbAssembly::makeUniqueName(std::string_view name) const {
     const std::string wanted = acceptedName(name);
     if (wanted.empty()) return {};
-    return numberedName(wanted, namesOf(desc<RvcDbAssembly>(), database(), objectId()));
+    return numberedName(wanted, TakenNames(desc<RvcDbAssembly>(), database(), objectId()));
 }
 
 bool RvcDbAssembly::setName(std::string_view name) { return setValue(*this, attr::name, nameHandle(name)); }

@@ -22,7 +22,7 @@ Parts takeApart(std::string_view name) {
 
 } // namespace
 
-std::string numberedName(std::string_view name, const std::function<bool(const std::string&)>& isTaken) {
+std::string numberedName(std::string_view name, const IsNameTaken& isTaken) {
     std::string candidate(name);
     Parts parts = takeApart(name);
     while (isTaken(candidate)) {
@@ -31,13 +31,9 @@ std::string numberedName(std::string_view name, const std::function<bool(const s
     return candidate;
 }
 
-std::string numberedName(std::string_view name, const NameIndex& taken) {
-    return numberedName(name, [&](const std::string& candidate) { return !taken.find(candidate).isNull(); });
-}
-
-std::string nameOfCopy(const std::string& name, const NameIndex& taken) {
+std::string nameOfCopy(const std::string& name, const IsNameTaken& isTaken) {
     std::string candidate = name;
-    for (int number = 1; !taken.find(candidate).isNull(); ++number)
+    for (int number = 1; isTaken(candidate); ++number)
         candidate = name + " (" + std::to_string(number) + ")";
     return candidate;
 }

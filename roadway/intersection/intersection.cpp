@@ -106,7 +106,7 @@ Opened<CxDbObject> RvcDbIntersection::subDeepClone(CxDbObjectId owner, IdMap& id
     auto* clone = dynamic_cast<RvcDbIntersection*>(made.get());
     if (!clone) return made;
     if (const std::string name = clone->name(); !name.empty())
-        clone->setName(nameOfCopy(name, namesOf(desc<RvcDbIntersection>(), clone->database(), clone->objectId())));
+        clone->setName(nameOfCopy(name, TakenNames(desc<RvcDbIntersection>(), clone->database(), clone->objectId())));
     if (ids.from == ids.to) leaveToOriginal(clone->imp(), ids);
     return made;
 }

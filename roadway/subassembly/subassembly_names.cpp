@@ -6,6 +6,7 @@
 #include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 namespace {
@@ -29,7 +30,10 @@ std::string RvcDbSubassembly::subassemblyName() const {
 }
 
 bool RvcDbSubassembly::isNameUnique(std::string_view name) const {
-    return !otherNames(*this).contains(std::string(name));
+    return !database() || std::ranges::none_of(getAllSubassemblyIds(database()), [&](CxDbObjectId id) {
+        const auto other = open<RvcDbSubassembly>(id, Access::read);
+        return id != objectId() && other && other->imp().subassemblyName == name;
+    });
 }
 
 std::optional<std::string> RvcDbSubassembly::makeUniqueName(std::string_view name) const {
@@ -42,7 +46,7 @@ std::optional<std::string> RvcDbSubassembly::makeUniqueName(std::string_view nam
         if (!subassemblyName().empty()) return {};
         wanted = roadwayText(1436);
     }
-    if (imp().nameNumberingOff || !imp().assemblyId.isNull()) return wanted;
+    if (imp().nameNumberingOff || !imp().assemblyId.isNull() || isNameUnique(wanted)) return wanted;
     const std::unordered_set<std::string> taken = otherNames(*this);
     return numberedName(wanted, [&](const std::string& candidate) { return taken.contains(candidate); });
 }

@@ -13,7 +13,7 @@
 namespace {
 
 std::string freeName(CxDbDatabase& drawing, const std::string& name, CxDbObjectId except = {}) {
-    return numberedName(name, namesOf(desc<RvcDbSurface>(), &drawing, except));
+    return numberedName(name, TakenNames(desc<RvcDbSurface>(), &drawing, except));
 }
 
 } // namespace

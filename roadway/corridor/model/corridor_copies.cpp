@@ -11,7 +11,7 @@ Opened<CxDbObject> RvcDbCorridor::subDeepClone(CxDbObjectId owner, IdMap& ids, b
     Opened<CxDbObject> made = RvcDbBridgeImpl::subDeepClone(owner, ids, primary);
     auto* clone = dynamic_cast<RvcDbCorridor*>(made.get());
     if (!clone) return made;
-    clone->setName(nameOfCopy(clone->name(), namesOf(desc<RvcDbCorridor>(), clone->database(), clone->objectId())));
+    clone->setName(nameOfCopy(clone->name(), TakenNames(desc<RvcDbCorridor>(), clone->database(), clone->objectId())));
     for (CorridorSurface& surface : clone->imp().surfaceDefinitions)
         if (!ids.covers(surface.surfaceEntityId)) surface.surfaceEntityId = {}; // it shows the original
     clone->wantsSurfaces_ = CommandScope::defer(clone->objectId());
