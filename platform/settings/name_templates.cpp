@@ -55,7 +55,7 @@ std::string expandTemplate(std::string_view text, const IRvcAttributeBin& object
 std::string expandToFreeName(std::string text, const IRvcAttributeBin& object, const CxRxClass* type,
                              CxDbDatabase* database, CxDbObjectId except) {
     std::string name = expandTemplate(text, object);
-    const TakenNames others(type, database, except);
+    TakenNames others(type, database, except);
     const auto isTaken = [&] { return !name.empty() && others(name); };
     if (isTaken()) text += " (" + fieldText(attr::nextNumber) + ")";
     while (isTaken())
@@ -136,14 +136,17 @@ NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database) {
     return names;
 }
 
-bool TakenNames::operator()(std::string_view name) const {
+bool TakenNames::operator()(std::string_view name) {
     if (!hasBeenName(name)) return false;
-    if (!names_) {
-        names_.emplace();
-        for (const CxDbObjectId id : objectsOf(objects_, database_))
-            if (id != except_) names_->add(nameOf(id), id);
+    const std::string wanted = lowerCase(name);
+    if (!unseen_) {
+        unseen_ = objectsOf(objects_, database_);
+        std::erase(*unseen_, except_);
     }
-    return !names_->find(name).isNull();
+    bool isTaken = names_.contains(wanted);
+    for (; !isTaken && !unseen_->empty(); unseen_->pop_back())
+        isTaken = *names_.insert(lowerCase(nameOf(unseen_->back()))).first == wanted;
+    return isTaken;
 }
 
 // ---- Values as texts

@@ -9,6 +9,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 
 std::string fieldText(uint32_t id);
 
@@ -54,8 +55,8 @@ CxDbObjectId findByName(std::string_view name, const CxRxClass* objects, CxDbDat
 /// The names of all objects of a class, for many look-ups.
 NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database = nullptr);
 
-/// Says which names the objects of a class have already, for one that is to get a free name, and does not count itself.
-/// A name that nothing has ever had is answered without a look at them.
+/// Says which names the objects of a class have already, for one that is to get a free name and does not count itself.
+/// It looks at no more of them than it must, and at none for a name that nothing has ever had.
 class TakenNames {
 public:
     explicit TakenNames(const CxRxClass* objects, CxDbDatabase* database = nullptr, CxDbObjectId except = {})
@@ -63,13 +64,14 @@ public:
           database_(database),
           except_(except) {}
     /// Whether an object has the name, in any letter case.
-    bool operator()(std::string_view name) const;
+    bool operator()(std::string_view name);
 
 private:
     const CxRxClass* objects_;
     CxDbDatabase* database_;
     CxDbObjectId except_;
-    mutable std::optional<NameIndex> names_; // none until they are needed
+    std::optional<CxDbObjectIdArray> unseen_; // the last one comes first; none before a name was asked for
+    std::unordered_set<std::string> names_;   // of those that were seen, in lower case
 };
 
 /// The value as people read it, in the format of the drawing. Null: the working one.

@@ -73,18 +73,19 @@ CxDbObjectIdArray RvcCorridorTransitionEvaluator::candidates(uint32_t region, co
     return keepNearestCandidates(entry.assemblyId, entry.subassemblyIds, key, parameter);
 }
 
-bool RvcCorridorTransitionEvaluator::extendBindings(const SubassemblyKey& key, std::string_view parameter,
-                                                    RegionBindings& bindings) const {
+std::optional<RegionBindings> RvcCorridorTransitionEvaluator::extended(const SubassemblyKey& key,
+                                                                       std::string_view parameter,
+                                                                       const RegionBindings& bindings) const {
     IdsByRegion bound = validBindings(bindings);
     std::set<uint32_t> closed = leftOut(bindings);
     std::erase_if(closed, [&](uint32_t region) { return bound.contains(region); });
-    if (bound.size() + closed.size() == guids_.size()) return false;
+    if (bound.size() + closed.size() == guids_.size()) return {};
 
     RegionBindings kept;
     std::ranges::copy_if(bindings, std::inserter(kept, kept.end()),
                          [&](const auto& binding) { return resting_.contains(binding.first); });
     const bool isBoundElsewhere = std::ranges::any_of(kept, [](auto& binding) { return !binding.second.isNull(); });
-    if (bound.empty() && isBoundElsewhere) return false;
+    if (bound.empty() && isBoundElsewhere) return {};
 
     size_t valid = closed.size() + kept.size();
     for (const auto& [region, ids] : bound)
@@ -112,14 +113,20 @@ bool RvcCorridorTransitionEvaluator::extendBindings(const SubassemblyKey& key, s
             if (region > highest) added[region] = ids;
     }
     changed |= !added.empty();
-    if (!changed) return false;
+    if (!changed) return {};
 
-    bindings = std::move(kept);
     for (const uint32_t region : closed)
-        bindings.emplace(guids_.at(region), CxDbObjectId());
+        kept.emplace(guids_.at(region), CxDbObjectId());
     bound.merge(added);
-    addTo(bindings, bound);
-    return true;
+    addTo(kept, bound);
+    return kept;
+}
+
+bool RvcCorridorTransitionEvaluator::extendBindings(const SubassemblyKey& key, std::string_view parameter,
+                                                    RegionBindings& bindings) const {
+    auto more = extended(key, parameter, bindings);
+    if (more) bindings = std::move(*more);
+    return more.has_value();
 }
 
 void RvcCorridorTransitionEvaluator::addTo(RegionBindings& bindings, const IdsByRegion& found) const {
@@ -128,10 +135,17 @@ void RvcCorridorTransitionEvaluator::addTo(RegionBindings& bindings, const IdsBy
             bindings.emplace(guids_.at(region), id);
 }
 
-bool RvcCorridorTransitionEvaluator::rebindGroup(RvcCorridorTransitionGroup& group) const {
+std::optional<RegionBindings>
+RvcCorridorTransitionEvaluator::reboundRegions(const RvcCorridorTransitionGroup& group) const {
     const auto first = std::ranges::find_if(group.transitions, &RvcCorridorTransition::isComplete);
-    return first != group.transitions.end() &&
-           extendBindings(keyOf(group, first->saSide), first->param, group.saByRegion);
+    if (first == group.transitions.end()) return {};
+    return extended(keyOf(group, first->saSide), first->param, group.saByRegion);
+}
+
+bool RvcCorridorTransitionEvaluator::rebindGroup(RvcCorridorTransitionGroup& group) const {
+    auto rebound = reboundRegions(group);
+    if (rebound) group.saByRegion = std::move(*rebound);
+    return rebound.has_value();
 }
 
 std::optional<uint32_t> RvcCorridorTransitionEvaluator::regionAt(std::optional<double> station) const {

@@ -23,6 +23,8 @@ public:
     /// so, and nothing goes on past them. False and unchanged: the group has no complete transition, or every region is
     /// bound.
     bool rebindGroup(RvcCorridorTransitionGroup& group) const;
+    /// The bindings that `rebindGroup` would give the group; none where it would leave it unchanged.
+    std::optional<RegionBindings> reboundRegions(const RvcCorridorTransitionGroup& group) const;
     bool extendBindings(const SubassemblyKey& key, std::string_view parameter, RegionBindings& bindings) const;
 
     /// Adds bindings, by name, side and parameter, in the regions where transitions begin or end with a value, unless
@@ -49,6 +51,8 @@ public:
 private:
     using IdsByRegion = std::map<uint32_t, CxDbObjectIdArray>;
     const RvcCorridorRegionTableEntry& entryOf(uint32_t region) const { return regions_.at(guids_.at(region)); }
+    std::optional<RegionBindings> extended(const SubassemblyKey& key, std::string_view parameter,
+                                           const RegionBindings& bindings) const;
     IdsByRegion validBindings(const RegionBindings& bindings) const;
     void addTo(RegionBindings& bindings, const IdsByRegion& found) const;
     std::set<uint32_t> leftOut(const RegionBindings& bindings) const;

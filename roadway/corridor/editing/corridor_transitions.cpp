@@ -85,7 +85,7 @@ void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t baseline) {
     const RvcDbCorridor* corridor = owningCorridor();
     if (!corridor || !baselineAt(baseline)) return;
     const Guid guid = baselines[baseline].guid;
-    RvcCorridorTransitionGroupVector groups = transitionGroupsForBaseline(guid);
+    const RvcCorridorTransitionGroupVector& groups = transitionGroupsForBaseline(guid);
     if (groups.empty()) return;
 
     using Order = RvcTransitionContinuity::Order;
@@ -95,18 +95,22 @@ void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t baseline) {
         if (!table.contains(region.stations.guid)) resting.insert(region.stations.guid);
     const RvcCorridorTransitionEvaluator evaluator(table, optionWord ? Order::fromOutside : Order::fromInside,
                                                    optionFlagA, std::move(resting));
-    bool changed = false;
+    std::map<size_t, RegionBindings> rebound; // by the place of the group
     std::set<Guid> driven;
-    for (RvcCorridorTransitionGroup& group : groups) {
-        const RegionBindings old = group.saByRegion;
-        if (!evaluator.rebindGroup(group)) continue;
-        changed = true;
-        addMissing(old, group.saByRegion, driven);
-        addMissing(group.saByRegion, old, driven);
+    for (size_t i = 0; i < groups.size(); ++i) {
+        auto now = evaluator.reboundRegions(groups[i]);
+        if (!now) continue;
+        addMissing(groups[i].saByRegion, *now, driven);
+        addMissing(*now, groups[i].saByRegion, driven);
+        rebound[i] = std::move(*now);
     }
     for (CorridorRegion& region : baselines[baseline].regions)
         if (driven.contains(region.stations.guid)) region.build.inputChanged();
-    if (changed) setTransitionGroupsForBaseline(guid, std::move(groups));
+    if (rebound.empty()) return;
+    RvcCorridorTransitionGroupVector changed = groups;
+    for (auto& [group, bindings] : rebound)
+        changed[group].saByRegion = std::move(bindings);
+    setTransitionGroupsForBaseline(guid, std::move(changed));
 }
 
 void RvcImpCorridor::renamePlace(const Guid& old, const Guid& now) {

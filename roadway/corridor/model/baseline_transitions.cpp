@@ -45,20 +45,28 @@ struct DrivenResults {
     std::set<double> ends;
 };
 
-/// The groups of a list between those with which it begins and ends like another one.
-RvcCorridorTransitionGroupVector differing(const RvcCorridorTransitionGroupVector& groups,
-                                           const RvcCorridorTransitionGroupVector& others) {
-    const auto [begin, otherBegin] = std::ranges::mismatch(groups, others);
-    const auto end = std::mismatch(groups.rbegin(), std::reverse_iterator(begin), others.rbegin(),
-                                   std::reverse_iterator(otherBegin));
-    return {begin, end.first.base()};
-}
+/// How many groups two lists have alike at their beginnings and at their ends. What lies between may be another thing.
+struct Alike {
+    Alike(const RvcCorridorTransitionGroupVector& some, const RvcCorridorTransitionGroupVector& others) {
+        const auto [begin, otherBegin] = std::ranges::mismatch(some, others);
+        first = begin - some.begin();
+        const auto end = std::mismatch(some.rbegin(), std::reverse_iterator(begin), others.rbegin(),
+                                       std::reverse_iterator(otherBegin));
+        last = end.first - some.rbegin();
+    }
+    RvcCorridorTransitionGroupVector between(const RvcCorridorTransitionGroupVector& groups) const {
+        return {groups.begin() + first, groups.end() - last};
+    }
+    ptrdiff_t first = 0, last = 0;
+};
 
 /// Groups from a table have no bindings, and get none by themselves before one of their transitions is complete. But
 /// only to a group that drives something people can add transitions.
 void bindUnfinishedGroups(RvcDbCorridor& corridor, const Guid& baseline) {
+    const RvcCorridorTransitionGroupVector& stored = corridor.getTransitionGroups(baseline);
+    if (std::ranges::none_of(stored, [](auto& group) { return group.saByRegion.empty(); })) return;
     const RvcCorridorTransitionEvaluator evaluator(collectBaselineRegionTable(corridor, baseline));
-    RvcCorridorTransitionGroupVector groups = corridor.getTransitionGroups(baseline);
+    RvcCorridorTransitionGroupVector groups = stored;
     bool isBound = false;
     for (RvcCorridorTransitionGroup& group : groups)
         isBound |= group.saByRegion.empty() && evaluator.bindTransitionGroupRegions(group);
@@ -77,13 +85,13 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     if (groups == corridor.getTransitionGroups(baseline)) return changed;
     model.record(ChangeCode::baselineBuildState, {.baseline = *index});
     model.refreshBaselineTransitionGroups(*index); // undo takes away what a rebuild has bound, but not its results
-    const RvcCorridorTransitionGroupVector before = corridor.getTransitionGroups(baseline);
+    const Alike alike(corridor.getTransitionGroups(baseline), groups);
+    const DrivenResults old(corridor, *index, alike.between(corridor.getTransitionGroups(baseline)));
     model.setTransitionGroupsForBaseline(baseline, std::move(groups));
     model.refreshBaselineTransitionGroups(*index);
     bindUnfinishedGroups(corridor, baseline);
 
-    const RvcCorridorTransitionGroupVector& after = corridor.getTransitionGroups(baseline);
-    const DrivenResults old(corridor, *index, differing(before, after)), now(corridor, *index, differing(after, before));
+    const DrivenResults now(corridor, *index, alike.between(corridor.getTransitionGroups(baseline)));
     const auto guids = RvcCorridorTransitionUtils::compareEvaluations(old.values, now.values).regions();
     std::vector<double> otherEnds;
     std::ranges::set_symmetric_difference(old.ends, now.ends, std::back_inserter(otherEnds));
