@@ -34,7 +34,9 @@ NameHandle nameHandle(std::string_view text) {
     return handle;
 }
 
-bool hasBeenName(std::string_view text) { return names().lowerCase.contains(lowerCase(text)); }
+bool hasBeenName(std::string_view text) {
+    return text.empty() || names().lowerCase.contains(lowerCase(text)); // the empty name needs no handle
+}
 
 static std::string fixedNameText(NameHandle name) {
     const auto number = static_cast<int32_t>(name);
