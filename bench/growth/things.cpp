@@ -1,0 +1,248 @@
+#include "bench/growth/things.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/featurelines/feature_line.h"
+#include "platform/host/db/polyline.h"
+#include "platform/profiles/profile.h"
+#include "platform/sections/section_view.h"
+#include "platform/surfaces/surface_entity.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/intersection/assembly_set.h"
+#include "roadway/transitions/transition.h"
+#include "sample/assembly_builder.h"
+#include "sample/junctions.h"
+
+#include <string>
+
+Work::Work() {
+    road.alignment = drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{length}}}))->objectId();
+    const std::vector<ProfilePoint> points{{0, 10}, {length / 2, 60, 200}, {length, 20}};
+    road.profile = drawing.add(std::make_unique<RvcDbVAlignment>(road.alignment, points))->objectId();
+    road.ground = RvcDbSurfaceTin::create(drawing, "Ground");
+    const CxGePoint3dArray corners{{0, -99, 9}, {length, -99, 9}, {length, 99, 9}, {0, 99, 9}};
+    open<RvcDbSurfaceTin>(road.ground, Access::write)->editSurface().addPointArray(corners);
+    AssemblyBuilder street(drawing, "Street", {0, -1000, 0});
+    const AssemblyBuilder::Part parts[]{{"Lane", 0}};
+    lane = street.addSide(AssemblyBuilder::right, parts);
+    assembly = street.finish();
+}
+
+void Work::addCorridor(int regions, double distance) {
+    const auto made = drawing.add(std::make_unique<RvcDbCorridor>());
+    corridor = made->objectId();
+    made->addBaseline(road.alignment);
+    made->setBaselineProfile(0, road.profile);
+    RvcRegionFrequency frequency;
+    frequency.tangentFrequency = distance;
+    for (int i = 0; i < regions; ++i)
+        made->insertRegionWithRange(0, assembly, frequency, {length * i / regions, length * (i + 1) / regions});
+    made->rebuildAll(true);
+}
+
+namespace {
+
+std::string numbered(const char* what, int number) { return what + std::to_string(number); }
+auto corridorOf(Work& work) { return open<RvcDbCorridor>(work.corridor, Access::write); }
+
+// ---- Objects of the drawing
+
+template <class T> void keep(Work& work, std::unique_ptr<T> object, const std::string& name) {
+    const auto added = work.drawing.add(std::move(object));
+    if constexpr (requires { added->setName(name); }) added->setName(name);
+    work.made.push_back(added->objectId());
+}
+template <class T> void rename(Work& work, int number) {
+    open<T>(work.made[number], Access::write)->setName(numbered("New ", number));
+}
+void moveObject(Work& work, int number) {
+    open<CxDbEntity>(work.made[number], Access::write)->subTransformBy(CxGeMatrix3d::translation({0, 1, 0}));
+}
+void eraseObject(Work& work, int number) { open<CxDbObject>(work.made[number], Access::write)->erase(); }
+
+void addPolyline(Work& work, int number) {
+    const CxGePoint3dArray points{{10.0 * number, -4, 0}, {10.0 * number + 9, -4, 0}};
+    keep(work, std::make_unique<CxDb3dPolyline>(points), "");
+}
+void addAlignment(Work& work, int number) {
+    const AlignmentPath path{{0, 10.0 * number}, 0, 0, {{500}}};
+    keep(work, std::make_unique<RvcDbAlignment>(path), numbered("Path ", number));
+}
+void bendAlignment(Work& work, int number) {
+    open<RvcDbAlignment>(work.made[number], Access::write)->setPath({{0, 5}, 0, 0, {{400}, {100, 0.01, 0.01}}});
+}
+void addProfile(Work& work, int number) {
+    const std::vector<ProfilePoint> points{{0, 10}, {500, 20}};
+    keep(work, std::make_unique<RvcDbVAlignment>(work.road.alignment, points), numbered("Level ", number));
+}
+void liftProfile(Work& work, int number) {
+    open<RvcDbVAlignment>(work.made[number], Access::write)->setPoints({{0, 11}, {500, 20}});
+}
+void addGround(Work& work, int number) {
+    work.made.push_back(RvcDbSurfaceTin::create(work.drawing, numbered("Ground ", number)));
+}
+void addAssembly(Work& work, int number) {
+    AssemblyBuilder street(work.drawing, numbered("Street ", number), {20.0 * number, -2000, 0});
+    const AssemblyBuilder::Part parts[]{{"Lane", 0}};
+    street.addSide(AssemblyBuilder::right, parts);
+    work.made.push_back(street.finish());
+}
+void addWholeCorridor(Work& work, int number) {
+    work.addCorridor(1, 4000);
+    work.made.push_back(work.corridor);
+    corridorOf(work)->setName(numbered("Road ", number));
+}
+
+void addJunctionWithRoad(Work& work, int number) {
+    static const RvcIntersectionAssemblySet assemblies = stockJunctionAssemblies();
+    const double station = 75 + 150 * number;
+    const CxDbObjectId side =
+        addSideRoad(work.drawing, work.road.alignment, station, 90, 60, 0, numbered("Side road ", number));
+    const double level = *open<RvcDbVAlignment>(work.road.profile, Access::read)->elevationAt(station);
+    work.drawing.add(std::make_unique<RvcDbVAlignment>(side, std::vector<ProfilePoint>{{0, level - 1}, {60, level}}));
+    work.made.push_back(addJunction(work.drawing, work.road, side, assemblies, work.junctionCorridor));
+}
+
+// ---- Cross-sections
+
+void prepareSections(Work& work) {
+    work.addCorridor(40, 1000);
+    const auto group = work.drawing.add(std::make_unique<RvcDbSampleLineGroup>(work.road.alignment));
+    work.sampleLineGroup = group->objectId();
+    group->addSource({.object = {work.road.ground}});
+    group->addSource({.object = {work.corridor}, .kind = RvcSampledObjectInfo::corridor});
+}
+void addSampleLine(Work& work, int number) {
+    keep(work, std::make_unique<RvcDbSampleLine>(work.sampleLineGroup, 9 * number, 20, 20), numbered("", number));
+}
+void moveSampleLine(Work& work, int number) {
+    open<RvcDbSampleLine>(work.made[number], Access::write)->setPlace(9 * number + 1, 15, 15);
+}
+void addSectionView(Work& work, int number) {
+    addSampleLine(work, number);
+    const CxGePoint2d place(0, 20 * number);
+    work.made.back() = work.drawing.add(std::make_unique<RvcDbSectionView>(work.made.back(), place))->objectId();
+}
+void moveSectionView(Work& work, int number) {
+    open<RvcDbSectionView>(work.made[number], Access::write)->setPlace({30, 20.0 * number});
+}
+
+// ---- Parts of a corridor
+
+void prepareRegions(Work& work) { work.addCorridor(0, 0); }
+void prepareBuilt(Work& work) { work.addCorridor(40, 10); }
+
+void addBaseline(Work& work, int) {
+    const auto corridor = corridorOf(work);
+    corridor->setBaselineProfile(corridor->addBaseline(work.road.alignment), work.road.profile);
+}
+void renameBaseline(Work& work, int number) { corridorOf(work)->setBaselineName(number, numbered("New ", number)); }
+void eraseBaseline(Work& work, int number) { corridorOf(work)->deleteBaseline(number); }
+
+void addRegion(Work& work, int number) {
+    const StationSpan span{10.0 * number, 10.0 * number + 10};
+    corridorOf(work)->insertRegionWithRange(0, work.assembly, {}, span);
+}
+void changeRegion(Work& work, int number) { corridorOf(work)->setRegionTangentFrequency(0, number, 7); }
+void eraseRegion(Work& work, int number) { corridorOf(work)->deleteRegion(0, number); }
+
+/// Changes the transitions of the road as a whole, as the dialogue does.
+template <class Change> void changeTransitions(Work& work, Change change) {
+    const auto corridor = corridorOf(work);
+    const Guid baseline = *corridor->getBaselineGuid(0);
+    RvcCorridorTransitionGroupVector groups = corridor->getTransitionGroups(baseline);
+    change(groups);
+    corridor->setTransitionGroups(baseline, std::move(groups));
+}
+void addTransition(Work& work, int number, const StationSpan& span) {
+    changeTransitions(work, [&](RvcCorridorTransitionGroupVector& groups) {
+        RvcCorridorTransitionGroup& group = groups.emplace_back();
+        group.baseline = *open<RvcDbCorridor>(work.corridor, Access::read)->getBaselineGuid(0);
+        group.name = numbered("Widening ", number);
+        for (const CorridorRegion& region :
+             open<RvcDbCorridor>(work.corridor, Access::read)->imp().baselines[0].regions)
+            group.saByRegion.emplace(region.stations.guid, work.lane);
+        group.transitions = {
+            {.param = "Width", .startStation = span.start, .endStation = span.end, .startValue = 3.0, .endValue = 5.0}};
+    });
+}
+void addShortTransition(Work& work, int number) { addTransition(work, number, {10.0 * number, 10.0 * number + 10}); }
+void addLongTransition(Work& work, int number) { addTransition(work, number, {1.0 * number, Work::length - number}); }
+void changeTransition(Work& work, int number) {
+    changeTransitions(work, [&](auto& groups) { groups[number].transitions[0].endValue = 4.5; });
+}
+void eraseTransition(Work& work, int number) {
+    changeTransitions(work, [&](auto& groups) { groups.erase(groups.begin() + number); });
+}
+
+template <class Change> void changeStations(Work& work, Change change) {
+    const auto corridor = corridorOf(work);
+    std::vector<AddedStation> stations = *corridor->getBaselineAdditionalStations(0);
+    change(stations);
+    corridor->setBaselineAddedStations(0, stations);
+}
+void addStation(Work& work, int number) {
+    changeStations(work, [&](auto& stations) { stations.push_back({10.0 * number + 5, "Gate"}); });
+}
+void changeStation(Work& work, int number) {
+    changeStations(work, [&](auto& stations) { stations[number].description = "Door"; });
+}
+void eraseStation(Work& work, int number) {
+    changeStations(work, [&](auto& stations) { stations.erase(stations.begin() + number); });
+}
+
+void liftPoints(Work& work, int number) {
+    corridorOf(work)->movePointsAtStation({0, 10.0 * number, work.lane}, {}, 0, 0.25);
+}
+void forgetHandEdit(Work& work, int number) { corridorOf(work)->clearMarks({.baseline = 0, .station = 10.0 * number}); }
+
+void addTargetLine(Work& work, int number) {
+    addPolyline(work, number);
+    RvcVantrelParamValue target(ParamType::objects);
+    target.set(std::vector<TesObjectReference>(work.made.begin(), work.made.end()));
+    corridorOf(work)->setRegionTarget({0, 0, work.lane, ParamKind::offsetTargets}, "Lane Edge", target);
+}
+
+constexpr const char* surface = "Top";
+void prepareSurface(Work& work) {
+    work.addCorridor(40, 1000);
+    corridorOf(work)->addSurface(surface);
+}
+void addMask(Work& work, int number) {
+    const double x = 10 * number;
+    corridorOf(work)->addSurfacePolygonMask(surface, numbered("Hole ", number),
+                                            {{x, -2, 0}, {x + 2, -2, 0}, {x + 2, 2, 0}, {x, 2, 0}}, 0);
+}
+void renameMask(Work& work, int number) {
+    corridorOf(work)->setSurfaceMaskName(surface, number, numbered("New ", number));
+}
+void eraseMask(Work& work, int number) { corridorOf(work)->removeSurfaceMask(surface, number); }
+
+void prepareNothing(Work&) {}
+
+constexpr Thing things[]{
+    {"polyline", 4000, prepareNothing, addPolyline, moveObject, eraseObject},
+    {"alignment", 4000, prepareNothing, addAlignment, bendAlignment, eraseObject},
+    {"profile", 4000, prepareNothing, addProfile, liftProfile, eraseObject},
+    {"surface", 4000, prepareNothing, addGround, rename<RvcDbSurfaceTin>, eraseObject},
+    {"assembly", 1000, prepareNothing, addAssembly, moveObject, eraseObject},
+    {"corridor", 1000, prepareNothing, addWholeCorridor, rename<RvcDbCorridor>, eraseObject},
+    {"junction", 250, prepareNothing, addJunctionWithRoad, rename<RvcDbEntity>, eraseObject},
+    {"sample line", 4000, prepareSections, addSampleLine, moveSampleLine, eraseObject},
+    {"section view", 4000, prepareSections, addSectionView, moveSectionView, eraseObject},
+    {"baseline", 1000, prepareRegions, addBaseline, renameBaseline, eraseBaseline},
+    {"region", 4000, prepareRegions, addRegion, changeRegion, eraseRegion},
+    {"transition", 1000, prepareBuilt, addShortTransition, changeTransition, eraseTransition},
+    {"long transition", 100, prepareBuilt, addLongTransition, changeTransition, eraseTransition},
+    {"added station", 4000, prepareBuilt, addStation, changeStation, eraseStation},
+    {"hand edit", 4000, prepareBuilt, liftPoints, liftPoints, forgetHandEdit},
+    {"target line", 1000, prepareBuilt, addTargetLine, moveObject, eraseObject},
+    {"mask", 1000, prepareSurface, addMask, renameMask, eraseMask},
+};
+
+} // namespace
+
+std::span<const Thing> allThings() { return things; }
