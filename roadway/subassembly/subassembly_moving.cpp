@@ -47,7 +47,10 @@ Opened<CxDbObject> RvcDbSubassembly::subDeepClone(CxDbObjectId owner, IdMap& ids
     auto* clone = dynamic_cast<RvcDbSubassembly*>(made.get());
     if (!clone) return made;
     const bool mayStandAlone = ids.context == CloneContext::copy || ids.context == CloneContext::object;
-    if ((mayStandAlone || ids.from != ids.to) && !ids.covers(assemblyId())) clone->detachFromAssembly();
+    if ((mayStandAlone || ids.from != ids.to) && !ids.covers(assemblyId())) {
+        clone->detachFromAssembly();
+        if (ids.from == ids.to) ids.setApart(objectId()); // roads that are copied too run the assembly
+    }
     if (clone->assemblyId().isNull()) clone->imp().storedLocation = location();
     clone->setSubassemblyName(clone->subassemblyName());
     return made;

@@ -73,13 +73,16 @@ public:
         if (ids_.from != ids_.to)
             for (size_t i = 0; i < clones_.size(); ++i) // grows meanwhile
                 importReferences(*clones_[i].copy);
-        const FieldList::Visitor translate = [this](CxDbObjectId& id, bool) {
+        bool isApart = false; // the one whose ids are translated
+        const FieldList::Visitor translate = [&](CxDbObjectId& id, bool) {
+            if (!isApart && ids_.apart_.contains(id)) return;
             if (const CxDbObjectId copy = ids_.find(id); !copy.isNull())
                 id = copy;
             else if (ids_.from != ids_.to && id.database() != ids_.to)
                 id = {};
         };
         for (auto& [source, copy] : clones_) {
+            isApart = ids_.apart_.contains(source);
             FieldList ids(translate);
             copy->fields(ids);
         }

@@ -38,6 +38,8 @@ public:
     /// Adds a clone that a class makes beyond what was asked for: other clones that named the source name it from now
     /// on.
     void add(CxDbObjectId source, CxDbObjectId clone) { clones_[source] = clone; }
+    /// Lets a clone stand by itself and not for its source: others go on naming the source, but for clones like it.
+    void setApart(CxDbObjectId source) { apart_.insert(source); }
     /// Has an object cloned too that belongs to a cloned one without being owned by it.
     void include(CxDbObjectId source) { included_.push_back(source); }
     const std::unordered_map<CxDbObjectId, CxDbObjectId>& all() const { return clones_; }
@@ -45,7 +47,7 @@ public:
 private:
     friend class Cloning;
     std::unordered_map<CxDbObjectId, CxDbObjectId> clones_;
-    std::unordered_set<CxDbObjectId> expected_;
+    std::unordered_set<CxDbObjectId> expected_, apart_;
     std::vector<CxDbObjectId> included_;
 };
 

@@ -154,6 +154,15 @@ TEST_F(Rebuild, RunsTheSubassembliesOfACopiedAssembly) {
     EXPECT_EQ(copied.dataAtStation(10)->getExtremePoints().right.x, 4);
 }
 
+TEST_F(Rebuild, GoesOnWithTheSameAssemblyWhenOneOfItsSubassembliesIsCopiedToo) {
+    const CxDbObjectId assembly = addAssembly();
+    addRoad({assembly});
+    corridor->rebuildAll(false);
+    const CxDbObjectId lane = open<RvcDbAssembly>(assembly, Access::read)->getSubassemblyIdsByGroup().front();
+    const auto copy = open<RvcDbCorridor>(cloneObjects({lane, id}).find(id), Access::read);
+    EXPECT_TRUE(copy->imp().baselines[0].regions[0].dataAtStation(10)->getSubassemblyData(lane));
+}
+
 TEST_F(Rebuild, HasNoStationsBeyondTheAlignment) {
     addBaseline();
     RvcRegionFrequency frequency;
