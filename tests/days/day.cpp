@@ -15,6 +15,30 @@ constexpr const char* names[]{
     "Rebuild", "Undo", "Redo", "Text drawn", "Saved and opened", "Code file replaced, rebuild"};
 constexpr size_t oftenness[]{rebuild, rebuild, rebuild, rebuild, undo, undo, undo, undo, text, text, reopen, newCode};
 
+/// In which way somebody makes an edit.
+enum class Way { outsideOfCommands, givenUp, withAnother, usual };
+Way wayOf(const Step& step) { return static_cast<Way>(std::min<uint32_t>(step.choices % 8, 3)); }
+
+std::string makeEdit(CxDbDatabase& drawing, const Step& step, Dice& dice) {
+    const auto make = [&](const Edit& edit) { return edit.make(drawing, dice); };
+    const Edit& edit = allEdits()[step.kind];
+    const Way way = wayOf(step);
+    if (way == Way::outsideOfCommands) {
+        const std::string what = make(edit);
+        return what.empty() ? what : what + " (outside of any command)";
+    }
+    const CommandScope command(drawing, "EDIT");
+    std::optional<Transaction> givenUp;
+    if (way == Way::givenUp) givenUp.emplace(drawing);
+    std::string what = make(edit);
+    if (way == Way::givenUp && !what.empty()) what += " (given up)";
+    if (way == Way::withAnother) {
+        const Edit& other = allEdits()[dice.below(allEdits().size())];
+        what += std::string("; ") + other.what + ": " + make(other);
+    }
+    return what;
+}
+
 std::string rebuildSome(CxDbDatabase& drawing, Dice& dice) {
     const CommandScope command(drawing, "REBUILD");
     if (dice.oneIn(2)) {
@@ -81,20 +105,19 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
         tell("\n  " + nameOf(step));
         Dice dice(step.choices + 1);
         const size_t edits = allEdits().size();
-        const bool isBack = step.kind == edits + undo || step.kind == edits + redo;
+        std::optional<size_t> back; // see Judge
         std::string what;
         if (step.kind < edits) {
-            std::optional<CommandScope> command;
-            const bool isOutside = step.choices % 8 == 0; // as a program does that edits the drawing by itself
-            if (!isOutside) command.emplace(*drawing, "EDIT");
-            what = allEdits()[step.kind].make(*drawing, dice);
-            if (isOutside && !what.empty()) what += " (outside of any command)";
+            if (wayOf(step) == Way::givenUp) back = drawing->undo().undoCount();
+            what = makeEdit(*drawing, step, dice);
         } else if (step.kind == edits + rebuild) {
             what = rebuildSome(*drawing, dice);
         } else if (step.kind == edits + undo) {
             what = playBack(1 + dice.below(3), [&] { return drawing->undo().undo(); });
+            back = drawing->undo().undoCount();
         } else if (step.kind == edits + redo) {
             what = playBack(1 + dice.below(3), [&] { return drawing->undo().redo(); });
+            back = drawing->undo().undoCount();
         } else if (step.kind == edits + text) {
             const CommandScope command(*drawing, "TEXT");
             drawing->add(std::make_unique<CxDbMText>())->contents = what = "Note";
@@ -112,7 +135,7 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
             what = "once";
         }
         if (!what.empty()) tell(": " + what);
-        wrong = judge.judge(*drawing, isBack); // who says that nothing was done may have changed something
+        wrong = judge.judge(*drawing, back); // who says that nothing was done may have changed something
     }
     return wrong;
 }

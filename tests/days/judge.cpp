@@ -65,7 +65,7 @@ Sight afterForcedRebuild(CxDbDatabase& drawing, CxDbDatabase& copy) {
 
 } // namespace
 
-std::string Judge::judge(CxDbDatabase& drawing, bool isBack) {
+std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
     const auto copy = throughFile(drawing);
     const std::set<CxDbHandle> old = outOfDate(drawing);
     Moment now{lookAt(drawing), {}};
@@ -85,8 +85,7 @@ std::string Judge::judge(CxDbDatabase& drawing, bool isBack) {
     if (const std::string wrong = differences(now.rebuilt, now.now, isUpToDate); !wrong.empty())
         return "It says that it is up to date, but is not what a forced rebuild gives:\n" + wrong;
 
-    const size_t done = drawing.undo().undoCount();
-    if (const auto before = past_.find(done); isBack && before != past_.end()) {
+    if (const auto before = back ? past_.find(*back) : past_.end(); before != past_.end()) {
         const auto isEntered = [](const SeenThing& thing) { return thing.isEntered; };
         if (const std::string wrong = differences(before->second.now, now.now, isEntered); !wrong.empty())
             return "It is not the drawing that it was here before:\n" + wrong;
@@ -95,6 +94,7 @@ std::string Judge::judge(CxDbDatabase& drawing, bool isBack) {
             !wrong.empty())
             return "A forced rebuild gives something else than it did here before:\n" + wrong;
     }
+    const size_t done = drawing.undo().undoCount();
     if (drawing.undo().redoCount() == 0) past_.erase(past_.upper_bound(done), past_.end());
     past_.insert_or_assign(done, std::move(now));
     return "";

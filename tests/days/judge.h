@@ -4,6 +4,7 @@
 #include "tests/days/sight.h"
 
 #include <memory>
+#include <optional>
 
 /// A drawing in a file and back: nothing that is kept in memory only helps the copy.
 std::unique_ptr<CxDbDatabase> throughFile(CxDbDatabase& drawing);
@@ -14,9 +15,9 @@ public:
     /// Says what is wrong; "" when all is well:
     /// - Saved and opened the drawing is the same.
     /// - Where corridors say that they are up to date, a forced rebuild of everything gives the same.
-    /// - When undo or redo has led here (`isBack`), the drawing is the one that it was. That counts on having judged
-    ///   after each step.
-    std::string judge(CxDbDatabase& drawing, bool isBack = false);
+    /// - Back at an earlier moment it is the drawing that it was. That counts on having judged after each step.
+    /// `back`: the number of commands that could be undone at the moment at which the drawing is again.
+    std::string judge(CxDbDatabase& drawing, std::optional<size_t> back = {});
     /// Forgets the past of a drawing that begins anew without undo.
     void forget() { past_.clear(); }
 
