@@ -220,7 +220,7 @@ private:
     /// Sweeps all of a region, or a part with sections at both ends.
     std::shared_ptr<const RegionSolids> sweep(uint32_t baselineIndex, const RvcCorridorSolidRegionEntry& entry) const {
         const CorridorBaseline& baseline = corridor_.imp().baselines[baselineIndex];
-        const StationSpan whole = baseline.regionRanges()[entry.regionIndex];
+        const StationSpan whole = baseline.regionSpan(entry.regionIndex);
         if (entry.span.covers(whole) && !settings_.plainLoft) return solidsOfRegion(baseline, entry.regionIndex);
         SweepOptions options;
         options.span = {std::max(entry.span.start, whole.start), std::min(entry.span.end, whole.end)};
@@ -242,7 +242,7 @@ private:
         common.corridorId = corridor_.objectId();
         common.resolveGuids(corridor_);
         const CorridorBaseline& baseline = corridor_.imp().baselines[baselineIndex];
-        const StationSpan whole = baseline.regionRanges()[entry.regionIndex];
+        const StationSpan whole = baseline.regionSpan(entry.regionIndex);
         const CorridorRegion& region = baseline.regions[entry.regionIndex];
         const bool hasNoRoad = !isDrawn(region) && !region.build.isOutOfDate();
         // What was selected of the region may not belong to it any more, or have no road.

@@ -14,6 +14,7 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
+#include <deque>
 
 CxDbObjectId RvcDbCorridorSolidMgr::getManagerId(CxDbDatabase& drawing, bool create) {
     constexpr std::string_view name = "RvcDbCorridorSolidMgr";
@@ -212,7 +213,9 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
         refreshSelection(corridor, settings->second);
         generated = generateSolids(corridor, settings->second);
     }
-    Solids old = std::exchange(solids, {});
+    // New ones come in the order of the old ones: each finds its own near the front.
+    std::deque old(std::make_move_iterator(solids.begin()), std::make_move_iterator(solids.end()));
+    solids.clear();
     for (GeneratedSolid& solid : generated.solids) {
         const auto isSame = [&](const RvcCorridorSolidRecord& record) { return record.sameSolid(solid.record); };
         const auto known = std::ranges::find_if(old, isSame);

@@ -62,7 +62,7 @@ std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const Rvc
     const auto line = open<RvcDbAlignment>(alignment, Access::read);
     const auto station = [&](double raw) { return formatValue(line ? line->displayStation(raw) : raw, format); };
     const CxDbObjectId profile = corridor.baselineProfileId(baseline).value_or(CxDbObjectId());
-    const StationSpan span = corridor.imp().baselines[baseline].regionRanges()[region];
+    const StationSpan span = corridor.imp().baselines[baseline].regionSpan(region);
     const auto subassembly = open<RvcDbSubassembly>(record.subassemblyId, Access::read);
     const SubassemblySide side = subassembly ? subassembly->side(true) : SubassemblySide::undetermined;
 
@@ -143,12 +143,14 @@ void applyCorridorSolidProperties(const RvcDbCorridor& corridor, std::span<const
     for (const RvcCorridorSolidRecord& record : records) {
         const auto solid = open<CxDbEntity>(record.solidId, Access::write);
         if (!solid || !corridor.getRegionGuid(record.baselineIndex, record.regionIndex)) continue;
-        const auto values = valuesOf(corridor, record, drawing);
-        for (const CxDbObjectId definition : ids) {
-            if (addPropertySet(*solid, definition) != Crvx::eOk) continue;
-            const auto set = open<PropertySet>(propertySet(*solid, definition), Access::write);
-            for (const auto& [name, text] : values)
-                set->setText(roadwayText(name), text);
+        std::vector<Opened<PropertySet>> sets;
+        for (const CxDbObjectId definition : ids)
+            if (addPropertySet(*solid, definition) == Crvx::eOk)
+                sets.push_back(open<PropertySet>(propertySet(*solid, definition), Access::write));
+        for (const auto& [number, text] : valuesOf(corridor, record, drawing)) {
+            const std::string name = roadwayText(number);
+            for (const auto& set : sets)
+                set->setText(name, text);
         }
     }
 }

@@ -78,7 +78,7 @@ Value offsetBaselineLine(const Request& ask) {
 /// that.
 Value regionEnd(const Request& ask, double StationSpan::*end) {
     if (!ask.region()) return {};
-    const double raw = ask.baseline()->regionRanges()[*ask.about.second].*end;
+    const double raw = ask.baseline()->regionSpan(*ask.about.second).*end;
     const auto alignment = open<RvcDbAlignment>(ask.baseline()->alignmentId, Access::read);
     return alignment ? alignment->displayStation(raw) : raw;
 }

@@ -177,7 +177,7 @@ void RvcCorridorHighlightDrawable::drawRegionBoundaries(CxGiWorldDraw& out, cons
     };
     for (const std::string& name : shown->offsetBaselineNames())
         if (const auto span = corridor.imp().offsetBaselineSpan(line, region, name)) drawOutline(name, *span);
-    drawOutline("", corridor.imp().baselines[line].regionRanges()[region]);
+    drawOutline("", corridor.imp().baselines[line].regionSpan(region));
 }
 
 void RvcCorridorHighlightDrawable::drawRegionAssemblies(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {

@@ -62,7 +62,7 @@ std::optional<StationSpan> RvcImpCorridor::regionAlongLines(uint32_t baseline, u
                                                             const FeatureLineOwner& owner) const {
     const CorridorRegion* region = regionAt(baseline, index);
     if (!region) return {};
-    if (owner.isMain || owner.alignmentId.isNull()) return baselines[baseline].regionRanges()[index];
+    if (owner.isMain || owner.alignmentId.isNull()) return baselines[baseline].regionSpan(index);
     for (const OffsetBaseline& offset : region->offsetBaselines) {
         if (offset.offsetAlignmentId != owner.alignmentId || offset.stationValues.empty()) continue;
         const auto [first, last] = std::ranges::minmax(offset.stationValues | std::views::values);

@@ -41,6 +41,8 @@ struct CorridorBaseline {
     /// Where the regions really lie, in their order. When the alignment does not open they are taken
     /// as stored, and of several none includes its start.
     std::vector<RegionRange> regionRanges() const;
+    /// Where one of them really lies.
+    StationSpan regionSpan(uint32_t region) const;
     /// The places of the regions, which may be listed in any order, in the order of their stations.
     std::vector<uint32_t> regionsByStation() const;
     /// The next region before the start or behind the end of one. None: that is the first or the last one.

@@ -51,7 +51,7 @@ bool RvcImpCorridor::setRegionEnd(uint32_t baseline, uint32_t index, RangeEnd wh
 std::optional<std::vector<AddedStation>> RvcImpCorridor::regionAddedStations(uint32_t baseline, uint32_t index) const {
     const CorridorRegion* region = regionAt(baseline, index);
     if (!region) return {};
-    const StationSpan span = baselines[baseline].regionRanges()[index];
+    const StationSpan span = baselines[baseline].regionSpan(index);
     std::vector<AddedStation> stations = baselines[baseline].addedStations.getStations();
     std::erase_if(stations, [&](const AddedStation& each) { return !span.covers(each.station); });
     return stations;
@@ -60,7 +60,7 @@ std::optional<std::vector<AddedStation>> RvcImpCorridor::regionAddedStations(uin
 bool RvcImpCorridor::setRegionAddedStations(uint32_t baseline, uint32_t index,
                                             const std::vector<AddedStation>& wanted) {
     if (!regionAt(baseline, index)) return false;
-    const StationSpan span = baselines[baseline].regionRanges()[index];
+    const StationSpan span = baselines[baseline].regionSpan(index);
     std::vector<AddedStation> stations = baselines[baseline].addedStations.getStations();
     std::erase_if(stations, [&](const AddedStation& each) { return span.covers(each.station); });
     stations.insert(stations.end(), wanted.begin(), wanted.end());

@@ -31,6 +31,10 @@ std::vector<RegionRange> CorridorBaseline::regionRanges() const {
     return ranges;
 }
 
+StationSpan CorridorBaseline::regionSpan(uint32_t region) const {
+    return regions[region].stations.range.on(open<RvcDbAlignment>(alignmentId, Access::read).get());
+}
+
 std::vector<uint32_t> CorridorBaseline::regionsByStation() const {
     const std::vector<RegionRange> ranges = regionRanges();
     std::vector<uint32_t> places(ranges.size());
