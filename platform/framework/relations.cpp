@@ -155,16 +155,9 @@ public:
     void drawingRead(CxDbDatabase& drawing) override {
         drawing.dataOf(typeid(RelationMap)).reset(); // while it was read not every object could answer
     }
-    void objectAdded(CxDbObject& object) override {
-        relations(object).update(object);
-        tellDependents(object, RelatedChange::Kind::modified);
-    }
-    void objectModified(CxDbObject& object) override {
-        relations(object).update(object);
-        tellDependents(object, RelatedChange::Kind::modified);
-    }
+    void objectAdded(CxDbObject& object) override { tellDependents(object, RelatedChange::Kind::modified); }
+    void objectModified(CxDbObject& object) override { tellDependents(object, RelatedChange::Kind::modified); }
     void objectErased(CxDbObject& object, bool erasing) override {
-        relations(object).update(object);
         tellDependents(object, erasing ? RelatedChange::Kind::erased : RelatedChange::Kind::unerased);
     }
     void objectCopied(CxDbObject&, CxDbObject& copy) override {
@@ -175,15 +168,17 @@ private:
     static RelationMap& relations(const CxDbObject& object) { return drawingData<RelationMap>(*object.database()); }
 
     void tellDependents(CxDbObject& source, RelatedChange::Kind kind) {
+        RelationMap& known = relations(source);
+        known.update(source);
         Call call{{}, source.objectId(), kind, changesOf(source)};
         if (kind == RelatedChange::Kind::modified && call.what.empty() && source.hasOnlyNewLook())
             call.what.emplace_back(); // without flags: it means nothing to others
         followLater(source.objectId());
         if (const auto* entity = dynamic_cast<const CxDbEntity*>(&source))
-            for (const CxDbObjectId user : livingOf(relations(source).dependentsOf(entity->layerId())))
+            for (const CxDbObjectId user : livingOf(known.dependentsOf(entity->layerId())))
                 followLater(user);
         if (source.isUndoing()) return followUndone(source.objectId());
-        for (const CxDbObjectId receiver : livingOf(relations(source).dependentsOf(source.objectId()))) {
+        for (const CxDbObjectId receiver : livingOf(known.dependentsOf(source.objectId()))) {
             if (receiver == source.objectId()) continue;
             followLater(receiver);
             call.receiver = receiver;
