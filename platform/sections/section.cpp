@@ -117,7 +117,7 @@ void RvcImpSection::fields(FieldList& file) {
     file.value(limitsFrozen);
     file.value(state);
     if (file.kind() == FilerKind::undo) return;
-    if (!file.reading()) lines();
+    if (file.writing()) lines();
     file.list(lines_);
     if (!file.reading()) return;
     isCut_ = true;

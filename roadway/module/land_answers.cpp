@@ -44,12 +44,12 @@ auto settingsOf(const RvcSurfaceTin& surface) {
                       surface.excludePointsWithElevationsGreaterThan);
 }
 
-/// The surfaces of corridors as the drawing shows them. Those who only cut them take copies.
+/// Which surfaces of the drawing show those of corridors just as these gave them. Who only cuts one takes a copy, and
+/// its triangles are made once.
 struct ShownSurfaces {
     struct Shown {
-        uint64_t signature;
-        decltype(settingsOf(std::declval<RvcSurfaceTin>())) settings;
-        RvcSurfaceTin triangles;
+        CxDbObjectId surface;
+        uint64_t revision, signature;
     };
     std::map<std::pair<CxDbObjectId, Guid>, Shown> byDefinition;
 };
@@ -59,21 +59,24 @@ bool copyCorridorSurface(RvcDbSurfaceTin& surface, CxDbObjectId id, Guid definit
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
     if (!corridor) return false;
     auto& all = drawingData<ShownSurfaces>(*corridor->database()).byDefinition;
-    const auto settings = settingsOf(surface.surface());
     const bool isShown = !surface.objectId().isNull();
     uint64_t signature = 0;
     const bool isSigned = corridorSurfaceSignature(id, definition, signature);
-    const auto known = all.find({id, definition});
-    if (!isShown && isSigned && known != all.end() && known->second.signature == signature &&
-        known->second.settings == settings) {
-        surface.editSurface() = known->second.triangles;
-        return true;
+    if (const auto known = all.find({id, definition});
+        !isShown && isSigned && known != all.end() && known->second.signature == signature) {
+        const auto shown = open<RvcDbSurfaceTin>(known->second.surface, Access::read);
+        if (shown && shown->revision() == known->second.revision &&
+            settingsOf(shown->surface()) == settingsOf(surface.surface())) {
+            shown->surface().isValid(); // with its triangles, which the copy has too then
+            surface.editSurface() = shown->surface();
+            return true;
+        }
     }
     RvcSurfaceTin triangles = surface.surface();
     if (!corridor->getSurfaceTinByGuid(definition, triangles)) return false;
-    if (isShown && isSigned)
-        all.insert_or_assign({id, definition}, ShownSurfaces::Shown{signature, settings, triangles});
     surface.editSurface() = std::move(triangles);
+    if (isShown && isSigned)
+        all.insert_or_assign({id, definition}, ShownSurfaces::Shown{surface.objectId(), surface.revision(), signature});
     return true;
 }
 
