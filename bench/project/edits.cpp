@@ -136,19 +136,23 @@ void measure(benchmark::State& bench, Project& project, const Edit& edit) {
     bench.counters["MB"] = average(kept);
 }
 
-/// Works on for a day: 1,000 small edits of all kinds, of which every fourth is taken back, and a rebuild after every
-/// tenth. Tells how much memory the program has in use in the end, and how much of it undo keeps.
+/// Works on for a day: 1,000 edits of all kinds, one in fifty of the whole road. Every fourth is taken back, and a
+/// rebuild comes after every tenth. Tells how much memory the program has in use in the end, and how much of it undo
+/// keeps.
 void measureDay(benchmark::State& bench, Project& project) {
-    constexpr int count = 1000, betweenUndos = 4, betweenRebuilds = 10;
-    std::vector<const Edit*> small;
+    constexpr int count = 1000, betweenRoadEdits = 50, betweenUndos = 4, betweenRebuilds = 10;
+    std::vector<const Edit*> ofRegion, ofRoad;
     for (const Edit& edit : edits)
-        if (std::string_view(edit.name).starts_with("region/")) small.push_back(&edit);
+        (std::string_view(edit.name).starts_with("region/") ? ofRegion : ofRoad).push_back(&edit);
     project.drawing.undo().clear();
     for (auto _ : bench)
         for (int i = 1; i <= count; ++i) {
+            const bool isOfRoad = i % betweenRoadEdits == 1;
+            const auto& kinds = isOfRoad ? ofRoad : ofRegion;
+            const size_t turn = isOfRoad ? i / betweenRoadEdits : i;
             {
                 const CommandScope command(project.drawing, "EDIT");
-                small[i % small.size()]->apply(project, i / small.size() % 2 ? 1 : -1);
+                kinds[turn % kinds.size()]->apply(project, turn / kinds.size() % 2 ? 1 : -1);
             }
             if (i % betweenUndos == 0) project.drawing.undo().undo();
             if (i % betweenRebuilds == 0) project.rebuild();
