@@ -6,6 +6,7 @@
 #include "platform/profiles/profile.h"
 #include "platform/sections/sample_line.h"
 #include "platform/services/event_log.h"
+#include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
 #include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
@@ -74,6 +75,37 @@ struct WholeJob : testing::Test, HostedDrawing {
         const CommandScope command(drawing, "REBUILD");
         EXPECT_EQ(open<RvcDbCorridor>(corridor, Access::write)->rebuildAll(false), Crvx::eOk);
     }
+    /// Adds a street of 200 to the east with a side street of 100 that ends at its middle, from the south, and their
+    /// junction. One corridor has it all, and lies on the ground.
+    struct Streets {
+        CxDbObjectId corridor, junction, sideStreet, sideProfile;
+    };
+    Streets addStreets(double sideStart) {
+        SampleRoad road{.alignment = addStraight(drawing, {0, 0}, 200), .ground = addLevelGround(100)};
+        road.profile = addProfile(drawing, road.alignment, {{0, 100}, {200, 100}});
+        Streets made{.sideStreet = addSideRoad(drawing, road.alignment, 100, 90, 100, 0, "Side street")};
+        made.sideProfile = addProfile(drawing, made.sideStreet, {{0, sideStart}, {100, 100}});
+        made.junction = addJunction(drawing, road, made.sideStreet, stockJunctionAssemblies(), made.corridor);
+        EXPECT_FALSE(made.junction.isNull());
+        {
+            // The streets go on to both sides of the junction.
+            const auto streets = open<RvcDbCorridor>(made.corridor, Access::write);
+            const auto junction = open<RvcDbIntersection>(made.junction, Access::read);
+            const CxDbObjectId assembly = RvcDbAssembly::FindAssemblyByName("Street", &drawing);
+            for (const IntersectionRoad& each : junction->getRoads()) {
+                const uint32_t line = streets->addBaseline(each.alignmentId);
+                streets->setBaselineProfile(line, each.profileId);
+                const auto span = *junction->getStationRange(each.alignmentId);
+                const double end = open<RvcDbAlignment>(each.alignmentId, Access::read)->endStation();
+                for (const StationSpan& street : {StationSpan{0, span.start}, {span.end, end}})
+                    if (street.end > street.start + 1)
+                        streets->insertRegionWithRange(line, assembly, RvcRegionFrequency::ofDrawing(&drawing), street);
+            }
+        }
+        aim(made.corridor, "Ground", road.ground);
+        build(made.corridor);
+        return made;
+    }
     double solidVolume(CxDbObjectId corridor, std::string_view code) {
         double volume = 0;
         for (const CorridorBaseline& baseline : open<RvcDbCorridor>(corridor, Access::read)->imp().baselines)
@@ -120,30 +152,7 @@ struct WholeJob : testing::Test, HostedDrawing {
 TEST_F(WholeJob, AStreetWithTrafficOnTheLeft) {
     setValue(*open<RvcDbSettings>(commandSettings(&drawing, createIntersectionSettings), Access::write),
              attr::trafficSide, 1);
-    SampleRoad road{.alignment = addStraight(drawing, {0, 0}, 200), .ground = addLevelGround(100)};
-    road.profile = addProfile(drawing, road.alignment, {{0, 100}, {200, 100}});
-    const CxDbObjectId side = addSideRoad(drawing, road.alignment, 100, 90, 100, 0, "Side street");
-    addProfile(drawing, side, {{0, 100}, {100, 100}});
-    CxDbObjectId corridor;
-    const CxDbObjectId id = addJunction(drawing, road, side, stockJunctionAssemblies(), corridor);
-    ASSERT_FALSE(id.isNull());
-    {
-        // The streets go on to both sides of the junction.
-        const auto streets = open<RvcDbCorridor>(corridor, Access::write);
-        const auto junction = open<RvcDbIntersection>(id, Access::read);
-        const CxDbObjectId assembly = RvcDbAssembly::FindAssemblyByName("Street", &drawing);
-        for (const IntersectionRoad& each : junction->getRoads()) {
-            const uint32_t line = streets->addBaseline(each.alignmentId);
-            streets->setBaselineProfile(line, each.profileId);
-            const auto span = *junction->getStationRange(each.alignmentId);
-            const double end = open<RvcDbAlignment>(each.alignmentId, Access::read)->endStation();
-            for (const StationSpan& street : {StationSpan{0, span.start}, {span.end, end}})
-                if (street.end > street.start + 1)
-                    streets->insertRegionWithRange(line, assembly, RvcRegionFrequency::ofDrawing(&drawing), street);
-        }
-    }
-    aim(corridor, "Ground", road.ground);
-    build(corridor);
+    const CxDbObjectId corridor = addStreets(100).corridor;
     expectNoProblems();
     // Lanes of 3.5 and curb returns of 8: between each of these and its corner lies a square without a quarter circle.
     // The walks are 2 wide and begin 0.47 beside the pavement.
@@ -263,4 +272,44 @@ TEST_F(WholeJob, AnAssemblyThatIsDraggedTurnedCopiedErasedAndBroughtBack) {
         open<CxDbObject>(assembly, Access::write, {.acceptErased = true})->erase(false);
     }
     expectRoad("it was erased and brought back with its region");
+}
+
+TEST_F(WholeJob, AJunctionWhosePartsAreErasedAndBroughtBack) {
+    const Streets streets = addStreets(103);
+    const CxDbObjectId curbReturn =
+        open<RvcDbIntersection>(streets.junction, Access::read)->getQuadrants().front().curbReturnAlignmentId();
+    // All places on the lines of the corridor together: their number, and how high they lie
+    const auto look = [&] {
+        std::pair<size_t, double> seen;
+        for (const CorridorBaseline& baseline : open<RvcDbCorridor>(streets.corridor, Access::read)->imp().baselines)
+            for (const BaselineFeatureLines& set : baseline.featureLines)
+                for (const auto& [code, lines] : set.linesByCode)
+                    for (const RvcCorridorFeatureLine& line : lines)
+                        for (const RvcCorridorFeatureLine::Point& point : line.points) {
+                            ++seen.first;
+                            seen.second += point.location.z;
+                        }
+        return seen;
+    };
+    const auto [count, height] = look();
+    const double pavement = solidVolume(streets.corridor, "Pave1");
+    const auto turn = [&](CxDbObjectId id) {
+        const CommandScope command(drawing, "ERASE");
+        open<CxDbObject>(id, Access::write, {.acceptErased = true})->erase(!id.isErased());
+    };
+    const std::array parts{streets.junction, streets.sideProfile, curbReturn, streets.sideStreet,
+                           RvcDbAssembly::FindAssemblyByName("Curb return", &drawing)};
+    for (const CxDbObjectId first : parts)
+        for (const CxDbObjectId second : parts) {
+            if (first == second) continue;
+            for (const CxDbObjectId id : {first, second})
+                if (!id.isErased()) turn(id);
+            for (const CxDbObjectId id : {first, second, first})
+                if (id.isErased()) turn(id);
+            build(streets.corridor);
+            const std::string story = nameOf(first) + ", then " + nameOf(second);
+            EXPECT_NEAR(solidVolume(streets.corridor, "Pave1"), pavement, 1e-6) << story;
+            EXPECT_EQ(look().first, count) << story;
+            EXPECT_NEAR(look().second, height, 1e-3) << story;
+        }
 }
