@@ -123,7 +123,7 @@ private:
         for (const uint32_t index : indices) {
             const auto* link = data_.link(index);
             if (next != chain.end() && next->link == index)
-                addEdges(edges, *link, (next++)->points);
+                addEdges(edges, *link, (next++)->points, true);
             else if (link)
                 edges.push_back({last, last, tagsOf(link->codes)});
             if (!edges.empty()) last.position = edges.back().end.position;
@@ -142,12 +142,14 @@ private:
 
     /// Appends the edges of a link. A point that does not exist leaves a gap.
     void addEdges(std::vector<Kgm::Edge>& edges, const RvcSubassemblyLinkData& link,
-                  const std::vector<uint32_t>& points) const {
+                  const std::vector<uint32_t>& points, bool withThoseWithoutLength = false) const {
         const Kgm::Tags tags = tagsOf(link.codes);
         for (size_t i = 0; i + 1 < points.size(); ++i) {
             const auto *start = data_.point(points[i]), *end = data_.point(points[i + 1]);
             if (!start || !end) continue;
-            auto edge = Kgm::straightEdge(section_.locationOf(*start), section_.locationOf(*end));
+            const Kgm::Vertex from{section_.locationOf(*start), {}};
+            auto edge = Kgm::straightEdge(from.position, section_.locationOf(*end));
+            if (!edge && withThoseWithoutLength) edge = Kgm::Edge{from, from, {}};
             if (!edge) continue;
             edge->tags = tags;
             edge->start.tags = tagsOf(start->codes);
