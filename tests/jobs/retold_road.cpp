@@ -1,18 +1,24 @@
-// One road, told in other ways: mirrored, from its other end, elsewhere, in feet. Each time it is the same road.
+// One road, and one junction, told in other ways: mirrored, from the other end, elsewhere, in feet. Each time it is the
+// same.
 #include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
 #include "platform/host/db/polyline.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/earthwork.h"
+#include "platform/settings/settings.h"
 #include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/intersection/attribute_ids.h"
+#include "roadway/intersection/creation.h"
 #include "roadway/quantities/criteria.h"
 #include "roadway/quantities/name_mapping.h"
 #include "roadway/solids/region_solids.h"
 #include "sample/assembly_builder.h"
+#include "sample/junctions.h"
 #include "tests/support/sample_drawing.h"
 
 namespace {
@@ -37,6 +43,20 @@ struct Telling {
         const double cosine = std::cos(direction), sine = std::sin(direction);
         return {start.x + cosine * x - sine * y, start.y + sine * x + cosine * y, unit * metres.z};
     }
+    AlignmentPath line(AlignmentPath metres) const {
+        if (isReversed) metres = AlignmentCurve(metres).reversed();
+        const double side = isMirrored ? -1 : 1;
+        metres.start = place({metres.start.x, metres.start.y, 0}).inPlan();
+        metres.direction = direction + side * metres.direction;
+        metres.startStation = firstStation;
+        for (AlignmentElement& element : metres.elements) {
+            element.length *= unit;
+            element.corner *= side;
+            element.startCurvature *= side / unit;
+            element.endCurvature *= side / unit;
+        }
+        return metres;
+    }
     CxGePoint3d inMetres(const CxGePoint3d& place) const {
         const double x = (place.x - start.x) / unit, y = (place.y - start.y) / unit;
         const double cosine = std::cos(direction), sine = std::sin(direction), left = cosine * y - sine * x;
@@ -47,8 +67,28 @@ struct Telling {
 /// Everything that came out, in metres where the first telling has it: straight pieces, by what they are.
 struct Outcome {
     using Piece = std::pair<CxGePoint3d, CxGePoint3d>;
-    std::map<std::string, std::vector<Piece>> pieces;
-    std::map<std::string, double> volumes;
+    const Telling& told;
+    std::map<std::string, std::vector<Piece>> pieces = {};
+    std::map<std::string, double> volumes = {};
+
+    double cubicMetres(double volume) const { return volume / std::pow(told.unit, 3); }
+    void add(const std::string& name, const CxGePoint3d& from, const CxGePoint3d& to) {
+        pieces[name].emplace_back(told.inMetres(from), told.inMetres(to));
+    }
+    /// Adds the cross-sections of a region, and the solids that they sweep.
+    void addRegion(const CorridorBaseline& baseline, uint32_t region) {
+        for (const auto& [station, result] : baseline.regions[region].stationData()) {
+            RvcRoadwayStateData placed = result;
+            placed.transformToAlignment(baseline.alignmentId, baseline.profileId, "", false, false);
+            for (const auto& [subassembly, section] : placed.records())
+                for (uint32_t i = 0; i < section.linkCount(); ++i) {
+                    const auto points = section.linkPointLocations(i);
+                    add("links with " + join(section.link(i)->codes.names(), ", "), points[0], points[1]);
+                }
+        }
+        for (const SweptBody& swept : solidsOfRegion(baseline, region)->bodies)
+            volumes["solids of " + join(swept.codes.names(), ", ")] += cubicMetres(swept.body.volume());
+    }
 };
 
 /// Says what one road has and the other lacks.
@@ -90,28 +130,25 @@ public:
         EXPECT_EQ(open<RvcDbCorridor>(corridor_, Access::write)->rebuildAll(false), Crvx::eOk);
         const auto corridor = open<RvcDbCorridor>(corridor_, Access::read);
         const CorridorBaseline& baseline = corridor->imp().baselines[0];
-        Outcome outcome;
-        for (uint32_t region = 0; region < baseline.regions.size(); ++region) {
-            lookAtSections(baseline, baseline.regions[region], outcome);
-            for (const SweptBody& swept : solidsOfRegion(baseline, region)->bodies)
-                outcome.volumes["solids of " + join(swept.codes.names(), ", ")] += cubicMetres(swept.body.volume());
-        }
+        Outcome outcome{told_};
+        for (uint32_t region = 0; region < baseline.regions.size(); ++region)
+            outcome.addRegion(baseline, region);
         for (const BaselineFeatureLines& set : baseline.featureLines)
             for (const auto& [code, lines] : set.linesByCode)
                 for (const RvcCorridorFeatureLine& line : lines)
                     for (const auto& piece : line.pieces())
                         for (size_t i = 1; i < piece.size(); ++i)
                             if (!isAtBorder(piece[i - 1]) && !isAtBorder(piece[i]))
-                                add(outcome, "line " + code, piece[i - 1].location, piece[i].location);
+                                outcome.add("line " + code, piece[i - 1].location, piece[i].location);
         for (const CorridorSurface& surface : corridor->surfaces()) {
             const auto made = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read);
             for (uint32_t i = 0; i < made->surface().getNumberOfPoints(); ++i)
-                add(outcome, "points of " + surface.name, made->surface().getPoint3d(i), made->surface().getPoint3d(i));
+                outcome.add("points of " + surface.name, made->surface().getPoint3d(i), made->surface().getPoint3d(i));
         }
         const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, true);
         for (const EarthworkMaterial& material : computeEarthwork(
                  *open<RvcDbSampleLineGroup>(sampleLines_, Access::read), makeMaterialList(criteria, sampleLines_)))
-            outcome.volumes[material.name] = cubicMetres(material.volume());
+            outcome.volumes[material.name] = outcome.cubicMetres(material.volume());
         return outcome;
     }
 
@@ -124,44 +161,17 @@ private:
     bool isAtBorder(const RvcCorridorFeatureLine::Point& point) const {
         return std::abs(point.station - told_.station(100)) < 0.001;
     }
-    double cubicMetres(double volume) const { return volume / std::pow(told_.unit, 3); }
-    void add(Outcome& outcome, const std::string& name, const CxGePoint3d& from, const CxGePoint3d& to) const {
-        outcome.pieces[name].emplace_back(told_.inMetres(from), told_.inMetres(to));
-    }
-    void lookAtSections(const CorridorBaseline& baseline, const CorridorRegion& region, Outcome& outcome) const {
-        for (const auto& [station, result] : region.stationData()) {
-            RvcRoadwayStateData placed = result;
-            placed.transformToAlignment(baseline.alignmentId, baseline.profileId, "", false, false);
-            for (const auto& [subassembly, section] : placed.records())
-                for (uint32_t i = 0; i < section.linkCount(); ++i) {
-                    const auto points = section.linkPointLocations(i);
-                    add(outcome, "links with " + join(section.link(i)->codes.names(), ", "), points[0], points[1]);
-                }
-        }
-    }
 
     void addLines() {
         constexpr double bend = -1.0 / 80;
-        AlignmentPath path{{}, 0, 0, {{40}, {50, 0, 0, 0.3}, {30, 0, bend}, {60, bend, bend}}};
+        const AlignmentPath path{{}, 0, 0, {{40}, {50, 0, 0, 0.3}, {30, 0, bend}, {60, bend, bend}}};
         const AlignmentCurve first(path);
         CxGePoint3dArray layBy;
         for (const auto& [station, offset] : {std::pair{110.0, 3.5}, {130.0, 6.0}, {150.0, 6.0}, {170.0, 3.5}})
             layBy.push_back(told_.place(*first.pointAt(station, offset)));
         layBy_ = drawing.add(std::make_unique<CxDb3dPolyline>(layBy))->objectId();
 
-        if (told_.isReversed) path = first.reversed();
-        const CxGePoint3d start = told_.place({path.start.x, path.start.y, 0});
-        const double side = told_.isMirrored ? -1 : 1;
-        path.start = start.inPlan();
-        path.direction = told_.direction + side * path.direction;
-        path.startStation = told_.firstStation;
-        for (AlignmentElement& element : path.elements) {
-            element.length *= told_.unit;
-            element.corner *= side;
-            element.startCurvature *= side / told_.unit;
-            element.endCurvature *= side / told_.unit;
-        }
-        alignment_ = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+        alignment_ = drawing.add(std::make_unique<RvcDbAlignment>(told_.line(path)))->objectId();
 
         Superelevation leaning;
         for (const auto& [station, left, right] :
@@ -272,6 +282,56 @@ private:
     CxDbObjectId alignment_, profile_, ground_, layBy_, lanesOnly_, withWalks_, rightLane_, corridor_, sampleLines_;
 };
 
+/// A street in a bend, and one of as many metres that crosses it askew.
+class ToldJunction : HostedDrawing {
+public:
+    ToldJunction(const Telling& telling, int32_t form) : told_(telling) {
+        const auto settings = open<RvcDbSettings>(commandSettings(&drawing, createIntersectionSettings), Access::write);
+        setValue(*settings, attr::trafficSide, told_.isMirrored ? 1 : 0);
+        const CxDbObjectId main = addStreet({{}, 0, 0, {{180, 0.003, 0.003}}}, 100, 104),
+                           side = addStreet({{60, -60}, 1.2, 0, {{180}}}, 101, 102.5);
+        auto request =
+            RvcIntersectionCreationData::ofDrawing({main, side}, RvcDbAlignment::crossings({main, side}).front());
+        for (auto& road : request.roads)
+            road.left.offset = road.right.offset = 3.5;
+        for (auto& curbReturn : request.curbReturns)
+            curbReturn.form = {.type = form, .radius = 10, .chamferIncoming = 9, .chamferOutgoing = 12};
+        request.assemblySet = stockJunctionAssemblies();
+        EXPECT_EQ(RvcIntersectionCreator::createIntersection(request, *settings, &drawing), Crvx::eOk);
+        corridor_ = request.corridorId;
+    }
+
+    Outcome build() {
+        const auto corridor = open<RvcDbCorridor>(corridor_, Access::write);
+        EXPECT_EQ(corridor->rebuildAll(false), Crvx::eOk);
+        Outcome outcome{told_};
+        for (const CorridorBaseline& baseline : corridor->imp().baselines)
+            for (uint32_t region = 0; region < baseline.regions.size(); ++region)
+                outcome.addRegion(baseline, region);
+        return outcome;
+    }
+
+private:
+    CxDbObjectId addStreet(const AlignmentPath& path, double start, double end) {
+        const CxDbObjectId street = drawing.add(std::make_unique<RvcDbAlignment>(told_.line(path)))->objectId();
+        std::vector<ProfilePoint> level{{told_.station(0), start}, {told_.station(180), end}};
+        std::ranges::sort(level, {}, &ProfilePoint::station);
+        drawing.add(std::make_unique<RvcDbVAlignment>(street, level));
+        return street;
+    }
+
+    const Telling& told_;
+    CxDbObjectId corridor_;
+};
+
+void expectSame(const Outcome& outcome, const Outcome& first) {
+    EXPECT_EQ(missing(outcome, first), "");
+    EXPECT_EQ(missing(first, outcome), "") << "the other way round";
+    EXPECT_EQ(outcome.volumes.size(), first.volumes.size());
+    for (const auto& [name, volume] : first.volumes)
+        EXPECT_NEAR(outcome.volumes.contains(name) ? outcome.volumes.at(name) : 0, volume, 1e-3 * volume) << name;
+}
+
 } // namespace
 
 TEST(RetoldRoad, IsTheSameRoad) {
@@ -290,11 +350,22 @@ TEST(RetoldRoad, IsTheSameRoad) {
              Telling{.how = "its objects made in another order", .hasOtherOrder = true},
          }) {
         SCOPED_TRACE(telling.how);
-        const Outcome outcome = ToldRoad(telling).build();
-        EXPECT_EQ(missing(outcome, first), "");
-        EXPECT_EQ(missing(first, outcome), "") << "the other way round";
-        EXPECT_EQ(outcome.volumes.size(), first.volumes.size());
-        for (const auto& [name, volume] : first.volumes)
-            EXPECT_NEAR(outcome.volumes.contains(name) ? outcome.volumes.at(name) : 0, volume, 1e-3 * volume) << name;
+        expectSame(ToldRoad(telling).build(), first);
+    }
+}
+
+TEST(RetoldRoad, HasTheSameJunction) {
+    const Telling plain{"as it is"}, others[]{{.how = "mirrored, with traffic on the left", .isMirrored = true},
+                                              {.how = "from its other end, at survey coordinates",
+                                               .isReversed = true,
+                                               .start = {3512345.67, 5412345.67},
+                                               .direction = 2,
+                                               .firstStation = 12000}};
+    for (const int32_t form : {CurbReturnForm::chamfer, CurbReturnForm::fillet}) {
+        const Outcome first = ToldJunction(plain, form).build();
+        for (const Telling& telling : others) {
+            SCOPED_TRACE(formatText("%s, curb returns %d", telling.how, form));
+            expectSame(ToldJunction(telling, form).build(), first);
+        }
     }
 }
