@@ -49,10 +49,10 @@ public:
     }
     Note& rest(CxDbObjectId id) { return rest(id.handle().value); }
     /// Takes down what a file would have of it, with ids as handles.
-    template <class File> Note& filed(File file) {
+    template <class File> Note& filed(File file, FilerKind kind = FilerKind::file) {
         std::string bytes;
         std::vector<ObjectReference> references;
-        FieldList out(bytes, FilerKind::file, &references);
+        FieldList out(bytes, kind, &references);
         file(out);
         for (const ObjectReference& each : references)
             rest(each.id);
@@ -250,7 +250,9 @@ private:
         Note made = note(std::string(object.isA()->name()) + (entity ? " " + entity->name() : "") + " #" +
                              object.objectId().handle().getIntoAsciiBuffer(),
                          {}, true);
-        if (follows(object)) {
+        if (dynamic_cast<const RvcDbSection*>(&object)) // undo has no more of it than users have set
+            made.filed([&](FieldList& file) { object.fields(file); }, FilerKind::undo);
+        else if (follows(object)) {
             if (const auto* seen = dynamic_cast<const CxDbEntity*>(&object))
                 made.rest(seen->layerId()).rest(seen->color().rgb());
             if (entity) made.rest(entity->name()).rest(entity->description()).rest(entity->styleId());
