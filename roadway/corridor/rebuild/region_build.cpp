@@ -129,7 +129,8 @@ private:
         for (const AddedStation& each : added)
             if (!isEditedStation(each) || isEdited(each.station)) wanted.insert(each.station);
         for (const double station : region_.stationsWithEntries())
-            if (isInside(station) && findStation(wanted, station) == wanted.end()) addEditedStation(stations, station);
+            if (isInside(station) && isEdited(station) && findStation(wanted, station) == wanted.end())
+                addEditedStation(stations, station);
         stations.merge(wanted);
         const std::string description(corridorTransitionStationText);
         for (const double station : transitionStations_) {
@@ -158,9 +159,14 @@ private:
         }
         stations.insert(station);
     }
+    /// Whether something was entered at a station that the next result takes over. Parameters go with subassemblies
+    /// that the assembly has no more.
     static bool isEditedIn(const CorridorRegion& region, double station) {
         const RvcRoadwayStateData* result = region.dataAtStation(station);
-        return result && result->hasEntries();
+        if (!result || result->isMarked()) return result;
+        return std::ranges::any_of(result->records(), [&](const auto& each) {
+            return each.second.hasEnteredParams() && region.assemblyData.findSubassembly(each.first.id());
+        });
     }
     bool isEdited(double station) const { return isEditedIn(region_, station); }
     /// Whether any region has a changed result there: regions can overlap once their alignment has moved.
