@@ -187,9 +187,11 @@ std::string changeFeatureLine(Drawing& drawing, Dice& dice) {
 std::string setParameter(Drawing& drawing, Dice& dice) {
     const auto subassembly = any<RvcDbSubassembly>(drawing, dice);
     if (!subassembly) return "";
-    const auto& values = subassembly->subassemblyData().params().map(ParamKind::real).values();
-    if (values.empty()) return "";
-    const std::string name(std::next(values.begin(), dice.below(values.size()))->first);
+    std::vector<std::string> names; // of what is not a result of its code
+    for (const auto& [name, value] : subassembly->subassemblyData().params().map(ParamKind::real).values())
+        if (Usage::admits(Usage::input, value.usage)) names.emplace_back(name);
+    if (names.empty()) return "";
+    const std::string name = dice.oneOf(names);
     const double old = *subassembly->getDoubleParam(name), value = old * dice.between(0.5, 1.5);
     if (value == old || !subassembly->setDoubleParam(name, value)) return "";
     return say("%s of %s from %.4f to %.4f", name, subassembly->subassemblyName(), old, value);
