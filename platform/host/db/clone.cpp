@@ -168,6 +168,7 @@ IdMap cloneObjects(const CxDbObjectIdArray& sources, CxDbObjectId owner, CloneCo
 IdMap insertDrawing(CxDbDatabase& into, CxDbDatabase& from, bool modelSpaceOnly) {
     const auto sources = modelSpaceOnly ? open<CxDbBlockTableRecord>(from.modelSpace(), Access::read)->entities()
                                         : objectsOf<CxDbObject>(&from);
+    const CommandScope whole(into); // what copies put off is done in the end
     Cloning cloning(CloneContext::insert, from, into);
     for (const CxDbObjectId source : sources)
         cloning.expect(source);

@@ -123,6 +123,11 @@ TEST_F(SurfaceBuild, CopiesOfACorridorHaveSurfacesOfTheirOwn) {
     EXPECT_TRUE(elevationAt(10, -2));
 }
 
+TEST_F(SurfaceBuild, CorridorsFromTheClipboardHaveSurfacesOfTheirOwn) {
+    insertDrawing(drawing, *writeOut({id}), true);
+    EXPECT_EQ(objectsOf<RvcDbSurfaceTin>(&drawing).size(), 2u);
+}
+
 TEST_F(SurfaceBuild, CopiesStandByThemselves) {
     const auto source = open<RvcDbCorridor>(id, Access::read);
     EXPECT_TRUE(source->buildSurfaceTin(0, "top", false).isNull()) << "the name is taken";
