@@ -105,7 +105,9 @@ SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place
 
     const AlignmentPath path = *alignment->curve().parallel(villageSign, 600, -14);
     auto& offset = *baseline.regions[1].findOffsetBaseline(cyclePath);
-    offset.offsetAlignmentId = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    const auto beside = drawing.add(std::make_unique<RvcDbAlignment>(path));
+    beside->setName(std::string(cyclePath));
+    offset.offsetAlignmentId = beside->objectId();
     for (const auto& [name, code] : {std::pair{"Finished road", "Top"}, {"Formation", "Datum"}}) {
         const uint32_t surface = corridor->addSurface(name) - 1;
         corridor->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, code, true);
@@ -117,8 +119,9 @@ SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place
 
     const double start = path.startStation, end = AlignmentCurve(path).endStation();
     const std::vector<ProfilePoint> level{{start, 108}, {end, 103}};
-    offset.offsetProfileId =
-        drawing.add(std::make_unique<RvcDbVAlignment>(offset.offsetAlignmentId, level))->objectId();
+    const auto profile = drawing.add(std::make_unique<RvcDbVAlignment>(offset.offsetAlignmentId, level));
+    profile->setName("Level of the path");
+    offset.offsetProfileId = profile->objectId();
     styleSample(drawing, sample);
     return sample;
 }
