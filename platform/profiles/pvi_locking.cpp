@@ -43,10 +43,10 @@ CxDbObjectId RvcDbAssocPviLocking::create(const Profiles& profiles, int32_t kind
 
 void RvcDbAssocPviLocking::dependOnRoads() {
     removeAllDependencies();
-    for (const CxDbObjectId id : {profiles_.left, profiles_.main, profiles_.right, profiles_.side})
+    for (const CxDbObjectId id : {profiles_.left, profiles_.main, profiles_.right, profiles_.side}) {
         dependOn(id, rank);
-    for (const CxDbObjectId id : {profiles_.main, profiles_.side})
         if (const auto profile = open<RvcDbVAlignment>(id, Access::read)) dependOn(profile->alignmentId(), rank);
+    }
 }
 
 Crvx::ErrorStatus RvcDbAssocPviLocking::setProfiles(const Profiles& profiles) {

@@ -276,8 +276,10 @@ TEST_F(WholeJob, AnAssemblyThatIsDraggedTurnedCopiedErasedAndBroughtBack) {
 
 TEST_F(WholeJob, AJunctionWhosePartsAreErasedAndBroughtBack) {
     const Streets streets = addStreets(103);
-    const CxDbObjectId curbReturn =
-        open<RvcDbIntersection>(streets.junction, Access::read)->getQuadrants().front().curbReturnAlignmentId();
+    auto junction = open<RvcDbIntersection>(streets.junction, Access::read);
+    const CxDbObjectId curbReturn = junction->getQuadrants().front().curbReturnAlignmentId(),
+                       edge = junction->getRoads().front().left.alignmentId;
+    junction.close();
     // All places on the lines of the corridor together: their number, and how high they lie
     const auto look = [&] {
         std::pair<size_t, double> seen;
@@ -297,8 +299,9 @@ TEST_F(WholeJob, AJunctionWhosePartsAreErasedAndBroughtBack) {
         const CommandScope command(drawing, "ERASE");
         open<CxDbObject>(id, Access::write, {.acceptErased = true})->erase(!id.isErased());
     };
-    const std::array parts{streets.junction, streets.sideProfile, curbReturn, streets.sideStreet,
-                           RvcDbAssembly::FindAssemblyByName("Curb return", &drawing)};
+    const std::array parts{streets.junction,   streets.sideProfile,
+                           curbReturn,         edge,
+                           streets.sideStreet, RvcDbAssembly::FindAssemblyByName("Curb return", &drawing)};
     for (const CxDbObjectId first : parts)
         for (const CxDbObjectId second : parts) {
             if (first == second) continue;
