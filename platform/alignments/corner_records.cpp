@@ -20,10 +20,29 @@ double roundAt(const AlignmentCurve& curve, double station) {
     return curve.isClosed() ? std::floor((station - curve.startStation()) / curve.length()) * curve.length() : 0;
 }
 
+double greatestCurvature(const AlignmentElement& element) {
+    return std::max(std::abs(element.startCurvature), std::abs(element.endCurvature));
+}
+
+/// Adds the middles of the curves that are tighter than the road is wide, in one round of the alignment. There sections
+/// cross as at a corner, but none of them leans.
+void addTightCurves(const AlignmentCurve& curve, double from, double to, double round, double width,
+                    std::vector<Corner>& found) {
+    const auto& elements = curve.path().elements;
+    const auto first = curve.placeAt(std::max(from - round, curve.startStation()), true);
+    for (size_t i = first ? first->element : elements.size(); i < elements.size(); ++i) {
+        const double middle = *curve.stationAt({i, 0.5});
+        if (round + middle > to) return;
+        if (greatestCurvature(elements[i]) * width <= 1) continue;
+        const auto frame = curve.frameAt(middle);
+        found.push_back({round + middle, frame->point, 0, frame->direction.inPlan(), frame->direction.inPlan()});
+    }
+}
+
 /// Finds the corners between two stations, which may lie beyond the ends of a closed alignment.
-std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, double to) {
+std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, double to, double width) {
     constexpr double sameCorner = 1e-6; // where one round ends and the next one begins
-    std::vector<Corner> found;
+    std::vector<Corner> found, curves;
     const std::vector<Corner>& all = curve.corners();
     for (double round = roundAt(curve, from);; round += curve.length()) {
         auto each = std::ranges::lower_bound(all, from - round - onCorner, {}, &Corner::station);
@@ -32,8 +51,12 @@ std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, dou
             found.push_back(*each);
             found.back().station += round;
         }
-        if (!curve.isClosed() || round + curve.endStation() > to + onCorner) return found;
+        addTightCurves(curve, from, to, round, width, curves);
+        if (!curve.isClosed() || round + curve.endStation() > to + onCorner) break;
     }
+    std::vector<Corner> together;
+    std::ranges::merge(found, curves, std::back_inserter(together), {}, &Corner::station, &Corner::station);
+    return together;
 }
 
 /// A cross-section before anything is known of its width.
@@ -395,19 +418,27 @@ private:
 
 } // namespace
 
+bool mayCross(const AlignmentCurve& curve) {
+    constexpr double tight = 200; // no road is as wide as such a radius, nor are its slopes
+    const auto isTight = [](const AlignmentElement& element) { return greatestCurvature(element) * tight > 1; };
+    return !curve.corners().empty() || std::ranges::any_of(curve.path().elements, isTight);
+}
+
 CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorCallbacks& corridor) {
     const AlignmentCurve& curve = alignment.curve();
     const std::span<const double> stations = corridor.stations();
-    if (curve.isEmpty() || stations.empty()) return {};
-    const std::vector<Corner> corners = cornersBetween(curve, stations.front(), stations.back());
-    if (corners.empty()) return {};
-    const std::vector<Section> sections = placeSections(curve, stations, corners);
+    if (stations.empty() || !mayCross(curve)) return {};
     std::vector<double> leftOffsets, rightOffsets;
+    double width = 0;
     for (size_t i = 0; i < stations.size(); ++i) {
         const IRvcCorridorCallbacks::Offsets offsets = corridor.getMaxMinOffset(i);
         leftOffsets.push_back(offsets.left);
         rightOffsets.push_back(offsets.right);
+        width = std::max({width, -offsets.left, offsets.right});
     }
+    const std::vector<Corner> corners = cornersBetween(curve, stations.front(), stations.back(), width);
+    if (corners.empty()) return {};
+    const std::vector<Section> sections = placeSections(curve, stations, corners);
     Edge left(corners, sections, leftOffsets, corridor, true), right(corners, sections, rightOffsets, corridor, false);
     for (size_t i = 0; i < sections.size(); ++i) {
         left.add(i);

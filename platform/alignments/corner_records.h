@@ -1,4 +1,5 @@
-// Where cross-sections along an alignment would cross each other at its corners, and where they end instead.
+// Where cross-sections along an alignment would cross each other, and where they end instead: at its corners, and in
+// curves that are tighter than the road is wide.
 #pragma once
 
 #include "platform/geometry/point.h"
@@ -7,6 +8,7 @@
 #include <span>
 #include <vector>
 
+class AlignmentCurve;
 class RvcDbAlignment;
 
 /// What a corridor tells about the cross-sections along one of its baselines.
@@ -50,6 +52,9 @@ struct CornerRecords {
 
 /// How far along the alignment two sections that meet near a corner can lie apart, as a multiple of the greatest width.
 inline constexpr double cornerReach = 12;
+
+/// Whether sections along an alignment can cross each other at all. Others need not be measured.
+bool mayCross(const AlignmentCurve& curve);
 
 /// Finds out where the sections of a road end that goes on beyond the first and the last of them. A closed alignment
 /// has a corner where it ends, too. Empty sides: there is no corner. Takes a time that grows with the sections.

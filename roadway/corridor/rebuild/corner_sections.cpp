@@ -76,7 +76,7 @@ struct Section {
     bool isCopy = false; // it stands in another round
 };
 
-bool hasCorners(const RvcDbAlignment& alignment) { return !alignment.curve().corners().empty(); }
+bool hasCorners(const RvcDbAlignment& alignment) { return mayCross(alignment.curve()); }
 
 /// The cross-sections of a stretch of a baseline, as its results have them, and how wide they are.
 class RvcImpGetMaxMinOffsetAtStation : public IRvcCorridorCallbacks {

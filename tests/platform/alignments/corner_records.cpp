@@ -10,7 +10,7 @@
 
 namespace {
 
-/// A road of straight pieces, with a section every half metre. Its width changes from region to region.
+/// A road with a section every half metre, and more of them in curves. Its width changes from region to region.
 struct Road : IRvcCorridorCallbacks {
     struct Region {
         double end, left, right;
@@ -25,8 +25,9 @@ struct Road : IRvcCorridorCallbacks {
         double start = 0;
         for (const Region& region : regions) {
             for (const double station : alignment.curve().sampleStations(
-                     StationKind::increments | StationKind::geometry | StationKind::rangeStart | StationKind::rangeEnd,
-                     {.tangent = 0.5}, start, region.end)) {
+                     StationKind::increments | StationKind::arcIncrements | StationKind::geometry |
+                         StationKind::rangeStart | StationKind::rangeEnd,
+                     {.tangent = 0.5, .curve = 0.3}, start, region.end)) {
                 where.push_back(station);
                 widths.push_back({-region.left, region.right});
             }
@@ -80,6 +81,18 @@ TEST(CornerRecords, LetNoSectionsCrossWhateverTheShape) {
             what += "\n  up to " + std::to_string(each.end) + ": " + std::to_string(each.left) + ", " +
                     std::to_string(each.right);
         EXPECT_EQ(road.crossings(), 0) << what;
+    }
+}
+
+TEST(CornerRecords, LetNoSectionsCrossInACurveThatIsTighterThanTheRoadIsWide) {
+    std::mt19937 random(1);
+    const auto between = [&](double low, double high) { return low + (high - low) * (random() / 4294967296.0); };
+    for (int shape = 0; shape < 100; ++shape) {
+        const double turn = between(-2.4, 2.4), width = between(2, 6),
+                     curvature = std::copysign(1 / between(0.5, width), turn);
+        const Road road({{.length = 40}, {turn / curvature, curvature, curvature}, {.length = 40}},
+                        {{80 + turn / curvature, width, width}});
+        EXPECT_EQ(road.crossings(), 0) << "turn " << turn << ", curvature " << curvature << ", width " << width;
     }
 }
 
