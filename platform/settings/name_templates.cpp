@@ -139,13 +139,13 @@ NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database) {
 bool TakenNames::operator()(std::string_view name) {
     if (!hasBeenName(name)) return false;
     const std::string wanted = lowerCase(name);
-    if (!unseen_) {
-        unseen_ = objectsOf(objects_, database_);
-        std::erase(*unseen_, except_);
+    if (!others_) {
+        others_ = objectsOf(objects_, database_);
+        std::erase(*others_, except_);
     }
     bool isTaken = names_.contains(wanted);
-    for (; !isTaken && !unseen_->empty(); unseen_->pop_back())
-        isTaken = *names_.insert(lowerCase(nameOf(unseen_->back()))).first == wanted;
+    while (!isTaken && seen_ < others_->size()) // the oldest is the one without a number
+        isTaken = *names_.insert(lowerCase(nameOf((*others_)[seen_++]))).first == wanted;
     return isTaken;
 }
 

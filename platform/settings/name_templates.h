@@ -70,8 +70,9 @@ private:
     const CxRxClass* objects_;
     CxDbDatabase* database_;
     CxDbObjectId except_;
-    std::optional<CxDbObjectIdArray> unseen_; // the last one comes first; none before a name was asked for
-    std::unordered_set<std::string> names_;   // of those that were seen, in lower case
+    std::optional<CxDbObjectIdArray> others_; // none before a name was asked for
+    size_t seen_ = 0;                         // so many of them
+    std::unordered_set<std::string> names_;   // theirs, in lower case
 };
 
 /// The value as people read it, in the format of the drawing. Null: the working one.
