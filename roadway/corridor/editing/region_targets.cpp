@@ -6,9 +6,9 @@
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/corridor_follower.h"
+#include "roadway/corridor/model/target_lists.h"
 
 #include <algorithm>
-#include <span>
 
 using TargetPlace = RvcImpCorridor::TargetPlace;
 using Targets = RvcVantrelScriptParamMap;
@@ -30,13 +30,11 @@ bool aimsAtNothing(const RvcVantrelParamValue& target) {
     return objects ? objects->empty() : !target.get<CxDbObjectId>();
 }
 
-/// The objects of a list from the first one on that the old value does not have there. Layers have thousands of lines,
-/// of which a few are new.
-std::span<const TesObjectReference> newObjects(const std::vector<TesObjectReference>& objects,
-                                               const RvcVantrelParamValue* old) {
+/// The objects of a list that the old value does not have.
+std::vector<TesObjectReference> newObjects(const std::vector<TesObjectReference>& objects,
+                                           const RvcVantrelParamValue* old) {
     const auto* known = old ? old->getIf<std::vector<TesObjectReference>>() : nullptr;
-    const auto first = known ? std::ranges::mismatch(*known, objects).in2 : objects.begin();
-    return {first, objects.end()};
+    return known ? objectsMissingIn(*known, objects) : objects;
 }
 
 /// A line or a surface among the new targets that is made from the corridor itself; null: there is none.

@@ -58,11 +58,11 @@ void RvcImpCorridor::markBaselineOutOfDate(uint32_t baseline) {
     setBaselineStateWithUndo(baseline, BuildState::outOfDate);
 }
 
-void RvcImpCorridor::setBaselineStateWithUndo(uint32_t index, BuildState newState) {
+void RvcImpCorridor::setBaselineStateWithUndo(uint32_t index, BuildState newState, std::vector<uint32_t> regions) {
     CorridorBaseline* baseline = baselineAt(index);
     if (!baseline) return;
     baseline->forgetPlaces();
-    record(ChangeCode::baselineBuildState, {.baseline = index});
+    record(ChangeCode::baselineBuildState, {.baseline = index, .regions = std::move(regions)});
     if (newState == BuildState::upToDate)
         baseline->settle();
     else

@@ -139,8 +139,10 @@ public:
     BuildState buildState() const;
     /// Marks a baseline out of date as a whole.
     void markBaselineOutOfDate(uint32_t baseline);
-    /// Sets the state, with undo. A baseline that is out of date as a whole stays so when some regions are.
-    void setBaselineStateWithUndo(uint32_t baseline, BuildState newState);
+    /// Sets the state, with undo. A baseline that is out of date as a whole stays so when some regions are. Undo keeps
+    /// what users have entered in the regions that the next rebuild touches on account of this; none given: those are
+    /// all.
+    void setBaselineStateWithUndo(uint32_t baseline, BuildState newState, std::vector<uint32_t> regions = {});
     /// Marks what a changed object makes out of date, if the corridor may be built from it. False:
     /// what is built from it is up to date.
     ///

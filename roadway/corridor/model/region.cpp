@@ -6,6 +6,7 @@
 #include "roadway/assembly/structure/structure_changes.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/target_lists.h"
 
 #include <algorithm>
 
@@ -254,11 +255,8 @@ std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVant
     std::set<CxDbObjectId> layers;
     const auto *before = old ? old->getIf<Targets>() : nullptr, *after = now.getIf<Targets>();
     if (!before || !after) return layers;
-    const auto [left, others] = std::ranges::mismatch(*before, *after); // often thousands are the same
-    const std::set<TesObjectReference> kept(others, after->end());
-    for (const TesObjectReference& target : std::ranges::subrange(left, before->end()))
-        if (const auto line = open<CxDbEntity>(kept.contains(target) ? CxDbObjectId() : target.id(), Access::read))
-            layers.insert(line->layerId());
+    for (const TesObjectReference& target : objectsMissingIn(*after, *before))
+        if (const auto line = open<CxDbEntity>(target.id(), Access::read)) layers.insert(line->layerId());
     return layers;
 }
 

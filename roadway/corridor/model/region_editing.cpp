@@ -29,7 +29,10 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
     region->collectLocationKeys(keys);
     releaseGeometryLocations(baseline.alignmentId, keys);
     baseline.regions.erase(baseline.regions.begin() + regionIndex);
-    setBaselineStateWithUndo(baselineIndex, BuildState::partly); // regions beside it may have to follow
+    std::vector<uint32_t> beside; // they may have to follow
+    for (const uint32_t place : {regionIndex - 1, regionIndex})
+        if (place < baseline.regions.size()) beside.push_back(place);
+    setBaselineStateWithUndo(baselineIndex, BuildState::partly, std::move(beside));
     regionEndsChanged(baselineIndex);
     structureChanged();
     return true;

@@ -40,7 +40,7 @@ uint32_t RvcImpCorridor::insertRegion(uint32_t index, CorridorRegion region, uin
     region.matchOffsetBaselines(stationReferenceKind, baseline.alignmentId);
     region.build.inputChanged();
     baseline.regions.insert(baseline.regions.begin() + position, std::move(region));
-    setBaselineStateWithUndo(index, BuildState::partly); // regions beside it may have to follow
+    setBaselineStateWithUndo(index, BuildState::partly, {position});
     regionEndsChanged(index);
     structureChanged();
     return position;
