@@ -73,9 +73,10 @@ public:
     }
 
     /// The objects that name this one, erased ones too.
-    CxDbObjectIdArray dependentsOf(CxDbObjectId id) const {
+    const CxDbObjectIdArray& dependentsOf(CxDbObjectId id) const {
+        static const CxDbObjectIdArray none;
         const auto found = dependents_.find(id);
-        return found == dependents_.end() ? CxDbObjectIdArray() : found->second;
+        return found == dependents_.end() ? none : found->second;
     }
 
     const std::set<CxDbObjectId>& namedBy(CxDbObjectId id) const {
@@ -196,9 +197,10 @@ private:
 CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass) {
     CxDbDatabase* drawing = id.database();
     if (!drawing) return {};
-    CxDbObjectIdArray dependents = livingOf(drawingData<RelationMap>(*drawing).dependentsOf(id));
-    if (ofClass)
-        std::erase_if(dependents, [&](CxDbObjectId each) { return !each.runtimeClass()->derivesFrom(ofClass); });
+    CxDbObjectIdArray dependents;
+    std::ranges::copy_if(
+        drawingData<RelationMap>(*drawing).dependentsOf(id), std::back_inserter(dependents),
+        [&](CxDbObjectId each) { return each.isAlive() && (!ofClass || each.runtimeClass()->derivesFrom(ofClass)); });
     return dependents;
 }
 
