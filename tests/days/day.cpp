@@ -10,10 +10,16 @@
 namespace {
 
 /// What is no edit of the drawing. They come as often as the edits together.
-enum Otherwise { rebuild, undo, redo, text, reopen, newCode };
-constexpr const char* names[]{
-    "Rebuild", "Undo", "Redo", "Text drawn", "Saved and opened", "Code file replaced, rebuild"};
-constexpr size_t oftenness[]{rebuild, rebuild, rebuild, rebuild, undo, undo, undo, undo, text, text, reopen, newCode};
+enum Otherwise { rebuild, undo, redo, text, reopen, newCode, lookAway };
+constexpr const char* names[]{"Rebuild",
+                              "Undo",
+                              "Redo",
+                              "Text drawn",
+                              "Saved and opened",
+                              "Code file replaced, rebuild",
+                              "Nobody looks for a while"};
+constexpr size_t oftenness[]{rebuild, rebuild, rebuild, rebuild, undo,    undo,     undo,
+                             undo,    text,    text,    reopen,  newCode, lookAway, lookAway};
 
 /// In which way somebody makes an edit.
 enum class Way { outsideOfCommands, givenUp, withAnother, usual };
@@ -27,11 +33,20 @@ std::string makeEdit(CxDbDatabase& drawing, const Step& step, Dice& dice) {
         const std::string what = make(edit);
         return what.empty() ? what : what + " (outside of any command)";
     }
+    if (way == Way::givenUp) {
+        const size_t before = drawing.undo().undoCount();
+        std::string what;
+        {
+            const CommandScope command(drawing, "EDIT");
+            const Transaction givenUp(drawing);
+            what = make(edit);
+        }
+        while (drawing.undo().undoCount() > before) // the end of the command may have brought something up to date
+            drawing.undo().undo();
+        return what.empty() ? what : what + " (given up)";
+    }
     const CommandScope command(drawing, "EDIT");
-    std::optional<Transaction> givenUp;
-    if (way == Way::givenUp) givenUp.emplace(drawing);
     std::string what = make(edit);
-    if (way == Way::givenUp && !what.empty()) what += " (given up)";
     if (way == Way::withAnother) {
         const Edit& other = allEdits()[dice.below(allEdits().size())];
         what += std::string("; ") + other.what + ": " + make(other);
@@ -100,6 +115,7 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
     Judge judge;
     auto working = std::make_unique<WorkingDatabase>(drawing.get());
     std::string wrong = judge.judge(*drawing);
+    size_t unseen = 0; // how many steps nobody looks at
     for (const Step& step : day) {
         if (!wrong.empty()) break;
         tell("\n  " + nameOf(step));
@@ -126,6 +142,9 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
             judge.forget(); // no undo brings the old file back
             const CommandScope command(*drawing, "REBUILD");
             rebuildCorridorsInDependencyOrder(*drawing, false);
+        } else if (step.kind == edits + lookAway) {
+            unseen = 1 + dice.below(4);
+            continue;
         } else {
             auto opened = throughFile(*drawing);
             working.reset();
@@ -135,6 +154,11 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
             what = "once";
         }
         if (!what.empty()) tell(": " + what);
+        if (unseen > 0 && &step != &day.back()) {
+            --unseen;
+            judge.lookAway(*drawing);
+            continue;
+        }
         wrong = judge.judge(*drawing, back); // who says that nothing was done may have changed something
     }
     return wrong;

@@ -842,13 +842,16 @@ std::string eraseSolids(Drawing& drawing, Dice&) {
 
 // ---- Objects of all kinds
 
-/// One of the objects that users erase, copy and rename; each class comes as often as the others.
-Opened<RvcDbEntity> anyObject(Drawing& drawing, Dice& dice) {
+/// A class of objects that users erase, copy and rename; each comes as often as the others.
+const CxRxClass* anyClass(Dice& dice) {
     const CxRxClass* const classes[]{desc<RvcDbCorridor>(),        desc<RvcDbAlignment>(),   desc<RvcDbVAlignment>(),
                                      desc<RvcDbAssembly>(),        desc<RvcDbSurfaceTin>(),  desc<RvcDbFeatureLine>(),
                                      desc<RvcDbSubassembly>(),     desc<RvcDbSectionView>(), desc<RvcDbIntersection>(),
                                      desc<RvcDbSampleLineGroup>(), desc<RvcDbSampleLine>()};
-    const CxDbObjectIdArray all = objectsOf(dice.oneOf(classes), &drawing);
+    return dice.oneOf(classes);
+}
+Opened<RvcDbEntity> anyObject(Drawing& drawing, Dice& dice) {
+    const CxDbObjectIdArray all = objectsOf(anyClass(dice), &drawing);
     return all.empty() ? Opened<RvcDbEntity>() : open<RvcDbEntity>(dice.oneOf(all), Access::write);
 }
 std::string nameOf(const RvcDbEntity& object) { return std::string(object.isA()->name()) + " " + object.name(); }
@@ -861,6 +864,35 @@ std::string bringBack(Drawing& drawing, Dice& dice) {
     const auto object = anyObject(drawing, dice);
     if (!object || object->erase() || object->erase(false)) return "";
     return nameOf(*object);
+}
+/// Brings back what was erased by earlier commands.
+std::string bringBackLater(Drawing& drawing, Dice& dice) {
+    const CxRxClass* const type = anyClass(dice);
+    CxDbObjectIdArray erased;
+    constexpr uint64_t most = 3000; // handles of a day
+    for (uint64_t handle = 1; handle < most; ++handle)
+        if (const CxDbObjectId id = drawing.getCxDbObjectId({handle});
+            id.isErased() && id.runtimeClass()->derivesFrom(type))
+            erased.push_back(id);
+    if (erased.empty()) return "";
+    const auto object = open<RvcDbEntity>(dice.oneOf(erased), Access::write, {.acceptErased = true});
+    return !object || object->erase(false) ? "" : nameOf(*object);
+}
+std::string copySeveral(Drawing& drawing, Dice& dice) {
+    CxDbObjectIdArray all;
+    std::string names;
+    for (int i = 0; i < 3; ++i)
+        if (const auto object = anyObject(drawing, dice); object && !std::ranges::count(all, object->objectId())) {
+            all.push_back(object->objectId());
+            names += nameOf(*object) + ", ";
+        }
+    if (all.empty()) return "";
+    if (dice.oneIn(2)) {
+        cloneObjects(all);
+        return names + "together";
+    }
+    insertDrawing(drawing, *writeOut(all), true);
+    return names + "by way of the clipboard";
 }
 std::string copyObject(Drawing& drawing, Dice& dice) {
     const auto object = anyObject(drawing, dice);
@@ -945,7 +977,9 @@ constexpr Edit edits[]{
     {"Solids erased", eraseSolids},
     {"Erased", eraseObject},
     {"Erased and brought back", bringBack},
+    {"Brought back later", bringBackLater},
     {"Copied", copyObject},
+    {"Copied together", copySeveral},
     {"Renamed", renameObject},
     {"Moved", moveObject},
 };

@@ -99,3 +99,7 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
     past_.insert_or_assign(done, std::move(now));
     return "";
 }
+
+void Judge::lookAway(CxDbDatabase& drawing) {
+    if (drawing.undo().redoCount() == 0) past_.erase(past_.lower_bound(drawing.undo().undoCount()), past_.end());
+}

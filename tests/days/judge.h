@@ -15,9 +15,11 @@ public:
     /// Says what is wrong; "" when all is well:
     /// - Saved and opened the drawing is the same.
     /// - Where corridors say that they are up to date, a forced rebuild of everything gives the same.
-    /// - Back at an earlier moment it is the drawing that it was. That counts on having judged after each step.
+    /// - Back at an earlier moment it is the drawing that it was.
     /// `back`: the number of commands that could be undone at the moment at which the drawing is again.
     std::string judge(CxDbDatabase& drawing, std::optional<size_t> back = {});
+    /// Passes over a step. Each one is to be judged or passed over.
+    void lookAway(CxDbDatabase& drawing);
     /// Forgets the past of a drawing that begins anew without undo.
     void forget() { past_.clear(); }
 
