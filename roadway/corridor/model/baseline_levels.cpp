@@ -41,7 +41,7 @@ bool isMadeFrom(CxDbObjectId line, CxDbObjectId corridor) {
         makers.push_back(corridor); // which nobody may know yet as one, since it is being changed
         for (const CxDbObjectId maker : makers)
             if (const MadeLines made = madeLinesOf(maker); made.contains(id)) add(made.at(id));
-        const bool isCorridor = id.runtimeClass()->derivesFrom(desc<RvcDbCorridor>());
+        const bool isCorridor = id.isValid() && id.runtimeClass()->derivesFrom(desc<RvcDbCorridor>());
         for (const CxDbObjectId source : namedBy(id))
             if (!isCorridor || !namedBy(source).contains(id)) add(source); // corridors also name what is made from them
     }

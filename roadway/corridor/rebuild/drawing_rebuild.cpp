@@ -43,7 +43,9 @@ namespace {
 
 /// Whether an object is built from the source again when that changes, and may lie between two corridors.
 bool isBuiltFrom(CxDbObjectId source, CxDbObjectId dependent) {
-    const auto is = [](CxDbObjectId id, const CxRxClass* type) { return id.runtimeClass()->derivesFrom(type); };
+    const auto is = [](CxDbObjectId id, const CxRxClass* type) {
+        return id.isValid() && id.runtimeClass()->derivesFrom(type); // what was erased is in no file
+    };
     if (is(dependent, desc<RvcDbVAlignment>()) && is(source, desc<RvcDbSurface>())) {
         const auto profile = open<RvcDbVAlignment>(dependent, Access::read);
         return profile && profile->flags() & RvcDbVAlignment::followsSurface; // others only name where they come from

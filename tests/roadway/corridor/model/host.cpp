@@ -112,6 +112,13 @@ TEST_F(CorridorTest, TakesTheAlignmentsAlongThatAreMadeForIt) {
     EXPECT_TRUE(made.alignment.isAlive()) << "the other one runs along it too";
 }
 
+TEST_F(CorridorTest, TakesAProfileWhoseAlignmentIsGone) {
+    addBaseline();
+    const CxDbObjectId gone(road.alignment.drawing(), CxDbHandle{9999}); // erased before the drawing was saved
+    const CxDbObjectId profile = drawing.add(std::make_unique<RvcDbVAlignment>(gone))->objectId();
+    EXPECT_TRUE(corridor->setBaselineProfile(0, profile));
+}
+
 TEST_F(CorridorTest, IsNoBoundaryForHatches) {
     std::vector<std::unique_ptr<CxDbEntity>> pieces;
     for (const auto& [command, status] : {std::pair("hatchedit", 159), {"HATCH", 159}, {"EXPLODE", 0}}) {
