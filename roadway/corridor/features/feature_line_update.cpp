@@ -37,13 +37,17 @@ void RvcImpCorridor::updateFeatureLineCodeMap() {
     }
 }
 
-void RvcImpCorridor::updateCodeSetStylesAndFeatureLines(bool all) {
-    updateFeatureLineCodeMap();
+void RvcImpCorridor::takeOverPayItems() {
     if (const auto codeSet = open<RvcDbRoadwayStyleSet>(codeSetStyleId, Access::read))
         for (auto& [code, settings] : featureLineCodes)
             if (const RvcCodeStyleEntry* style = codeSet->styles().of(ElementKind::point).find(code);
                 style && !style->payItems.empty())
                 settings.payItems = style->payItems;
+}
+
+void RvcImpCorridor::updateCodeSetStylesAndFeatureLines(bool all) {
+    updateFeatureLineCodeMap();
+    takeOverPayItems();
     formFeatureLines(all);
 }
 

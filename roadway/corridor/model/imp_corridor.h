@@ -269,6 +269,8 @@ public:
     /// Follows the codes of the results. New ones have feature lines, which look and are paid as the code set style has
     /// it; others keep their settings. Codes without results go, unless something is hidden that may have them.
     void updateFeatureLineCodeMap();
+    /// Gives point codes the pay items that they have in the code set style. Where that has none they keep their own.
+    void takeOverPayItems();
     const BaselineFeatureLines* getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const;
     const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;
     /// The alignment to which the stations of these lines belong.

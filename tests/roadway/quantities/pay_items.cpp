@@ -22,6 +22,12 @@ TEST_F(RebuildTest, PayItemsAreThoseOfTheCodesInUse) {
     EXPECT_EQ(getCodesWithPayItems(*corridor, {ElementKind::point}, kerb), Codes{"Edge"});
     EXPECT_EQ(getCodesWithPayItems(*corridor, {ElementKind::link}, kerb), Codes{}) << "no section has the code";
     EXPECT_EQ(getAllPayItems(*corridor), (std::vector{paint, kerb, pavement}));
+    open<RvcDbRoadwayStyleSet>(corridor->codeSetStyleId(), Access::write)
+        ->editStyles()
+        .of(ElementKind::point)
+        .codes["Edge"]
+        .payItems = {pavement};
+    EXPECT_EQ(getCodesWithPayItems(*corridor, {ElementKind::point}, pavement), Codes{"Edge"}) << "without a rebuild";
 
     const auto lines = [&] { return collectCodeFeatureLines(*corridor).size(); };
     corridor->setFeatureLineCodeStyle("Edge", {});
