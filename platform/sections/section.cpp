@@ -51,7 +51,7 @@ uint64_t revisionOf(const RvcImpSection& section, uint64_t revision) {
 std::optional<std::pair<CxGePoint2d, CxGePoint2d>> stretchAt(const std::vector<CxGePoint2dArray>& lines,
                                                              double offset) {
     for (const CxGePoint2dArray& line : lines) {
-        if (line.empty() || offset < line.front().x || offset > line.back().x) continue;
+        if (line.size() < 2 || offset < line.front().x || offset > line.back().x) continue;
         const auto after = std::max(std::ranges::lower_bound(line, offset, {}, &CxGePoint2d::x), line.begin() + 1);
         return std::pair(*std::prev(after), *after);
     }

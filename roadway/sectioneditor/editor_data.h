@@ -98,9 +98,6 @@ public:
     /// The stations to step through: those of the sections, or those that are flagged.
     const std::vector<double>& getActiveStations() const;
 
-    // ---- Where the user can go. None: there is no such station, or it is the current one
-
-    // ---- What can be seen
     const RvcCSVVisibilityFilter& hidden() const;
 
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
@@ -122,6 +119,7 @@ public:
     Crvx::ErrorStatus setCurrentStation(uint32_t baseline, double station);
     /// Steps through the flagged stations or all, beginning at the first unless one is shown. False: none is flagged.
     bool setUseFlaggedStations(bool use);
+    // Where the user can go. None: there is no such station, or it is the current one.
     std::optional<double> getFirstStation() const;
     std::optional<double> getLastStation() const;
     std::optional<double> getNextStation() const;
