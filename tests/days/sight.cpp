@@ -159,7 +159,8 @@ private:
         const CorridorRegion& region = corridor.imp().baselines[b].regions[r];
         auto params = region.subassemblyParams;
         std::erase_if(params, [](const auto& each) { return !each.first.isAlive(); }); // files don't have these
-        auto layers = region.targetLayers;
+        auto layers = region.targetLayers; // in the order in which users chose them, which files don't have
+        std::ranges::sort(layers, {}, [](const TargetLayers& each) { return std::tie(each.subassembly, each.parameter); });
         Note made = note(nameOf(corridor, b) + ", region " + std::to_string(r + 1), corridor.objectId(), true);
         made.rest(region.name).rest(region.stations.guid).rest(region.assemblyId).rest(region.shown);
         made << region.stations.distances();
