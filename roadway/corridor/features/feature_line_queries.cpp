@@ -74,11 +74,13 @@ std::set<std::string> RvcImpCorridor::getCodesUsed(ElementKind kind) const {
                              : kind == ElementKind::link ? codesOf<ElementKind::link>
                                                          : codesOf<ElementKind::shape>;
     std::set<std::string> codes;
+    const std::set<std::string>* last = &codes; // of the region before: many regions have the same
     for (const CorridorBaseline& baseline : baselines)
         for (const CorridorRegion& region : baseline.regions) {
             const auto [known, isNew] = region.findings().codes.try_emplace(kind);
             if (isNew) known->second = codesOfKind(region);
-            codes.insert(known->second.begin(), known->second.end());
+            if (known->second != *last) codes.insert(known->second.begin(), known->second.end());
+            last = &known->second;
         }
     return codes;
 }
