@@ -258,6 +258,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         break;
 
     case baselineBuildState:
+        filePlaces(file, at.baseline); // results stay, and go with their line
         fileEntries(file, *baseline, at.regions);
         outdated.baseline = baseline;
         break;
