@@ -6,9 +6,11 @@
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
 #include "platform/settings/name_templates.h"
+#include "platform/settings/settings.h"
 #include "platform/solid/solid_entity.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/solids/solid_properties.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/subassembly.h"
@@ -162,6 +164,7 @@ uint64_t basisOf(const RvcDbCorridor& corridor) {
     names.add(corridor.name());
     names.add(corridor.description());
     names.add(nameOf(corridor.codeSetStyleId())); // it gives them their pay items
+    names.add(formatValue(1234.56789, solidStationFormat(*corridor.database())));
     std::set<CxDbObjectId> subassemblies;
     for (const CorridorBaseline& baseline : model.baselines) {
         for (const std::string& name : {baseline.name, nameOf(baseline.alignmentId), nameOf(baseline.profileId)})
@@ -301,8 +304,10 @@ void RvcDbCorridorSolidMgr::takeOverInserted(CxDbDatabase& into, const IdMap& id
     ours->solidsByCorridor_.merge(solids);
 }
 
-/// The manager names all whose names stand in the texts of solids too.
+/// The manager names all whose names stand in the texts of solids too, and the settings by which these are written.
 void RvcDbCorridorSolidMgr::collectReferences(ReferenceCollector& references) const {
+    for (const std::string_view path : {exportToSolids, std::string_view()})
+        references.add(commandSettings(database(), path, false));
     for (const auto& [id, solids] : solidsByCorridor_) {
         references.add(id);
         for (const RvcCorridorSolidRecord& record : solids)

@@ -6,7 +6,6 @@
 #include "platform/settings/name_templates.h"
 #include "platform/settings/property_sets.h"
 #include "platform/settings/settings.h"
-#include "platform/settings/units.h"
 #include "platform/solid/solid_entity.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/baseline.h"
@@ -56,7 +55,7 @@ std::string handleOf(CxDbObjectId id) { return id.handle().getIntoAsciiBuffer();
 /// The values of a solid's properties, by the texts that name these.
 std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const RvcCorridorSolidRecord& record,
                                         CxDbDatabase& drawing) {
-    const ValueFormat format = valueFormat(attr::solidRegionStart, commandSettings(&drawing, exportToSolids));
+    const ValueFormat format = solidStationFormat(drawing);
     const uint32_t baseline = record.baselineIndex, region = record.regionIndex;
     const CxDbObjectId alignment = corridor.baselineAlignmentId(baseline).value_or(CxDbObjectId());
     const auto line = open<RvcDbAlignment>(alignment, Access::read);
@@ -112,6 +111,10 @@ std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const Rvc
 }
 
 } // namespace
+
+ValueFormat solidStationFormat(CxDbDatabase& drawing) {
+    return valueFormat(attr::solidRegionStart, commandSettings(&drawing, exportToSolids));
+}
 
 CxDbObjectIdArray ensureCorridorSolidPropertySetDefs(CxDbDatabase& drawing) {
     CxDbObjectIdArray ids;

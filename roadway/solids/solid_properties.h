@@ -1,6 +1,7 @@
 // What exported solids tell about themselves: where they come from, and what they are paid as.
 #pragma once
 
+#include "platform/settings/units.h"
 #include "roadway/solids/solid_record.h"
 
 #include <span>
@@ -12,6 +13,8 @@ CxDbObjectIdArray ensureCorridorSolidPropertySetDefs(CxDbDatabase& drawing);
 /// Gives the solids their property sets, and writes the present values into them.
 void applyCorridorSolidProperties(const RvcDbCorridor& corridor, std::span<const RvcCorridorSolidRecord> records,
                                   CxDbDatabase& drawing);
+/// How solids write the stations between which they lie.
+ValueFormat solidStationFormat(CxDbDatabase& drawing);
 
 // ---- What only other modules call
 /// The module's own dictionary for such definitions; made when it is missing.

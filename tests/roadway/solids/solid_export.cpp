@@ -263,11 +263,14 @@ TEST_F(SolidExport, SolidsThatUsersEraseStayAway) {
     EXPECT_NEAR(volumeOf(solid), 160, 1e-6);
 }
 
-TEST_F(SolidExport, TextsOfSolidsFollowNames) {
+TEST_F(SolidExport, TextsOfSolidsFollowNamesAndFormats) {
     exportAndKeep();
     const CxDbObjectId solid = kept()[0].solidId;
     open<RvcDbAlignment>(road.alignment, Access::write)->setName("High street");
     EXPECT_EQ(propertyOf(solid, "Alignment Name"), "High street");
+    open<RvcDbSettings>(commandSettings(&drawing, ""), Access::write)
+        ->setAttribute(RvcAttribute(formatAttribute(FormatGroup::station, FormatItem::precision), 1));
+    EXPECT_EQ(propertyOf(solid, "End Station"), "0+020.0") << "as the drawing writes stations now";
 }
 
 TEST_F(SolidExport, SolidsGoWithWhatIsSwitchedOff) {
