@@ -59,6 +59,15 @@ const Edit edits[] = {
          const auto line = open<CxDb3dPolyline>(project.targetLines[30 * project.kilometres], Access::write);
          line->subTransformBy(CxGeMatrix3d::translation({0.001 * step, 0, 0}));
      }},
+    {"region/new target line",
+     [](Project& project, double step) {
+         const auto alignment = open<RvcDbAlignment>(project.road.alignment, Access::read);
+         const double station = 500.0 * project.kilometres + step;
+         project.drawing
+             .add(std::make_unique<CxDb3dPolyline>(
+                 CxGePoint3dArray{*alignment->pointAt(station, 3.7), *alignment->pointAt(station + 5, 3.7)}))
+             ->setLayer(project.targetLayer);
+     }},
     {"region/sample line",
      [](Project& project, double step) {
          const auto group = open<RvcDbSampleLineGroup>(project.sampleLineGroup, Access::read);

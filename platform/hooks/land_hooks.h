@@ -158,8 +158,8 @@ struct LandHooks {
 
     // Surfaces that are made from a corridor
     Hook<bool(RvcDbSurfaceTin&, CxDbObjectId corridor, Guid surface)> copyCorridorSurface;
-    /// Gives the signature that the surface has now, in place of the one that the caller has made his from. While the
-    /// corridor waits for its rebuild that one stays; only callers without one, who bring 0, get another.
+    /// Gives the signature that the surface has now, in place of the one that the caller has made his with; 0: he has
+    /// yet to make it. While the corridor waits for its rebuild the old one stays.
     Hook<bool(CxDbObjectId corridor, Guid surface, uint64_t& signature)> corridorSurfaceSignature;
 };
 LandHooks& landHooks();

@@ -31,8 +31,7 @@ bool corridorSurfaceSignature(CxDbObjectId id, const Guid& surface, uint64_t& si
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
     const auto index = corridor ? corridor->surfaceIndexFromGuid(surface) : std::nullopt;
     if (!index || !corridor->surfaces()[*index].keepsSurface) return false; // nobody gets its triangles
-    if (signature != 0 && corridor->imp().buildState() != BuildState::upToDate) return true; // the rebuild will tell
-    const auto found = corridor->imp().computeSurfaceSourceSignatureByGuid(surface);
+    const auto found = corridor->imp().computeSurfaceSourceSignatureByGuid(surface, signature);
     signature = found.value_or(signature);
     return found.has_value();
 }

@@ -121,20 +121,24 @@ namespace {
 /// The latest signatures of surfaces. Each of thousands of sample lines asks for them.
 struct KnownSignatures {
     struct Signature {
-        std::optional<uint64_t> changes; // none: the corridor was in the middle of a change
+        std::optional<uint64_t> changes; // of roads, when the rest was found; none: in the middle of a change
+        size_t settings = 0;
+        bool isWaiting = false, isComputed = false;
         uint64_t basis = 0, value = 0;
+        /// Settings and signature as they were when the corridor was last up to date.
+        std::optional<std::pair<size_t, uint64_t>> built;
     };
     std::map<std::pair<CxDbObjectId, Guid>, Signature> bySurface;
 };
 
-/// A number that stands for all that a signature is computed from; it looks at no cross-section.
-uint64_t basisOf(const RvcImpCorridor& corridor, const CorridorSurface& surface) {
-    std::string rules;
-    FieldList file(rules, FilerKind::undo);
+/// A number that stands for the codes and masks of a surface.
+size_t settingsOf(const RvcImpCorridor& corridor, const CorridorSurface& surface) {
+    std::string settings;
+    FieldList file(settings, FilerKind::undo);
     file.value(surface);
     if (const auto masks = corridor.surfaceMasks.find(surface.name); masks != corridor.surfaceMasks.end())
         file.value(masks->second);
-    return combinedRevision(std::hash<std::string>()(rules), corridor.placedResultsSignature());
+    return std::hash<std::string>()(settings);
 }
 
 } // namespace
@@ -168,16 +172,29 @@ uint64_t RvcImpCorridor::placedResultsSignature() const {
     return basis;
 }
 
-std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(const Guid& guid) const {
+std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(const Guid& guid, uint64_t last) const {
     const auto index = surfaceIndexFromGuid(guid);
     if (!index || !database()) return {};
     auto& known = drawingData<KnownSignatures>(*database()).bySurface[{entity()->objectId(), guid}];
-    const uint64_t changes = changesOfRoads();
-    if (known.changes == changes && !entity()->isOpenForWrite()) return known.value;
-    if (!std::ranges::all_of(baselines, &CorridorBaseline::canPlaceResults)) return {};
     const CorridorSurface& surface = surfaceDefinitions[*index];
-    const uint64_t basis = basisOf(*this, surface);
-    if (known.basis != basis) known = {.basis = basis, .value = computeSurfaceSourceSignature(surface)};
-    known.changes = entity()->isOpenForWrite() ? std::nullopt : std::optional(changes);
+    const std::optional changes = entity()->isOpenForWrite() ? std::nullopt : std::optional(changesOfRoads());
+    if (!changes || known.changes != changes) {
+        known.changes = changes;
+        known.settings = settingsOf(*this, surface);
+        known.isWaiting = buildState() != BuildState::upToDate;
+        known.isComputed = false;
+    }
+    if (known.isWaiting && last != 0) {
+        if (!known.built) known.built = {known.settings, last};
+        if (known.built == std::pair(known.settings, last)) return last;
+    }
+    if (known.isComputed) return known.value;
+    if (!std::ranges::all_of(baselines, &CorridorBaseline::canPlaceResults)) return {};
+    // This number stands for all that the signature is computed from, without a look at any cross-section.
+    const uint64_t basis = combinedRevision(known.settings, placedResultsSignature());
+    if (known.basis != basis) known.value = computeSurfaceSourceSignature(surface);
+    known.basis = basis;
+    known.isComputed = true;
+    if (!known.isWaiting) known.built = {known.settings, known.value};
     return known.value;
 }

@@ -333,7 +333,9 @@ public:
     /// A number that changes with everything that the surface is made from. Surfaces in the drawing keep that of their
     /// last build and compare it after each change. Looks at every result.
     uint64_t computeSurfaceSourceSignature(const CorridorSurface& surface) const;
-    std::optional<uint64_t> computeSurfaceSourceSignatureByGuid(const Guid& surface) const;
+    /// The signature of a surface for somebody who made it with another one, or has yet to make it. While the corridor
+    /// waits for its rebuild the last one stays, unless the surface itself got other codes or masks.
+    std::optional<uint64_t> computeSurfaceSourceSignatureByGuid(const Guid& surface, uint64_t last = 0) const;
     /// A number that changes with the results and with the lines along which they lie. It holds while the drawing is
     /// open, and looks at no cross-section.
     uint64_t placedResultsSignature() const;

@@ -58,6 +58,21 @@ TEST_F(SurfaceBuild, FollowsTheRoad) {
     EXPECT_TRUE(elevationAt(10, -3.5));
 }
 
+TEST_F(SurfaceBuild, WaitsWithItsCorridorForTheRebuildButTakesOtherCodesAtOnce) {
+    const double before = elevationAt(10, -2).value();
+    {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbVAlignment>(road.profile, Access::write)->setPoints({{0, 20}, {230, 20}});
+    }
+    EXPECT_EQ(elevationAt(10, -2), before);
+    edit([](RvcDbCorridor& corridor) { corridor.removeSurfaceCode(0, ofLinks, "Top"); });
+    EXPECT_FALSE(elevationAt(10, -2));
+    edit([](RvcDbCorridor& corridor) { corridor.addSurfaceCode(0, ofLinks, "Top", true); });
+    EXPECT_TRUE(elevationAt(10, -2));
+    edit([](RvcDbCorridor& corridor) { corridor.rebuildAll(false); });
+    EXPECT_NEAR(elevationAt(10, -2).value(), 20 - 0.04, 1e-9);
+}
+
 TEST_F(SurfaceBuild, EndsAtTheEdgeOfTheWorksInsideARingRoadToo) {
     constexpr double radius = 35, around = 2 * std::numbers::pi * radius;
     edit([&](RvcDbCorridor& corridor) {
