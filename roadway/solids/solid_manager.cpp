@@ -330,7 +330,7 @@ template <class Settings, class Solids> void prepareForFile(Settings& settings, 
             dropStaleEntries(ofCorridor.selection.baselines, *corridor);
         }
     for (auto& [id, ofCorridor] : solids) {
-        std::erase_if(ofCorridor, [](const RvcCorridorSolidRecord& record) { return !record.isMade; });
+        std::erase_if(ofCorridor, [](const auto& record) { return !record.isMade && !record.solidId.isAlive(); });
         if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read))
             for (RvcCorridorSolidRecord& record : ofCorridor)
                 record.resolveIndices(*corridor);
@@ -343,6 +343,8 @@ void keepMade(const std::vector<RvcCorridorSolidRecord>& now, std::vector<RvcCor
         const auto known = std::ranges::find(undone, record.solidId, &RvcCorridorSolidRecord::solidId);
         if (known == undone.end()) {
             undone.push_back(record);
+            // The corridor may make it again. Until then it does not count as erased by a user if undo takes it away.
+            if (!record.isRemoved()) undone.back().isMade = false;
             continue;
         }
         known->isMade = record.isMade;

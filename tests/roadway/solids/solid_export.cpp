@@ -218,6 +218,23 @@ TEST_F(SolidExport, SolidsRiseWithTheRoad) {
     EXPECT_NEAR(volumeOf(solid), 40, 1e-6) << "nobody keeps it in step any more";
 }
 
+TEST_F(SolidExport, SolidsOfAnUndoneExportAreNotTakenForErasedOnes) {
+    exportAndKeep();
+    const size_t count = kept().size();
+    {
+        const CommandScope command(drawing, "EXPORT");
+        exportAndKeep();
+    }
+    drawing.undo().undo();
+    for (const bool isOn : {false, true}) {
+        corridor = open<RvcDbCorridor>(id, Access::write);
+        corridor->setBaselineEnabled(0, isOn);
+        corridor->rebuildAll(false);
+        corridor.close();
+    }
+    EXPECT_EQ(kept().size(), count);
+}
+
 TEST_F(SolidExport, SolidsComeBackAsTheyWereWithTheirRoad) {
     exportAndKeep();
     const std::vector<RvcCorridorSolidRecord> before = kept();
