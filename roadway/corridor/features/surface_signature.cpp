@@ -46,8 +46,8 @@ public:
             signature_.add(code);
             signature_.add(int32_t{isBreakline});
         }
-        // The points may be those of the links, but they come first then, and where several triangulations are as good as
-        // each other that decides.
+        // The points may be those of the links, but they come first then, and where several triangulations are as good
+        // as each other that decides.
         for (const auto& [code, option] : surface_.pointCodes)
             signature_.add(code);
         signature_.addCount(static_cast<uint32_t>(surface_.linkMergeMode));

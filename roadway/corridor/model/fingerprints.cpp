@@ -73,7 +73,8 @@ std::vector<AlignmentFrame> straightSections(const CorridorRegion& region, const
     return sections;
 }
 
-std::optional<std::set<CxDbObjectId>> targetsInSightNow(const CorridorRegion& region, const CorridorBaseline& baseline) {
+std::optional<std::set<CxDbObjectId>> targetsInSightNow(const CorridorRegion& region,
+                                                        const CorridorBaseline& baseline) {
     const std::vector<AlignmentFrame> sections = straightSections(region, baseline);
     if (sections.size() < 2) return {};
     std::set<CxDbObjectId> found;

@@ -132,8 +132,7 @@ TEST_F(SectionTest, LinesShareTheSurfaceOfACorridor) {
     const auto look = [&](double elevation) {
         for (const CxDbObjectId line : lines)
             for (const CxDbObjectId section : open<RvcDbSampleLine>(line, Access::read)->sections())
-                EXPECT_NEAR(open<RvcDbSection>(section, Access::read)->elevationAt(10).value_or(-1), elevation,
-                            1e-9);
+                EXPECT_NEAR(open<RvcDbSection>(section, Access::read)->elevationAt(10).value_or(-1), elevation, 1e-9);
     };
     addSource();
     EXPECT_EQ(made, 0) << "nobody has asked for it";
