@@ -9,6 +9,7 @@
 #include "roadway/corridor/model/feature_lines.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/roadwaystate/run_reports.h"
 #include "sample/host_program.h"
 
 #include <chrono>
@@ -42,7 +43,7 @@ private:
     std::vector<double> milliseconds_;
 };
 
-void printRegion(const CorridorRegion& region, double milliseconds) {
+void printRegion(const CorridorBaseline& baseline, const CorridorRegion& region, double milliseconds) {
     size_t points = 0, links = 0, shapes = 0;
     for (const auto& [station, result] : region.stationData())
         for (const auto& [subassembly, record] : result.records()) {
@@ -50,9 +51,11 @@ void printRegion(const CorridorRegion& region, double milliseconds) {
             links += record.linkCount();
             shapes += record.shapeCount();
         }
-    std::printf("  %-16s %8.2f to %8.2f: %4zu stations, %6zu points, %6zu links, %6zu shapes, %.1f ms\n",
-                region.assemblyName.c_str(), region.stations.range.start(), region.stations.range.end(),
-                region.stationData().size(), points, links, shapes, milliseconds);
+    const auto shown = [&](double station) { return stationText(baseline.alignmentId, station, nullptr); };
+    std::printf("  %-16s %8s to %8s: %4zu stations, %6zu points, %6zu links, %6zu shapes, %.1f ms\n",
+                region.assemblyName.c_str(), shown(region.stations.range.start()).c_str(),
+                shown(region.stations.range.end()).c_str(), region.stationData().size(), points, links, shapes,
+                milliseconds);
 }
 
 void printFeatureLines(const RvcImpCorridor& corridor) {
@@ -102,7 +105,7 @@ int rebuild(std::span<const std::string> arguments) {
         size_t built = 0;
         for (const CorridorBaseline& baseline : corridor.imp().baselines)
             for (const auto& region : baseline.regions)
-                printRegion(region, times.of(built++));
+                printRegion(baseline, region, times.of(built++));
         printFeatureLines(corridor.imp());
         times.clear();
         if (status != Crvx::eOk) code = failed("Not everything could be built", status);

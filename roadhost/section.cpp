@@ -1,3 +1,4 @@
+#include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
 #include "platform/settings/name_templates.h"
 #include "roadhost/commands.h"
@@ -29,7 +30,7 @@ std::optional<double> stationFrom(std::string text) {
 }
 
 /// Prints one line a point, as it lies in the assembly and in the drawing.
-void printSection(const std::string& road, const RvcRoadwayStateDataReader& placed) {
+void printSection(const std::string& road, double rawStation, const RvcRoadwayStateDataReader& placed) {
     RvcRoadwayStateData inAssembly = placed.stateData();
     inAssembly.transformAllSubassemblies();
     for (const auto& id : placed.subassemblyDataListOf()) {
@@ -37,7 +38,9 @@ void printSection(const std::string& road, const RvcRoadwayStateDataReader& plac
         for (uint32_t i = 0; section && i < section->pointCount(); ++i) {
             const RvcSubassemblyPointData& local = *section->point(i);
             const CxGePoint3d place = *placed.pointPositionAt(id, i);
-            std::printf("%s\t%s\t%s", road.c_str(), nameOf(id).c_str(), join(local.codes.names(), ",").c_str());
+            std::printf("%s", road.c_str());
+            printNumber(rawStation);
+            std::printf("\t%s\t%s", nameOf(id).c_str(), join(local.codes.names(), ",").c_str());
             for (const double number : {local.y, local.z, place.x, place.y, place.z})
                 printNumber(number);
             std::puts("");
@@ -57,17 +60,20 @@ int section(std::span<const std::string> arguments) {
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
 
-    std::puts("road\tsubassembly\tcodes\toffset\televation\tx\ty\tz");
+    std::puts("road\traw station\tsubassembly\tcodes\toffset\televation\tx\ty\tz");
     int code = 1;
     for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&*drawing)) {
         const auto corridor = open<RvcDbCorridor>(id, Access::read);
-        for (uint32_t baseline = 0; baseline < corridor->baselineCount(); ++baseline)
-            if (const auto applied = corridor->getAppliedAssemblyAtStation(baseline, *station, true)) {
-                const std::string road = corridor->name() + ", " + corridor->baselineName(baseline).value_or("");
-                printSection(road, *corridor->makeStateDataReader(baseline, *applied));
-                code = 0;
-            }
+        for (uint32_t baseline = 0; baseline < corridor->baselineCount(); ++baseline) {
+            const std::string road = corridor->name() + ", " + corridor->baselineName(baseline).value_or("");
+            const auto alignment = open<RvcDbAlignment>(*corridor->baselineAlignmentId(baseline), Access::read);
+            for (const double raw : alignment ? alignment->rawStations(*station) : std::vector{*station})
+                if (const auto applied = corridor->getAppliedAssemblyAtStation(baseline, raw, true)) {
+                    printSection(road, raw, *corridor->makeStateDataReader(baseline, *applied));
+                    code = 0;
+                }
+        }
     }
-    if (code) std::fprintf(stderr, "No corridor of the drawing reaches station %g.\n", *station);
+    if (code) std::fprintf(stderr, "No corridor of the drawing reaches station %s.\n", arguments[1].c_str());
     return code;
 }

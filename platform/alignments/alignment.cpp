@@ -188,6 +188,23 @@ double RvcDbAlignment::displayStation(double raw) const {
     return next == equations_.begin() ? raw : raw - std::prev(next)->raw + std::prev(next)->shown;
 }
 
+std::vector<double> RvcDbAlignment::rawStations(double shown) const {
+    assertReadEnabled();
+    constexpr double infinite = std::numeric_limits<double>::infinity();
+    std::vector<double> found;
+    const auto look = [&](double raw, double from, double to) {
+        if (raw >= from && raw <= to && (found.empty() || raw > found.back())) found.push_back(raw);
+    };
+    double from = -infinite, shift = 0;
+    for (const StationEquation& equation : equations_) {
+        look(shown - shift, from, equation.raw);
+        from = equation.raw;
+        shift = equation.shown - equation.raw;
+    }
+    look(shown - shift, from, infinite);
+    return found;
+}
+
 std::string RvcDbAlignment::stationText(double raw, double precision) const {
     CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
     ValueFormat format = valueFormat(attr::station, commandSettings(drawing, "", false));

@@ -121,6 +121,9 @@ public:
     /// Sets where the stations jump that people read; every other station is raw.
     void setStationEquations(std::vector<StationEquation> equations);
     double displayStation(double raw) const;
+    /// The raw stations that people read as this one, ascending: none in a gap, several where stations repeat. At an
+    /// equation people read both of its numbers.
+    std::vector<double> rawStations(double shown) const;
     /// The station as people read it. precision: 0.01 shows two decimals.
     std::string stationText(double raw, double precision) const;
 

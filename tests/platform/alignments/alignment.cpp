@@ -89,6 +89,16 @@ TEST_F(AlignmentTest, KeepsWhatBelongsToItsStationsInPlace) {
     EXPECT_EQ(road.displayStation(660), 660) << "the equation counted in the other direction";
 }
 
+TEST_F(AlignmentTest, FindsTheStationsThatPeopleRead) {
+    RvcDbAlignment road(ramp);
+    EXPECT_EQ(road.rawStations(150), std::vector{150.0});
+    road.setStationEquations({{150, 130}, {200, 1000}});
+    const std::pair<double, std::vector<double>> cases[] = {
+        {120, {120}}, {130, {130, 150}}, {140, {140, 160}}, {180, {200}}, {500, {}}, {1000, {200}}, {1010, {210}}};
+    for (const auto& [shown, raw] : cases)
+        EXPECT_EQ(road.rawStations(shown), raw) << shown;
+}
+
 // Each one needs the next while it is read.
 TEST_F(AlignmentTest, IsReadHoweverManyLieBesideEachOther) {
     CxDbObjectIdArray lines;
