@@ -1,4 +1,5 @@
 #include "platform/common/command_line.h"
+#include "platform/profiles/profile.h"
 #include "platform/services/user_interface.h"
 #include "platform/settings/name_templates.h"
 #include "platform/surfaces/surface_entity.h"
