@@ -110,11 +110,9 @@ using ShapeLines = std::map<int, std::vector<std::vector<CxGePoint2d>>>;
 struct LandHooks {
     using Status = Crvx::ErrorStatus;
 
-    // Sections of corridors: for a new sample line, for a new source of its group
+    // Sections of corridors: for a sample line that may lack some, for a new source of its group
     Hook<Status(RvcDbSampleLine&, RvcDbSampleLineGroup&, bool updateNow)> createSections;
     Hook<Status(RvcDbSampleLine&, RvcDbSampleLineGroup&, const RvcSampledObjectInfo&)> createSection;
-    /// A sample line (notifying) of a group (watching) has changed.
-    Hook<void(CxDbObject& watching, CxDbObject& notifying, RelatedChange::Kind)> modified;
 
     // Lists for the user
     Hook<Status(CxDbObjectIdArray&, CxDbDatabase*)> codeSetStyles;

@@ -6,6 +6,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
+#include "platform/host/db/undo.h"
 #include "platform/host/gi/picture.h"
 #include "platform/sections/section.h"
 #include "platform/sections/section_view.h"
@@ -31,7 +32,7 @@ void RvcSampledObjectInfo::fields(FieldList& file) {
 namespace {
 
 void addSurfaceSection(RvcDbSampleLine& line, const RvcSampledObjectInfo& source) {
-    if (source.kind != RvcSampledObjectInfo::surface || !source.sampled || line.hasSection(source)) return;
+    if (source.kind != RvcSampledObjectInfo::surface || !source.sampled || line.regainSection(source)) return;
     const auto section = line.database()->add(std::make_unique<RvcDbSection>());
     section->take(source, line);
     if (section->styleId().isNull()) section->setStyleId(defaultStyle(styles::section, line.database(), true));
@@ -243,11 +244,14 @@ CxDbObjectIdArray RvcDbSampleLine::sections() const {
     return livingOf(sections_);
 }
 
-bool RvcDbSampleLine::hasSection(const RvcSampledObjectInfo& source) const {
-    return std::ranges::any_of(sections(), [&](CxDbObjectId id) {
-        const auto section = open<RvcDbSection>(id, Access::read);
-        return section && section->imp().source.objectId() == source.object.objectId() &&
-               section->imp().surfaceKey == source.surfaceKey;
+bool RvcDbSampleLine::regainSection(const RvcSampledObjectInfo& source) {
+    return std::ranges::any_of(sections_, [&](CxDbObjectId id) {
+        const auto section = open<RvcDbSection>(id, Access::read, {.acceptErased = true});
+        if (!section || section->imp().source.objectId() != source.object.objectId() ||
+            section->imp().surfaceKey != source.surfaceKey)
+            return false;
+        const WriteAccess write(*section);
+        return !id.isErased() || (write && section->erase(false) == Crvx::eOk);
     });
 }
 
@@ -301,10 +305,16 @@ Opened<CxDbObject> RvcDbSampleLine::subDeepClone(CxDbObjectId owner, IdMap& ids,
 }
 
 Crvx::ErrorStatus RvcDbSampleLine::subClose() {
-    if (isModified())
-        if (const auto group = open<RvcDbSampleLineGroup>(group_, Access::read))
-            landHooks().modified(*group, *this, RelatedChange::Kind::modified);
+    if (isModified() && !isErased() && !CommandScope::defer(objectId())) commandEnded({});
     return LandEntity::subClose();
+}
+
+bool RvcDbSampleLine::commandEnded(std::string_view command) {
+    const auto group = open<RvcDbSampleLineGroup>(group_, Access::read);
+    const WriteAccess write(*this);
+    const bool isMadeByCommand = command == "RVCCREATESECTIONVIEW";
+    if (group && write && !isMadeByCommand) landHooks().createSections(*this, *group, true);
+    return LandEntity::commandEnded(command);
 }
 
 void RvcDbSampleLine::onRelated(const RelatedChange& change) {

@@ -106,8 +106,9 @@ public:
 
     /// The living sections, in the order of adding.
     CxDbObjectIdArray sections() const;
-    /// Whether the line has a section of the same object and, of a corridor, of the same surface.
-    bool hasSection(const RvcSampledObjectInfo& source) const;
+    /// Whether the line has a section of the same object and, of a corridor, of the same surface. An erased one comes
+    /// back.
+    bool regainSection(const RvcSampledObjectInfo& source);
     void addSection(CxDbObjectId section);
     /// The views that show the line, in handle order; and the one of them that lies at a point of the drawing.
     CxDbObjectIdArray sectionViews() const;
@@ -119,8 +120,9 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     CurvePath geometry() const override;
     void finished() override;
-    /// Tells the corridor module when the line has changed.
+    /// Gives the line the sections of corridors that it lacks, at the end of the command that has changed it.
     Crvx::ErrorStatus subClose() override;
+    bool commandEnded(std::string_view command) override;
     bool livesWith(CxDbObjectId id) const override { return id == group_; }
     /// Copies the line with its sections. Unless its group is copied too, the copy joins that.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;

@@ -157,7 +157,6 @@ void answerLandLibrary() {
     answers().push_back(landHooks().classOf.set(classOf));
     answers().push_back(landHooks().createSections.set(createSectionsForSampleLine));
     answers().push_back(landHooks().createSection.set(createSection));
-    answers().push_back(landHooks().modified.set(sectionCorridorModifiedHook));
     answers().push_back(landHooks().sectionShapes.set(collectSectionCorridorShapes));
     answers().push_back(landHooks().sectionSource.set(sectionCorridorSourceQuery));
     answers().push_back(landHooks().isSectionOf.set(isSectionOfCorridor));

@@ -125,7 +125,6 @@ public:
     Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) override;
     bool resetLabel(int64_t marker) override;
 
-    bool commandEnded(std::string_view command) override;
     void onRelated(const RelatedChange& change) override;
 
     /// Answers for a label when the context names one by its marker or, for labels in groups, as the asking anchor.

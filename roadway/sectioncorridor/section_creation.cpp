@@ -2,9 +2,7 @@
 
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
-#include "platform/framework/drawing_data.h"
 #include "platform/host/db/database.h"
-#include "platform/host/db/undo.h"
 #include "platform/settings/layers.h"
 #include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
@@ -12,9 +10,6 @@
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/styles/style_classes.h"
-
-#include <algorithm>
-#include <set>
 
 namespace {
 
@@ -39,8 +34,8 @@ static Crvx::ErrorStatus create(RvcDbSampleLine& line, const RvcDbSampleLineGrou
                                 const RvcSampledObjectInfo& source, bool updateNow) {
     const bool isCorridor = source.kind == RvcSampledObjectInfo::corridor;
     if (!isCorridor && source.kind != RvcSampledObjectInfo::corridorSurface) return Crvx::eInvalidInput;
-    if (line.hasSection(source)) return Crvx::eSectionExists;
     if (!open<RvcDbCorridor>(source.object.objectId(), Access::read)) return Crvx::eInvalidInput;
+    if (line.regainSection(source)) return Crvx::eSectionExists;
 
     CxDbDatabase& drawing = *line.database();
     const auto made = [&]() -> Opened<RvcDbSection> {
@@ -72,44 +67,4 @@ Crvx::ErrorStatus createSectionsForSampleLine(RvcDbSampleLine& line, const RvcDb
         if (status != Crvx::eSectionExists && status != Crvx::eInvalidInput) last = status;
     }
     return last;
-}
-
-// ---- After a line has changed
-
-namespace {
-
-/// Changed sample lines that wait for their sections, with their groups.
-struct PendingSections {
-    std::set<std::pair<CxDbObjectId, CxDbObjectId>> places;
-};
-
-CxDbObjectId firstSectionCorridor(const CxDbObjectIdArray& sections) {
-    const auto found = std::ranges::find(sections, desc<RvcDbSectionCorridor>(), &CxDbObjectId::runtimeClass);
-    return found == sections.end() ? CxDbObjectId() : *found;
-}
-
-} // namespace
-
-void sectionCorridorModifiedHook(CxDbObject& watching, CxDbObject& notifying, RelatedChange::Kind kind) {
-    const auto* group = dynamic_cast<RvcDbSampleLineGroup*>(&watching);
-    const auto* line = dynamic_cast<RvcDbSampleLine*>(&notifying);
-    if (!group || !line || kind != RelatedChange::Kind::modified) return;
-    // One of the sections does the work at the end of the command.
-    CxDbObjectId worker = firstSectionCorridor(line->sections());
-    const bool isLacking = worker.isNull() && std::ranges::count(group->sources(), RvcSampledObjectInfo::corridor,
-                                                                 &RvcSampledObjectInfo::kind);
-    if (isLacking) worker = firstSectionCorridor(group->sections());
-    if (worker.isNull()) return;
-    drawingData<PendingSections>(*group->database()).places.emplace(line->objectId(), group->objectId());
-    if (!CommandScope::defer(worker)) createPendingSections(*group->database(), {});
-}
-
-void createPendingSections(CxDbDatabase& drawing, std::string_view command) {
-    const auto places = std::exchange(drawingData<PendingSections>(drawing).places, {});
-    if (command == "RVCCREATESECTIONVIEW") return;
-    for (const auto& [lineId, groupId] : places) {
-        const auto line = open<RvcDbSampleLine>(lineId, Access::write);
-        const auto group = open<RvcDbSampleLineGroup>(groupId, Access::read);
-        if (line && group) createSectionsForSampleLine(*line, *group, true);
-    }
 }

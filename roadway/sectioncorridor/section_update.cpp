@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
+#include "platform/framework/relations.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
@@ -15,7 +16,6 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/corridor_creation.h"
 #include "roadway/sectioncorridor/section_corridor.h"
-#include "roadway/sectioncorridor/section_creation.h"
 #include "roadway/sectioncorridor/section_cutter.h"
 #include "roadway/solids/solid_section.h"
 
@@ -133,12 +133,6 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
     basis_ = std::move(basis);
     line->redrawViews();
     return Crvx::eOk;
-}
-
-bool RvcDbSectionCorridor::commandEnded(std::string_view command) {
-    if (!RvcDbBridgeImpl::commandEnded(command)) return false;
-    createPendingSections(*database(), command);
-    return true;
 }
 
 void RvcDbSectionCorridor::onRelated(const RelatedChange& change) {

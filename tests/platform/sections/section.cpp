@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace {
 
 /// A road to the east over ground that rises to the north by 1 in 10, with a group that cuts the ground.
@@ -175,25 +177,25 @@ TEST_F(SectionTest, LinesOfOlderDrawingsFindTheirGroup) {
 }
 
 TEST_F(SectionTest, CorridorsGetTheirSectionsFromTheModule) {
-    std::vector<int> asked;
+    std::set<int> asked;
     const HookEntry one =
         landHooks().createSection.set([&](RvcDbSampleLine&, RvcDbSampleLineGroup&, const auto& source) {
-            asked.push_back(source.kind);
+            asked.insert(source.kind);
             return Crvx::eOk;
         });
     const HookEntry all = landHooks().createSections.set([&](RvcDbSampleLine& line, RvcDbSampleLineGroup&, bool) {
         line.assertWriteEnabled();
-        asked.push_back(0);
+        asked.insert(0);
         return Crvx::eOk;
     });
     const CxDbObjectId line = addLine(30);
     open<RvcDbSampleLineGroup>(group, Access::write)->addSource({{road}, RvcSampledObjectInfo::corridor});
-    EXPECT_EQ(asked, (std::vector<int>{0, RvcSampledObjectInfo::corridor}));
-
-    std::vector<std::pair<CxDbObjectId, CxDbObjectId>> heard;
-    const HookEntry changes = landHooks().modified.set([&](CxDbObject& watching, CxDbObject& notifying, auto) {
-        heard.emplace_back(watching.objectId(), notifying.objectId());
-    });
-    open<RvcDbSampleLine>(line, Access::write)->setPlace(40, 1, 1);
-    EXPECT_EQ(heard, (std::vector{std::pair(group, line)}));
+    EXPECT_EQ(asked, (std::set<int>{0, RvcSampledObjectInfo::corridor}));
+    asked.clear();
+    {
+        const CommandScope command(drawing, "MOVE");
+        open<RvcDbSampleLine>(line, Access::write)->setPlace(40, 1, 1);
+        EXPECT_TRUE(asked.empty());
+    }
+    EXPECT_FALSE(asked.empty());
 }

@@ -292,8 +292,8 @@ TEST_F(SectionCorridor, IsMadeForEverySourceThatItsLineLacks) {
     const CxDbObjectId across = drawing.add(std::make_unique<RvcDbSampleLine>(others, 10, 10, 10))->objectId();
     EXPECT_EQ(sectionOf(across)->styleId(), sectionOf(line)->styleId());
 
-    // Another line has a section, which notices the change
-    addLine(20);
+    // An erased section comes back with the next change of its line, and nobody can bring it back a second time.
+    const CxDbObjectId section = sectionOf(line)->objectId();
     sectionOf(line, Access::write)->erase();
     {
         const CommandScope command(drawing, "RVCCREATESECTIONVIEW");
@@ -305,6 +305,9 @@ TEST_F(SectionCorridor, IsMadeForEverySourceThatItsLineLacks) {
         open<RvcDbSampleLine>(line, Access::write)->setPlace(12, 10, 10);
     }
     EXPECT_NEAR(edgeOf(line).y, roadAt(12) - 0.08, 1e-9);
+    EXPECT_EQ(open<RvcDbSampleLine>(line, Access::read)->sections(), CxDbObjectIdArray{section});
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_TRUE(section.isErased());
 }
 
 TEST_F(SectionCorridor, ReachesInItsViewsAsFarAsItIsSeen) {
