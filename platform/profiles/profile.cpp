@@ -180,15 +180,15 @@ void RvcDbVAlignment::followSources() {
     if (const WriteAccess write(*this); write) follow();
 }
 
+bool RvcDbVAlignment::takeFromSource() {
+    if (offsetData_) return setOffsetData(*offsetData_) == Crvx::eOk;
+    if (curbReturnData_) return setCurbReturnData(*curbReturnData_) == Crvx::eOk;
+    return flags() & followsSurface && sampleSurface(valueOf(*this, attr::sampledSurface, CxDbObjectId()));
+}
+
 void RvcDbVAlignment::follow() {
-    if (offsetData_)
-        setOffsetData(*offsetData_);
-    else if (curbReturnData_)
-        setCurbReturnData(*curbReturnData_);
-    else if (flags() & followsSurface)
-        sampleSurface(valueOf(*this, attr::sampledSurface, CxDbObjectId()));
-    else if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read))
-        followAlignment(alignment->curve());
+    if (takeFromSource()) return;
+    if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read)) followAlignment(alignment->curve());
 }
 
 Crvx::ErrorStatus RvcDbVAlignment::subErase(bool erasing) {

@@ -85,10 +85,12 @@ private:
     Crvx::ErrorStatus replacePoints(std::vector<ProfilePoint> points);
     /// Gives the points as they are without locks, after somebody has edited the points that the profile shows.
     std::vector<ProfilePoint> withoutLocks(std::vector<ProfilePoint> edited) const;
-    /// Takes the elevations again from what the profile follows, or keeps a designed one in its place.
+    /// Takes the elevations again from what the profile follows. False: it follows nothing, or that is away.
+    bool takeFromSource();
+    /// Takes the elevations again, or keeps the profile in its place where nothing gives any.
     void follow();
-    /// Keeps a designed profile in its place on the ground when its alignment gets other stations, runs the other way
-    /// or has another end. Where the alignment gets longer or shorter in between, the points keep their stations: else
+    /// Keeps the profile in its place on the ground when its alignment gets other stations, runs the other way or has
+    /// another end. Where the alignment gets longer or shorter in between, the points keep their stations: else
     /// the profile would get other grades.
     void followAlignment(const AlignmentCurve& line);
     /// Notes that the points count along the alignment as it runs now.

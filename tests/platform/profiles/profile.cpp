@@ -98,6 +98,11 @@ TEST(Profile, FollowsTheGround) {
     EXPECT_NEAR(*elevationAt(1045), 10, 1e-6);
     open<RvcDbAlignment>(road, Access::write)->setPath({{0, 40}, 0, 0, {{200}}});
     EXPECT_NEAR(*elevationAt(25), 10, 1e-6);
+
+    open<RvcDbSurfaceTin>(ground, Access::write)->erase();
+    open<RvcDbAlignment>(road, Access::write)->setPath({{0, 40}, 0, 500, {{200}}});
+    open<RvcDbAlignment>(road, Access::write)->reverse();
+    EXPECT_NEAR(elevationAt(675).value_or(0), 10, 1e-6) << "without the ground it stays where it is";
     const auto profile = open<RvcDbVAlignment>(id, Access::read);
     EXPECT_EQ(profile->kind(), RvcDbVAlignment::sampled);
     EXPECT_EQ(profile->flags(), RvcDbVAlignment::followsSurface | RvcDbVAlignment::hasFixedPoints);
