@@ -23,6 +23,7 @@ class RvcAttributeBucket;
 class RvcDbSampleLine;
 class RvcDbSampleLineGroup;
 class RvcDbSurfaceTin;
+struct CorridorSurfaceRevision;
 struct RvcAttributeContext;
 struct RvcSampledObjectInfo;
 
@@ -156,8 +157,8 @@ struct LandHooks {
 
     // Surfaces that are made from a corridor
     Hook<bool(RvcDbSurfaceTin&, CxDbObjectId corridor, Guid surface)> copyCorridorSurface;
-    /// Gives the signature that the surface has now, in place of the one that the caller has made his with; 0: he has
-    /// yet to make it. While the corridor waits for its rebuild the old one stays.
-    Hook<bool(CxDbObjectId corridor, Guid surface, uint64_t& signature)> corridorSurfaceSignature;
+    /// Brings up to date with which revision somebody has made the surface. While the corridor waits for its rebuild
+    /// that stays, unless the surface has other codes or masks. False and unchanged: there is no such surface.
+    Hook<bool(CxDbObjectId corridor, Guid surface, CorridorSurfaceRevision& made)> updateCorridorSurfaceRevision;
 };
 LandHooks& landHooks();

@@ -16,35 +16,34 @@ namespace {
 /// the others too.
 class CorridorSurfaces {
 public:
-    /// The surface as it has the signature; if that is not known, as it is now, and the signature too. Null: the
-    /// corridor has no such surface.
-    const RvcSurfaceTin* get(CxDbObjectId corridor, const Guid& key, uint64_t& signature) {
+    /// The surface of a revision; if that is not known, as it is now, and its revision too. Null: the corridor has no
+    /// such surface.
+    const RvcSurfaceTin* get(CxDbObjectId corridor, const Guid& key, CorridorSurfaceRevision& revision) {
         Entry& known = made_[{corridor, key}];
-        const auto isKnown = [&] { return known.surface && signature != 0 && known.signature == signature; };
+        const auto isKnown = [&] { return known.surface && revision.results != 0 && known.revision == revision; };
         if (isKnown()) return &known.surface->surface();
-        signature = 0;
-        landHooks().corridorSurfaceSignature(corridor, key, signature);
+        revision = {};
+        landHooks().updateCorridorSurfaceRevision(corridor, key, revision);
         if (isKnown()) return &known.surface->surface();
-        known = {signature, std::make_unique<RvcDbSurfaceTin>()};
+        known = {revision, std::make_unique<RvcDbSurfaceTin>()};
         if (!landHooks().copyCorridorSurface(*known.surface, corridor, key)) known.surface.reset();
         return known.surface ? &known.surface->surface() : nullptr;
     }
 
 private:
     struct Entry {
-        uint64_t signature = 0;
+        CorridorSurfaceRevision revision;
         std::unique_ptr<RvcDbSurfaceTin> surface;
     };
     std::map<std::pair<CxDbObjectId, Guid>, Entry> made_;
 };
 
-/// A number that stands for the surface that a section cuts; 0: nobody can tell. The last cut had the given one.
-uint64_t revisionOf(const RvcImpSection& section, uint64_t revision) {
+/// The revision of the surface that a section cuts; the last cut had the given one. Empty: nobody can tell.
+CorridorSurfaceRevision revisionOf(const RvcImpSection& section, CorridorSurfaceRevision revision) {
     const CxDbObjectId source = section.source.objectId();
-    if (!section.surfaceKey.isNull())
-        return landHooks().corridorSurfaceSignature(source, section.surfaceKey, revision) ? revision : 0;
-    const auto surface = open<RvcDbSurfaceTin>(source, Access::read);
-    return surface ? surface->revision() : 0;
+    if (const auto surface = open<RvcDbSurfaceTin>(source, Access::read)) return {.results = surface->revision()};
+    const bool isKnown = landHooks().updateCorridorSurfaceRevision(source, section.surfaceKey, revision);
+    return isKnown ? revision : CorridorSurfaceRevision();
 }
 
 /// The two corners of a line between which an offset lies.
@@ -63,14 +62,14 @@ std::optional<std::pair<CxGePoint2d, CxGePoint2d>> stretchAt(const std::vector<C
 Crvx::ErrorStatus RvcImpSection::update(RvcDbSampleLine* line) {
     if (!line) return Crvx::eInvalidInput;
     if (!isUpdateAllowed() || (entity() && entity()->isErased())) return Crvx::eOk;
-    const uint64_t last = basis_ ? basis_->revision : 0;
+    const CorridorSurfaceRevision last = basis_ ? basis_->revision : CorridorSurfaceRevision();
     Basis basis{source.objectId(), surfaceKey, revisionOf(*this, last), {}, {}, -line->width(AlignmentSide::left)};
     const auto way = line->geometry();
     if (!way.empty()) {
         basis.left = pointAt(way.front(), 0);
         basis.right = pointAt(way.back(), 1);
     }
-    if (basis_ == basis && basis.revision != 0) return Crvx::eOk;
+    if (basis_ == basis && basis.revision.results != 0) return Crvx::eOk;
 
     if (entity()) entity()->assertWriteEnabled();
     basis_ = basis;
@@ -91,7 +90,7 @@ const std::vector<CxGePoint2dArray>& RvcImpSection::lines() const {
         }
     };
     if (const auto surface = open<RvcDbSurfaceTin>(basis_->source, Access::read)) {
-        basis_->revision = surface->revision();
+        basis_->revision = {.results = surface->revision()};
         cut(surface->surface());
     } else if (CxDbDatabase* drawing = basis_->source.database(); drawing && !surfaceKey.isNull())
         if (const auto* made =

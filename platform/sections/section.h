@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/framework/derived.h"
+#include "platform/hooks/corridor_surface_revision.h"
 #include "platform/sections/sample_line.h"
 
 /// The data of a section. Offsets count from the alignment of the sample line, positive to the right.
@@ -36,7 +37,7 @@ private:
     struct Basis {
         CxDbObjectId source;
         Guid surfaceKey;
-        uint64_t revision = 0; // of the surface
+        CorridorSurfaceRevision revision; // of other surfaces the results alone
         CxGePoint3d left, right;
         double start = 0;
         bool operator==(const Basis&) const = default;

@@ -118,32 +118,30 @@ const RvcSurfaceOpCreatedFromCorridor* RvcDbSurfaceTin::corridorSource() const {
 
 void RvcDbSurfaceTin::setCorridorSource(CxDbObjectId corridor, const Guid& surface) {
     setOperations({RvcSurfaceOpCreatedFromCorridor{corridor, surface}});
-    sourceSignature_ = signatureOfSource().value_or(0);
+    made_ = {};
+    updateRevision(made_);
 }
 
-std::optional<uint64_t> RvcDbSurfaceTin::signatureOfSource(uint64_t known) const {
+bool RvcDbSurfaceTin::updateRevision(CorridorSurfaceRevision& made) const {
     const auto* source = corridorSource();
-    if (!source || !landHooks().corridorSurfaceSignature(source->corridor, source->surfaceKey, known)) return {};
-    return known;
+    return source && landHooks().updateCorridorSurfaceRevision(source->corridor, source->surfaceKey, made);
 }
 
 bool RvcDbSurfaceTin::isOutOfDate() const {
     assertReadEnabled();
-    return signatureOfSource(sourceSignature_).value_or(sourceSignature_) != sourceSignature_;
+    CorridorSurfaceRevision now = made_;
+    return updateRevision(now) && now != made_;
 }
 
 bool RvcDbSurfaceTin::rebuild() {
-    const auto signature = signatureOfSource();
-    return signature && rebuildAs(*signature);
-}
-
-bool RvcDbSurfaceTin::rebuildAs(uint64_t signature) {
     const auto* source = corridorSource();
-    if (!landHooks().copyCorridorSurface(*this, source->corridor, source->surfaceKey)) return false;
+    CorridorSurfaceRevision now;
+    if (!updateRevision(now) || !landHooks().copyCorridorSurface(*this, source->corridor, source->surfaceKey))
+        return false;
     std::ranges::for_each(regionReactors(), [this](CxDbObjectId reactor) { takeRegion(reactor); });
     assertWriteEnabled();
     changed(Change::geometry);
-    sourceSignature_ = signature;
+    made_ = now;
     return true;
 }
 
@@ -177,7 +175,8 @@ Crvx::ErrorStatus RvcDbSurfaceTin::subGetGeomExtents(CxDbExtents& extents) const
 
 void RvcDbSurfaceTin::fields(FieldList& file) {
     RvcDbSurface::fields(file);
-    file.value(sourceSignature_);
+    file.value(made_.results);
+    file.valueSince(1217, made_.definition, 0);
     bool wasOutOfDate = file.kind() == FilerKind::file && !file.reading() && isOutOfDate(); // for others
     file.value(wasOutOfDate);
     file.value(surface_);

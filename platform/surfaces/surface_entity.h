@@ -4,6 +4,7 @@
 #include "platform/entities/elevation_source.h"
 #include "platform/entities/land_entity.h"
 #include "platform/framework/derived.h"
+#include "platform/hooks/corridor_surface_revision.h"
 #include "platform/surfaces/tin.h"
 
 #include <span>
@@ -54,7 +55,7 @@ private:
 
 /// A triangulated surface. It may also live in no drawing, filed by whoever owns it.
 ///
-/// One that shows a surface of a corridor is out of date when that has another signature than it was made from. It
+/// One that shows a surface of a corridor is out of date when that has another revision than it was made from. It
 /// follows by itself, unless it may not.
 class RvcDbSurfaceTin : public RvcDbSurface, public DerivedObject {
 public:
@@ -85,7 +86,7 @@ public:
 
     void onRelated(const RelatedChange& change) override;
     void followSources() override;
-    uint64_t contentSignature() const override { return isCorridorSurface() ? sourceSignature_ : 0; }
+    uint64_t contentSignature() const override { return made_.definition ^ made_.results; }
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     void fields(FieldList& file) override;
 
@@ -94,12 +95,9 @@ protected:
 
 private:
     const RvcSurfaceOpCreatedFromCorridor* corridorSource() const;
-    /// The signature of the corridor's surface as it is now for somebody who has it with another one, or not yet. None:
-    /// there is no such source.
-    std::optional<uint64_t> signatureOfSource(uint64_t known = 0) const;
-    bool rebuildAs(uint64_t signature);
+    bool updateRevision(CorridorSurfaceRevision& made) const;
 
     RvcSurfaceTin surface_;
     uint64_t revision_ = 0;
-    uint64_t sourceSignature_ = 0; // of the last build
+    CorridorSurfaceRevision made_; // when it was last built
 };

@@ -2,6 +2,7 @@
 
 #include "platform/entities/references.h"
 #include "platform/framework/drawing_data.h"
+#include "platform/hooks/corridor_surface_revision.h"
 #include "platform/hooks/land_hooks.h"
 #include "platform/host/db/database.h"
 #include "platform/surfaces/surface_entity.h"
@@ -27,13 +28,11 @@ std::vector<HookEntry>& answers() {
     return entries;
 }
 
-bool corridorSurfaceSignature(CxDbObjectId id, const Guid& surface, uint64_t& signature) {
+bool updateCorridorSurfaceRevision(CxDbObjectId id, const Guid& surface, CorridorSurfaceRevision& made) {
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
     const auto index = corridor ? corridor->surfaceIndexFromGuid(surface) : std::nullopt;
     if (!index || !corridor->surfaces()[*index].keepsSurface) return false; // nobody gets its triangles
-    const auto found = corridor->imp().computeSurfaceSourceSignatureByGuid(surface, signature);
-    signature = found.value_or(signature);
-    return found.has_value();
+    return corridor->imp().updateSurfaceRevision(surface, made);
 }
 
 /// What the triangles of a corridor surface depend on beside the corridor.
@@ -48,7 +47,8 @@ auto settingsOf(const RvcSurfaceTin& surface) {
 struct ShownSurfaces {
     struct Shown {
         CxDbObjectId surface;
-        uint64_t revision, signature;
+        uint64_t revision;
+        CorridorSurfaceRevision made;
     };
     std::map<std::pair<CxDbObjectId, Guid>, Shown> byDefinition;
 };
@@ -59,10 +59,10 @@ bool copyCorridorSurface(RvcDbSurfaceTin& surface, CxDbObjectId id, Guid definit
     if (!corridor) return false;
     auto& all = drawingData<ShownSurfaces>(*corridor->database()).byDefinition;
     const bool isShown = !surface.objectId().isNull();
-    uint64_t signature = 0;
-    const bool isSigned = corridorSurfaceSignature(id, definition, signature);
+    CorridorSurfaceRevision now;
+    const bool isKnown = updateCorridorSurfaceRevision(id, definition, now);
     if (const auto known = all.find({id, definition});
-        !isShown && isSigned && known != all.end() && known->second.signature == signature) {
+        !isShown && isKnown && known != all.end() && known->second.made == now) {
         const auto shown = open<RvcDbSurfaceTin>(known->second.surface, Access::read);
         if (shown && shown->revision() == known->second.revision &&
             settingsOf(shown->surface()) == settingsOf(surface.surface())) {
@@ -74,8 +74,8 @@ bool copyCorridorSurface(RvcDbSurfaceTin& surface, CxDbObjectId id, Guid definit
     RvcSurfaceTin triangles = surface.surface();
     if (!corridor->getSurfaceTinByGuid(definition, triangles)) return false;
     surface.editSurface() = std::move(triangles);
-    if (isShown && isSigned)
-        all.insert_or_assign({id, definition}, ShownSurfaces::Shown{surface.objectId(), surface.revision(), signature});
+    if (isShown && isKnown)
+        all.insert_or_assign({id, definition}, ShownSurfaces::Shown{surface.objectId(), surface.revision(), now});
     return true;
 }
 
@@ -160,7 +160,7 @@ void answerLandLibrary() {
     answers().push_back(landHooks().sectionShapes.set(collectSectionCorridorShapes));
     answers().push_back(landHooks().sectionSource.set(sectionCorridorSourceQuery));
     answers().push_back(landHooks().isSectionOf.set(isSectionOfCorridor));
-    answers().push_back(landHooks().corridorSurfaceSignature.set(corridorSurfaceSignature));
+    answers().push_back(landHooks().updateCorridorSurfaceRevision.set(updateCorridorSurfaceRevision));
     answers().push_back(landHooks().copyCorridorSurface.set(copyCorridorSurface));
     answers().push_back(landHooks().initLabelStyle.add(fillSubassemblyLabelStyle));
     answers().push_back(landHooks().labelAnchors.add(subassemblyLabelAnchors));

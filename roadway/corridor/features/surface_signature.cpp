@@ -3,6 +3,7 @@
 #include "platform/common/signature.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/geometry/polygon.h"
+#include "platform/hooks/corridor_surface_revision.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/road_changes.h"
@@ -46,10 +47,6 @@ public:
             signature_.add(code);
             signature_.add(int32_t{isBreakline});
         }
-        // The points may be those of the links, but they come first then, and where several triangulations are as good
-        // as each other that decides.
-        for (const auto& [code, option] : surface_.pointCodes)
-            signature_.add(code);
         signature_.addCount(static_cast<uint32_t>(surface_.linkMergeMode));
     }
 
@@ -118,27 +115,52 @@ uint64_t RvcImpCorridor::computeSurfaceSourceSignature(const CorridorSurface& su
 
 namespace {
 
-/// The latest signatures of surfaces. Each of thousands of sample lines asks for them.
-struct KnownSignatures {
-    struct Signature {
+/// What was last found out about each surface. Each of thousands of sample lines asks for it.
+struct KnownSurfaces {
+    struct Known {
         std::optional<uint64_t> changes; // of roads, when the rest was found; none: in the middle of a change
-        size_t settings = 0;
-        bool isWaiting = false, isComputed = false;
-        uint64_t basis = 0, value = 0;
-        /// Settings and signature as they were when the corridor was last up to date.
-        std::optional<std::pair<size_t, uint64_t>> built;
+        uint64_t definition = 0;
+        bool isWaiting = false;
+        std::optional<uint64_t> results; // none: nobody has needed them
     };
-    std::map<std::pair<CxDbObjectId, Guid>, Signature> bySurface;
+    std::map<std::pair<CxDbObjectId, Guid>, Known> bySurface;
+    /// Signatures, with a number that stands for all that each was computed from.
+    std::map<std::pair<CxDbObjectId, Guid>, std::pair<uint64_t, uint64_t>> signatures;
 };
 
-/// A number that stands for the codes and masks of a surface.
-size_t settingsOf(const RvcImpCorridor& corridor, const CorridorSurface& surface) {
-    std::string settings;
-    FieldList file(settings, FilerKind::undo);
-    file.value(surface);
+/// Adds all that users enter for a mask.
+void addMask(RvcSignature& signature, const SurfaceMask& mask) {
+    signature.add(static_cast<int32_t>(mask.flags));
+    signature.add(mask.polygon);
+    for (const RvcFeatureLineReference& line : mask.references) {
+        signature.addCount(line.address.baseline);
+        signature.add(line.address.owner.alignmentId.handle().getIntoAsciiBuffer());
+        signature.add(line.address.owner.guid.text());
+        signature.add(line.address.code);
+        signature.addCount(line.address.line);
+        signature.add(line.span.start);
+        signature.add(line.span.end);
+        for (const bool flag : {line.fromStart, line.toEnd, line.isReversed})
+            signature.add(int32_t{flag});
+    }
+}
+
+/// A number that stands for the codes and masks of a surface. Point codes count although the same points may come from
+/// links: they come first then, and that decides where several triangulations are as good as each other.
+uint64_t definitionOf(const RvcImpCorridor& corridor, const CorridorSurface& surface) {
+    RvcSignature signature(RvcSignature::forSurfaces);
+    for (const auto* codes : {&surface.linkCodes, &surface.pointCodes, &surface.featureLineCodes}) {
+        signature.addCount(static_cast<uint32_t>(codes->size()));
+        for (const auto& [code, option] : *codes) {
+            signature.add(code);
+            if (codes == &surface.linkCodes) signature.add(int32_t{option});
+        }
+    }
+    signature.addCount(static_cast<uint32_t>(surface.linkMergeMode));
     if (const auto masks = corridor.surfaceMasks.find(surface.name); masks != corridor.surfaceMasks.end())
-        file.value(masks->second);
-    return std::hash<std::string>()(settings);
+        for (const SurfaceMask& mask : masks->second)
+            if (!(mask.flags & SurfaceMask::notApplied)) addMask(signature, mask);
+    return signature.value();
 }
 
 } // namespace
@@ -172,29 +194,32 @@ uint64_t RvcImpCorridor::placedResultsSignature() const {
     return basis;
 }
 
-std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(const Guid& guid, uint64_t last) const {
+bool RvcImpCorridor::updateSurfaceRevision(const Guid& guid, CorridorSurfaceRevision& made) const {
     const auto index = surfaceIndexFromGuid(guid);
-    if (!index || !database()) return {};
-    auto& known = drawingData<KnownSignatures>(*database()).bySurface[{entity()->objectId(), guid}];
+    if (!index || !database()) return false;
     const CorridorSurface& surface = surfaceDefinitions[*index];
+    const std::pair key(entity()->objectId(), guid);
+    auto& all = drawingData<KnownSurfaces>(*database());
+    KnownSurfaces::Known& known = all.bySurface[key];
     const std::optional changes = entity()->isOpenForWrite() ? std::nullopt : std::optional(changesOfRoads());
-    if (!changes || known.changes != changes) {
-        known.changes = changes;
-        known.settings = settingsOf(*this, surface);
-        known.isWaiting = buildState() != BuildState::upToDate;
-        known.isComputed = false;
+    if (!changes || known.changes != changes)
+        known = {changes, definitionOf(*this, surface), buildState() != BuildState::upToDate, {}};
+
+    const bool isSameSurface = made.definition == known.definition || made.definition == 0;
+    if (known.isWaiting && made.results != 0 && isSameSurface) return true;
+    if (!known.results) {
+        if (!std::ranges::all_of(baselines, &CorridorBaseline::canPlaceResults)) return false;
+        const uint64_t basis = combinedRevision(known.definition, placedResultsSignature());
+        auto& [lastBasis, signature] = all.signatures[key];
+        if (lastBasis != basis) signature = computeSurfaceSourceSignature(surface);
+        lastBasis = basis;
+        known.results = signature;
     }
-    if (known.isWaiting && last != 0) {
-        if (!known.built) known.built = {known.settings, last};
-        if (known.built == std::pair(known.settings, last)) return last;
-    }
-    if (known.isComputed) return known.value;
-    if (!std::ranges::all_of(baselines, &CorridorBaseline::canPlaceResults)) return {};
-    // This number stands for all that the signature is computed from, without a look at any cross-section.
-    const uint64_t basis = combinedRevision(known.settings, placedResultsSignature());
-    if (known.basis != basis) known.value = computeSurfaceSourceSignature(surface);
-    known.basis = basis;
-    known.isComputed = true;
-    if (!known.isWaiting) known.built = {known.settings, known.value};
-    return known.value;
+    if (made.results != *known.results || !isSameSurface) made = {known.definition, *known.results};
+    return true;
+}
+
+std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(const Guid& guid) const {
+    CorridorSurfaceRevision now;
+    return updateSurfaceRevision(guid, now) ? std::optional(now.results) : std::nullopt;
 }

@@ -36,6 +36,7 @@ struct BaselineFeatureLines;
 struct CorridorBaseline;
 struct CorridorRegion;
 struct CorridorSurface;
+struct CorridorSurfaceRevision;
 struct FeatureLineAddress;
 struct FeatureLineOwner;
 struct MaskArea;
@@ -146,8 +147,9 @@ public:
     /// Marks what a changed object makes out of date, if the corridor may be built from it. False:
     /// what is built from it is up to date.
     ///
-    /// Its alignment or its profile marks the regions in which that is another one now, a target those that may meet it;
-    /// an assembly or an offset baseline the whole baseline. Alignments that are made from a feature line follow it.
+    /// Its alignment or its profile marks the regions in which that is another one now, a target those that may meet
+    /// it; an assembly or an offset baseline the whole baseline. Alignments that are made from a feature line follow
+    /// it.
     bool updateForModifiedObject(const CxDbObject& modified);
     /// Marks baselines out of date whose targets in attached drawings have changed, and drops targets
     /// that are gone. Call it after attached drawings have changed and when the drawing was opened. The
@@ -330,12 +332,12 @@ public:
     /// The closed polygon of a mask. Empty: it does not enclose anything, or is as wide as the corridor.
     std::vector<CxGePoint3d> maskPolygon(const SurfaceMask& mask) const;
 
-    /// A number that changes with everything that the surface is made from. Surfaces in the drawing keep that of their
-    /// last build and compare it after each change. Looks at every result.
+    /// A number that changes with the points and lines that the results give the surface. Looks at every result.
     uint64_t computeSurfaceSourceSignature(const CorridorSurface& surface) const;
-    /// The signature of a surface for somebody who made it with another one, or has yet to make it. While the corridor
-    /// waits for its rebuild the last one stays, unless the surface itself got other codes or masks.
-    std::optional<uint64_t> computeSurfaceSourceSignatureByGuid(const Guid& surface, uint64_t last = 0) const;
+    std::optional<uint64_t> computeSurfaceSourceSignatureByGuid(const Guid& surface) const;
+    /// Brings up to date with which revision somebody has made a surface, see `updateCorridorSurfaceRevision` in
+    /// platform/hooks/land_hooks.h.
+    bool updateSurfaceRevision(const Guid& surface, CorridorSurfaceRevision& made) const;
     /// A number that changes with the results and with the lines along which they lie. It holds while the drawing is
     /// open, and looks at no cross-section.
     uint64_t placedResultsSignature() const;

@@ -125,8 +125,10 @@ TEST_F(SectionTest, LinesShareTheSurfaceOfACorridor) {
         surface.editSurface() = open<RvcDbSurfaceTin>(ground, Access::read)->surface();
         return ++made > 0;
     });
-    const HookEntry compare = landHooks().corridorSurfaceSignature.set(
-        [&](CxDbObjectId, Guid, uint64_t& signature) { return (signature = built) > 0; });
+    const HookEntry compare =
+        landHooks().updateCorridorSurfaceRevision.set([&](CxDbObjectId, Guid, CorridorSurfaceRevision& made) {
+            return (made = {1, built}).results > 0;
+        });
     const CxDbObjectIdArray lines{addLine(30), addLine(70)};
     const auto addSource = [&] {
         open<RvcDbSampleLineGroup>(group, Access::write)->addSource({.object = {road}, .surfaceKey = Guid::create()});

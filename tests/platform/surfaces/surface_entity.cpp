@@ -34,10 +34,11 @@ struct SurfaceEntityTest : testing::Test {
         into.editSurface() = level;
         return true;
     });
-    const HookEntry sign = landHooks().corridorSurfaceSignature.set([](CxDbObjectId id, Guid, uint64_t& signature) {
-        signature = static_cast<uint64_t>(levelOf(id));
-        return true;
-    });
+    const HookEntry compare =
+        landHooks().updateCorridorSurfaceRevision.set([](CxDbObjectId id, Guid, CorridorSurfaceRevision& made) {
+            made = {1, static_cast<uint64_t>(levelOf(id))};
+            return true;
+        });
 
     CxDbObjectId addSurface() {
         const CxDbObjectId id = RvcDbSurfaceTin::create(drawing, "Road");

@@ -68,9 +68,14 @@ TEST_F(SurfaceBuild, WaitsWithItsCorridorForTheRebuildButTakesOtherCodesAtOnce) 
     edit([](RvcDbCorridor& corridor) { corridor.removeSurfaceCode(0, ofLinks, "Top"); });
     EXPECT_FALSE(elevationAt(10, -2));
     edit([](RvcDbCorridor& corridor) { corridor.addSurfaceCode(0, ofLinks, "Top", true); });
-    EXPECT_TRUE(elevationAt(10, -2));
+    const double between = elevationAt(10, -2).value();
+    {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbVAlignment>(road.profile, Access::write)->setPoints({{0, 30}, {230, 30}});
+    }
+    EXPECT_EQ(elevationAt(10, -2), between) << "it goes on waiting";
     edit([](RvcDbCorridor& corridor) { corridor.rebuildAll(false); });
-    EXPECT_NEAR(elevationAt(10, -2).value(), 20 - 0.04, 1e-9);
+    EXPECT_NEAR(elevationAt(10, -2).value(), 30 - 0.04, 1e-9);
 }
 
 TEST_F(SurfaceBuild, EndsAtTheEdgeOfTheWorksInsideARingRoadToo) {

@@ -105,7 +105,7 @@ TEST_F(CorridorSurfaces, ChangeTheirSignatureWithWhatTheyAreMadeFrom) {
 
     const uint64_t ofLinks = signature();
     corridor->addSurfaceCode(0, RvcDbCorridor::SurfaceCodes::ofPoints, "Edge");
-    EXPECT_NE(signature(), ofLinks) << "the same points in another order can give other triangles";
+    EXPECT_EQ(signature(), ofLinks) << "drawings have kept this number for surfaces with such codes";
 }
 
 TEST_F(CorridorSurfaces, AreOutOfDateAfterAChangeOfTheirCorridor) {
@@ -119,6 +119,12 @@ TEST_F(CorridorSurfaces, AreOutOfDateAfterAChangeOfTheirCorridor) {
     corridor->setSurfaceCodeOption(0, Imp::SurfaceCodes::ofLinks, "Pave", false);
     corridor.close();
     EXPECT_TRUE(open<RvcDbSurfaceTin>(shown, Access::read)->isOutOfDate());
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->setSurfaceCodeOption(0, Imp::SurfaceCodes::ofLinks, "Pave", true);
+    corridor->addSurfaceCode(0, Imp::SurfaceCodes::ofPoints, "Edge");
+    corridor.close();
+    EXPECT_TRUE(open<RvcDbSurfaceTin>(shown, Access::read)->isOutOfDate())
+        << "the same points in another order can give other triangles";
 }
 
 TEST_F(CorridorSurfaces, KeepTheirFeatureLinesWhenAnotherBaselineGoes) {
