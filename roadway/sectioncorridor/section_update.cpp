@@ -68,11 +68,10 @@ uint64_t revisionOf(const RvcImpCorridor& corridor, const RvcSectionHitRecord& h
     const RvcSectionCorridorDataKey& piece = hit.region;
     const CorridorBaseline& baseline = corridor.baselines[piece.baselineIndex];
     const CorridorRegion& region = baseline.regions[piece.regionIndex];
-    uint64_t revision = region.stamp();
-    if (!hit.stations.empty())
-        for (const uint32_t each :
-             regionsBetween(baseline, piece.regionIndex, {hit.stations.front(), hit.stations.back()}))
-            if (each != piece.regionIndex) revision = combinedRevision(revision, baseline.regions[each].stamp());
+    const std::vector<double>& stations = hit.stations;
+    uint64_t revision = stations.empty()
+                            ? region.stamp()
+                            : revisionBetween(baseline, piece.regionIndex, {stations.front(), stations.back()});
     const auto addLines = [&](CxDbObjectId alignmentId, CxDbObjectId profileId) {
         if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read))
             revision = combinedRevision(revision, alignment->fingerprint(everywhere.start, everywhere.end));

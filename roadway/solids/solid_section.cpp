@@ -108,7 +108,7 @@ enum Counter { sweeps = 8, sweepsSaved = 9, timeSaved = 10 };
 /// What one assembly baseline sweeps between two stations, with all codes.
 struct SolidsToCut {
     StationSpan stations;
-    uint64_t revision = 0; // of the results behind the region
+    uint64_t revision = 0; // see `revisionBetween`
     CodeNumbers codes;
     RegionSolids solids;
     int64_t buildTime = 0;
@@ -116,8 +116,9 @@ struct SolidsToCut {
 
 std::vector<uint32_t> regionsBetween(const CorridorBaseline& baseline, uint32_t first, const StationSpan& stations) {
     std::vector<uint32_t> regions{first};
-    for (auto next = baseline.regionBeside(first, RangeEnd::end); next;
-         next = baseline.regionBeside(*next, RangeEnd::end)) {
+    const auto& ofFirst = baseline.regions[first].stationData();
+    if (ofFirst.empty() || ofFirst.rbegin()->first > stations.end - corridorTolerance) return regions;
+    while (const auto next = baseline.regionBeside(regions.back(), RangeEnd::end)) {
         const auto& results = baseline.regions[*next].stationData();
         if (results.empty() || results.begin()->first > stations.end - corridorTolerance) break;
         regions.push_back(*next);
@@ -125,18 +126,18 @@ std::vector<uint32_t> regionsBetween(const CorridorBaseline& baseline, uint32_t 
     return regions;
 }
 
+uint64_t revisionBetween(const CorridorBaseline& baseline, uint32_t first, const StationSpan& stations) {
+    uint64_t revision = 0;
+    for (const uint32_t region : regionsBetween(baseline, first, stations))
+        revision = combinedRevision(revision, baseline.regions[region].stamp());
+    return revision;
+}
+
 /// Sample lines that follow each other along the road cut the same stretch as a rule: the last one is kept.
 static std::shared_ptr<const SolidsToCut> solidsToCut(const CorridorBaseline& baseline, uint32_t region,
                                                       const RvcAssemblyBaseline& owner, const StationSpan& stations) {
     auto& known = baseline.regions[region].findings().inPlan.toCut[owner.name];
-    SectionWalk::Results further;
-    uint64_t revision = 0;
-    for (const uint32_t each : regionsBetween(baseline, region, stations)) {
-        if (each == region) continue;
-        const CorridorRegion& behind = baseline.regions[each];
-        further.insert(std::next(behind.stationData().begin()), behind.stationData().end()); // the first stands there
-        revision = combinedRevision(revision, behind.stamp());
-    }
+    const uint64_t revision = revisionBetween(baseline, region, stations);
     if (known && known->stations == stations && known->revision == revision) {
         countUsage(UsageGroup::sections, sweepsSaved);
         countUsage(UsageGroup::sections, timeSaved, known->buildTime);
@@ -147,6 +148,10 @@ static std::shared_ptr<const SolidsToCut> solidsToCut(const CorridorBaseline& ba
     time.start();
     made->stations = stations;
     made->revision = revision;
+    SectionWalk::Results further;
+    for (const uint32_t each : regionsBetween(baseline, region, stations))
+        if (const auto& results = baseline.regions[each].stationData(); each != region)
+            further.insert(std::next(results.begin()), results.end()); // the region before has the first one too
     made->solids =
         sweepRegion(baseline, region,
                     {.span = stations, .only = &owner, .further = further, .codes = &made->codes, .withPoints = true});

@@ -16,6 +16,8 @@ std::vector<CutLinePiece> cutLinePieces(std::span<const CxGePoint2d> vertices, d
 
 /// The regions that sweep what lies between two stations: the first one, and those into which it goes on from there.
 std::vector<uint32_t> regionsBetween(const CorridorBaseline& baseline, uint32_t first, const StationSpan& stations);
+/// A number that changes with the results of these regions.
+uint64_t revisionBetween(const CorridorBaseline& baseline, uint32_t first, const StationSpan& stations);
 
 /// The section of what one assembly baseline of a region sweeps between two stations, ends included; the empty name
 /// means the main one. Both ends are to lie beyond the line. A stretch that reaches into regions behind this one is cut
