@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/geometry/path_boxes.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/common/equal_ends.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/continuing_subassemblies.h"
 #include "roadway/corridor/model/corridor.h"
@@ -45,21 +46,6 @@ struct DrivenResults {
     std::set<double> ends;
 };
 
-/// How many groups two lists have alike at their beginnings and at their ends. What lies between may be another thing.
-struct Alike {
-    Alike(const RvcCorridorTransitionGroupVector& some, const RvcCorridorTransitionGroupVector& others) {
-        const auto [begin, otherBegin] = std::ranges::mismatch(some, others);
-        first = begin - some.begin();
-        const auto end = std::mismatch(some.rbegin(), std::reverse_iterator(begin), others.rbegin(),
-                                       std::reverse_iterator(otherBegin));
-        last = end.first - some.rbegin();
-    }
-    RvcCorridorTransitionGroupVector between(const RvcCorridorTransitionGroupVector& groups) const {
-        return {groups.begin() + first, groups.end() - last};
-    }
-    ptrdiff_t first = 0, last = 0;
-};
-
 /// Groups from a table have no bindings, and get none by themselves before one of their transitions is complete. But
 /// only to a group that drives something people can add transitions.
 void bindUnfinishedGroups(RvcDbCorridor& corridor, const Guid& baseline) {
@@ -85,7 +71,7 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     if (groups == corridor.getTransitionGroups(baseline)) return changed;
     model.record(ChangeCode::baselineBuildState, {.baseline = *index});
     model.refreshBaselineTransitionGroups(*index); // undo takes away what a rebuild has bound, but not its results
-    const Alike alike(corridor.getTransitionGroups(baseline), groups);
+    const EqualEnds alike(corridor.getTransitionGroups(baseline), groups);
     const DrivenResults old(corridor, *index, alike.between(corridor.getTransitionGroups(baseline)));
     model.setTransitionGroupsForBaseline(baseline, std::move(groups));
     model.refreshBaselineTransitionGroups(*index);

@@ -2,19 +2,17 @@
 #pragma once
 
 #include "platform/framework/object_reference.h"
+#include "roadway/common/equal_ends.h"
 
-#include <algorithm>
 #include <set>
-#include <vector>
 
-/// The objects of a list that another one does not have. Only what lies between equal beginnings and ends is compared.
+/// The objects of a list that another one does not have.
 inline std::vector<TesObjectReference> objectsMissingIn(const std::vector<TesObjectReference>& others,
                                                         const std::vector<TesObjectReference>& objects) {
-    const auto [begin, otherBegin] = std::ranges::mismatch(objects, others);
-    const auto [end, otherEnd] = std::mismatch(objects.rbegin(), std::reverse_iterator(begin), others.rbegin(),
-                                               std::reverse_iterator(otherBegin));
-    const std::set<TesObjectReference> there(otherBegin, otherEnd.base());
-    std::vector<TesObjectReference> missing;
-    std::copy_if(begin, end.base(), std::back_inserter(missing), [&](auto& object) { return !there.contains(object); });
+    const EqualEnds ends(objects, others);
+    std::vector<TesObjectReference> missing = ends.between(objects);
+    const std::vector<TesObjectReference> left = ends.between(others);
+    const std::set<TesObjectReference> there(left.begin(), left.end());
+    std::erase_if(missing, [&](const TesObjectReference& object) { return there.contains(object); });
     return missing;
 }
