@@ -18,20 +18,20 @@ public:
         RvcTransitionContinuity::Order order = RvcTransitionContinuity::Order::fromInside, bool shareLast = false,
         std::set<Guid> resting = {});
 
-    /// Drops what no longer holds, and binds regions that have no binding: to what continues the subassemblies of the
-    /// regions beside them; where nothing is bound at all, by name, side and parameter. Regions that are left out stay
-    /// so, and nothing goes on past them. False and unchanged: the group has no complete transition, or every region is
-    /// bound.
-    bool rebindGroup(RvcCorridorTransitionGroup& group) const;
-    /// The bindings that `rebindGroup` would give the group; none where it would leave it unchanged.
+    /// The bindings of a group without what no longer holds, and with bindings for regions that have none: to what
+    /// continues the subassemblies of the regions beside them; where nothing is bound at all, by name, side and
+    /// parameter. Regions that are left out stay so, and nothing goes on past them. None: the group has no complete
+    /// transition, or there is nothing to change.
     std::optional<RegionBindings> reboundRegions(const RvcCorridorTransitionGroup& group) const;
-    bool extendBindings(const SubassemblyKey& key, std::string_view parameter, RegionBindings& bindings) const;
 
     /// Adds bindings, by name, side and parameter, in the regions where transitions begin or end with a value, unless
     /// these have one or are left out. False: there was nothing to add.
     bool bindTransitionGroupRegions(RvcCorridorTransitionGroup& group) const;
 
     // ---- What only other modules call
+    /// Gives a group, or bindings for a parameter, what `reboundRegions` finds. False and unchanged: that is nothing.
+    bool rebindGroup(RvcCorridorTransitionGroup& group) const;
+    bool extendBindings(const SubassemblyKey& key, std::string_view parameter, RegionBindings& bindings) const;
     /// Replaces all bindings: by name, side and parameter in the regions where the transitions begin and end; where
     /// there are none, in the first region that has such a subassembly.
     void resolveSubassemblies(RvcCorridorTransitionGroup& group) const;
