@@ -138,6 +138,9 @@ struct LandHooks {
     Hook<CxDbObjectId(CxDbDatabase*, bool create)> defaultShapeStyle;
     Hook<CxDbObjectId(CxDbDatabase*, std::string name, bool create)> shapeStyle;
 
+    /// Whether the surface is made from another object, perhaps by way of a corridor that is built from it.
+    Hook<bool(CxDbObjectId surface, CxDbObjectId source)> isSurfaceMadeFrom;
+
     /// The class for a code: 0x40047600 is a corridor, 0x40047601 the section of one.
     Hook<CxRxClass*(uint32_t code)> classOf;
 

@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/framework/relations.h"
+#include "platform/hooks/land_hooks.h"
 #include "platform/host/db/database.h"
 #include "platform/settings/name_templates.h"
 #include "platform/styles/style.h"
@@ -97,6 +98,8 @@ bool RvcDbVAlignment::sampleSurface(CxDbObjectId id) {
     const Sampled now{id, alignment_, surface->revision(),
                       alignment->fingerprint(alignment->startStation(), alignment->endStation())};
     if (now == sampled_) return true;
+    const bool isNew = !(flags() & followsSurface) || valueOf(*this, attr::sampledSurface, CxDbObjectId()) != id;
+    if (isNew && landHooks().isSurfaceMadeFrom(id, objectId())) return false;
     if (replacePoints(groundAlong(alignment->curve(), surface->surface()))) return false;
     if (!unlocked_.empty()) {
         assertWriteEnabled();

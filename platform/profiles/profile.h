@@ -47,7 +47,7 @@ public:
     uint64_t fingerprint(double from, double to) const { return curve().fingerprint(from, to); }
 
     /// Takes the elevations of the surface along its alignment, and does so again whenever one of the two changes.
-    /// False and unchanged: the surface has none there.
+    /// False and unchanged: the surface has none there, or it is that of a road which is built along this profile.
     bool sampleSurface(CxDbObjectId surface);
     /// How the profile follows a road as that of an edge, see offset_profile.h; unset while it is none.
     const std::optional<OffsetProfileData>& offsetData() const;

@@ -7,6 +7,7 @@
 #include "platform/host/db/database.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/location_label.h"
@@ -162,6 +163,7 @@ void answerLandLibrary() {
     answers().push_back(landHooks().isSectionOf.set(isSectionOfCorridor));
     answers().push_back(landHooks().updateCorridorSurfaceRevision.set(updateCorridorSurfaceRevision));
     answers().push_back(landHooks().copyCorridorSurface.set(copyCorridorSurface));
+    answers().push_back(landHooks().isSurfaceMadeFrom.set(isMadeFrom));
     answers().push_back(landHooks().initLabelStyle.add(fillSubassemblyLabelStyle));
     answers().push_back(landHooks().labelAnchors.add(subassemblyLabelAnchors));
     answers().push_back(landHooks().labelAttributes.add(appendSubassemblyLabelSettings));

@@ -27,23 +27,23 @@ MadeLines madeLinesOf(CxDbObjectId id) {
     return made;
 }
 
-bool isMadeFrom(CxDbObjectId line, CxDbObjectId corridor) {
-    if (line.isNull()) return false;
-    CxDbObjectIdArray sources{line};
-    std::set<CxDbObjectId> known{line};
-    const auto add = [&](CxDbObjectId source) {
-        if (known.insert(source).second) sources.push_back(source);
+bool isMadeFrom(CxDbObjectId object, CxDbObjectId source) {
+    if (object.isNull()) return false;
+    CxDbObjectIdArray sources{object};
+    std::set<CxDbObjectId> known{object};
+    const auto add = [&](CxDbObjectId id) {
+        if (known.insert(id).second) sources.push_back(id);
     };
     for (size_t next = 0; next < sources.size(); ++next) {
         const CxDbObjectId id = sources[next];
-        if (id == corridor) return true;
+        if (id == source) return true;
         CxDbObjectIdArray makers = dependentsOf(id, desc<RvcDbCorridor>());
-        makers.push_back(corridor); // which nobody may know yet as one, since it is being changed
+        makers.push_back(source); // which nobody may know yet as one, since it is being changed
         for (const CxDbObjectId maker : makers)
             if (const MadeLines made = madeLinesOf(maker); made.contains(id)) add(made.at(id));
         const bool isCorridor = id.isValid() && id.runtimeClass()->derivesFrom(desc<RvcDbCorridor>());
-        for (const CxDbObjectId source : namedBy(id))
-            if (!isCorridor || !namedBy(source).contains(id)) add(source); // corridors also name what is made from them
+        for (const CxDbObjectId each : namedBy(id))
+            if (!isCorridor || !namedBy(each).contains(id)) add(each); // corridors also name what is made from them
     }
     return false;
 }

@@ -35,6 +35,6 @@ std::optional<uint32_t> baselineFollowedBy(CxDbObjectId line, CxDbObjectId corri
 /// The alignments and profiles that a corridor makes from the feature lines along which it runs, each with its line.
 using MadeLines = std::map<CxDbObjectId, CxDbObjectId>;
 MadeLines madeLinesOf(CxDbObjectId corridor);
-/// Whether a line, an alignment or a profile is made from a corridor, also by way of others that are built from it. The
-/// corridor cannot be built from it then: it would change with each rebuild.
-bool isMadeFrom(CxDbObjectId line, CxDbObjectId corridor);
+/// Whether an object is made from another one, like a profile from a corridor on whose surface it lies, also by way of
+/// others that are built from it. The source cannot be built from the object then: it would change with each rebuild.
+bool isMadeFrom(CxDbObjectId object, CxDbObjectId source);

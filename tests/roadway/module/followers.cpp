@@ -98,3 +98,13 @@ TEST(Followers, ShowTheRoadWhateverWasUndone) {
             }
         }
 }
+
+TEST(Followers, LayNoProfileOnTheRoadThatIsBuiltAlongIt) {
+    Followers all(false);
+    const auto levelOf = [&](CxDbObjectId corridor) {
+        return open<RvcDbVAlignment>(*open<RvcDbCorridor>(corridor, Access::read)->baselineProfileId(0), Access::write);
+    };
+    EXPECT_FALSE(levelOf(all.id)->sampleSurface(all.surface));
+    EXPECT_FALSE(levelOf(all.id)->sampleSurface(all.pathSurface)) << "a path beside the road";
+    EXPECT_TRUE(open<RvcDbVAlignment>(all.profile, Access::write)->sampleSurface(all.surface)) << "a road across";
+}
