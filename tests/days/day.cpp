@@ -23,10 +23,15 @@ constexpr size_t oftenness[]{rebuild, rebuild, rebuild, rebuild, undo,    undo, 
 
 /// In which way somebody makes an edit.
 enum class Way { outsideOfCommands, givenUp, withAnother, usual };
-Way wayOf(const Step& step) { return static_cast<Way>(std::min<uint32_t>(step.choices % 8, 3)); }
+Way wayOf(const Step& step) { return static_cast<Way>(std::min<uint32_t>(step.choices % 6, 3)); }
 
 std::string makeEdit(CxDbDatabase& drawing, const Step& step, Dice& dice) {
-    const auto make = [&](const Edit& edit) { return edit.make(drawing, dice); };
+    const auto make = [&](const Edit& edit) {
+        std::string what;
+        for (int tries = 0; tries < 4 && what.empty(); ++tries) // where it first looks there may be nothing to change
+            what = edit.make(drawing, dice);
+        return what;
+    };
     const Edit& edit = allEdits()[step.kind];
     const Way way = wayOf(step);
     if (way == Way::outsideOfCommands) {
@@ -129,7 +134,7 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
         } else if (step.kind == edits + rebuild) {
             what = rebuildSome(*drawing, dice);
         } else if (step.kind == edits + undo) {
-            what = playBack(1 + dice.below(3), [&] { return drawing->undo().undo(); });
+            what = playBack(1 + dice.below(6), [&] { return drawing->undo().undo(); });
             back = drawing->undo().undoCount();
         } else if (step.kind == edits + redo) {
             what = playBack(1 + dice.below(3), [&] { return drawing->undo().redo(); });

@@ -1,11 +1,16 @@
 #include "tests/days/edits.h"
 
+#include "platform/attributes/attribute_definitions.h"
 #include "platform/common/text.h"
+#include "platform/host/db/audit.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/polyline.h"
+#include "platform/host/db/tables.h"
 #include "platform/host/gi/picture.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/section_view.h"
+#include "platform/services/properties.h"
+#include "platform/settings/settings.h"
 #include "platform/solid/solid_entity.h"
 #include "platform/styles/style.h"
 #include "platform/surfaces/surface_entity.h"
@@ -16,6 +21,7 @@
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/intersection/attribute_ids.h"
+#include "roadway/intersection/creation.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioneditor/editor_data.h"
@@ -180,6 +186,42 @@ std::string changeFeatureLine(Drawing& drawing, Dice& dice) {
     point = point + CxGeVector3d{dice.between(-1, 1), dice.between(-1, 1), dice.between(-0.5, 0.5)};
     FeatureLineEdit(*line).setVertices(std::move(vertices));
     return say("a vertex of %s to (%.3f, %.3f, %.3f)", line->name(), point.x, point.y, point.z);
+}
+
+/// Gives an alignment or a profile a piece more or less.
+std::string changePieces(Drawing& drawing, Dice& dice) {
+    if (dice.oneIn(2)) {
+        const auto alignment = any(drawing, dice, isRoad);
+        if (!alignment || alignment->path().elements.empty()) return "";
+        AlignmentPath path = alignment->path();
+        const size_t at = dice.below(path.elements.size());
+        if (path.elements.size() > 1 && dice.oneIn(3))
+            path.elements.erase(path.elements.begin() + at);
+        else {
+            const double curvature = dice.between(-1 / 300.0, 1 / 300.0);
+            path.elements.insert(path.elements.begin() + at, {dice.between(20, 60), curvature, curvature});
+        }
+        if (alignment->setPath(path)) return "";
+        return say("%s has %d elements", alignment->name(), int(path.elements.size()));
+    }
+    const auto profile = any<RvcDbVAlignment>(drawing, dice);
+    if (!profile || profile->points().size() < 2) return "";
+    std::vector<ProfilePoint> points = profile->points();
+    const size_t at = 1 + dice.below(points.size() - 1);
+    if (points.size() > 3 && dice.oneIn(2))
+        points.erase(points.begin() + at - 1);
+    else
+        points.insert(points.begin() + at, {(points[at - 1].station + points[at].station) / 2,
+                                            (points[at - 1].elevation + points[at].elevation) / 2 + 0.3});
+    if (profile->setPoints(points)) return "";
+    return say("%s has %d points", profile->name(), int(points.size()));
+}
+/// Lets a profile follow a surface, perhaps that of a road that is built on it.
+std::string sampleProfile(Drawing& drawing, Dice& dice) {
+    const auto profile = any<RvcDbVAlignment>(drawing, dice);
+    const auto surface = any<RvcDbSurfaceTin>(drawing, dice);
+    if (!profile || !surface || !profile->sampleSurface(surface->objectId())) return "";
+    return profile->name() + " on " + surface->name();
 }
 
 // ---- Assemblies and subassemblies
@@ -724,7 +766,59 @@ std::string changeStyle(Drawing& drawing, Dice& dice) {
     return "edge of the road in " + codes->name();
 }
 
+std::vector<int64_t> shownFeatureLines(RvcDbCorridor& corridor) {
+    std::vector<int64_t> lines;
+    for (const Primitive& piece : drawOne(corridor))
+        if (corridor.featureLineAtMarker(piece.traits.marker)) lines.push_back(piece.traits.marker);
+    return lines;
+}
+std::string changeSlopePattern(Drawing& drawing, Dice& dice) {
+    const auto corridor = any<RvcDbCorridor>(drawing, dice);
+    if (!corridor) return "";
+    if (const uint32_t count = corridor->slopePatterns().size(); count > 0 && dice.oneIn(2)) {
+        if (dice.oneIn(2)) return corridor->removeSlopePattern(count - 1) ? "one less on " + corridor->name() : "";
+        const double station = dice.between(0, 300);
+        return corridor->setSlopePatternStart(count - 1, false, station)
+                   ? say("the last one on %s from %.3f on", corridor->name(), station)
+                   : "";
+    }
+    const std::vector<int64_t> lines = shownFeatureLines(*corridor);
+    if (lines.empty()) return "";
+    corridor->addSlopePattern(dice.oneOf(lines), dice.oneOf(lines), {});
+    return "one more on " + corridor->name();
+}
+/// Lets a mask follow picked feature lines.
+std::string maskAlongLines(Drawing& drawing, Dice& dice) {
+    const auto corridor = any<RvcDbCorridor>(drawing, dice);
+    const std::vector<int64_t> lines = corridor ? shownFeatureLines(*corridor) : std::vector<int64_t>();
+    if (lines.empty() || corridor->surfaces().empty()) return "";
+    const std::string surface = dice.oneOf(corridor->surfaces()).name;
+    const uint32_t count = corridor->surfaceMaskCount(surface);
+    if (corridor->addSurfaceMask(surface, {.name = say("Between %d", count)}) == count) return "";
+    for (int i = 0; i < 2; ++i)
+        corridor->addPickedFeatureLineToMask(surface, count, dice.oneOf(lines), {dice.between(0, 600), 0});
+    return corridor->surfaceMaskDescription(surface, count) + " on " + surface;
+}
+
 // ---- Junctions
+
+/// Makes a junction where two roads cross, perhaps where there is one already.
+std::string makeJunction(Drawing& drawing, Dice& dice) {
+    const auto main = any(drawing, dice, isRoad), side = any(drawing, dice, isRoad);
+    if (!main || !side || main.get() == side.get()) return "";
+    const CxDbObjectIdArray roads{main->objectId(), side->objectId()};
+    const std::vector<CxGePoint3d> places = RvcDbAlignment::crossings(roads);
+    if (places.empty()) return "";
+    auto request = RvcIntersectionCreationData::ofDrawing(roads, dice.oneOf(places));
+    request.assemblySet.resetToDefaults();
+    if (const auto corridor = any<RvcDbCorridor>(drawing, dice); corridor && dice.oneIn(2)) {
+        request.newCorridor = false;
+        request.corridorId = corridor->objectId();
+    }
+    const auto settings = open<RvcDbSettings>(commandSettings(&drawing, createIntersectionSettings), Access::read);
+    if (RvcIntersectionCreator::createIntersection(request, *settings, &drawing)) return "";
+    return say("of %s and %s", main->name(), side->name());
+}
 
 std::string changeJunction(Drawing& drawing, Dice& dice) {
     const auto junction = any<RvcDbIntersection>(drawing, dice);
@@ -780,6 +874,19 @@ std::string addSampleLine(Drawing& drawing, Dice& dice) {
     const double station = dice.between(0, 600);
     drawing.add(std::make_unique<RvcDbSampleLine>(group->objectId(), station, 12, 12));
     return say("at %.3f in %s", station, group->name());
+}
+std::string skewSampleLine(Drawing& drawing, Dice& dice) {
+    const auto line = any<RvcDbSampleLine>(drawing, dice);
+    const double angle = dice.between(-0.5, 0.5);
+    return !line || line->setSkew(angle) ? "" : say("the one at %.3f by %.3f", line->station(), angle);
+}
+/// Has sample lines cut another surface.
+std::string addSource(Drawing& drawing, Dice& dice) {
+    const auto group = any<RvcDbSampleLineGroup>(drawing, dice);
+    const auto surface = any(drawing, dice, isGround);
+    if (!group || !surface) return "";
+    group->addSource({.object = {surface->objectId()}});
+    return group->name() + " cuts " + surface->name();
 }
 std::string changeLabel(Drawing& drawing, Dice& dice) {
     const auto view = any<RvcDbSectionView>(drawing, dice);
@@ -913,6 +1020,75 @@ std::string moveObject(Drawing& drawing, Dice& dice) {
     return say("%s by (%.3f, %.3f)", nameOf(*object), way.x, way.y);
 }
 
+/// Turns an object about a point of the road, or mirrors it there.
+std::string turnObject(Drawing& drawing, Dice& dice) {
+    const auto object = anyObject(drawing, dice);
+    if (!object) return "";
+    const CxGePoint3d about{dice.between(0, 600), 0, 0};
+    const bool isMirrored = dice.oneIn(3);
+    const double angle = dice.between(-0.1, 0.1);
+    const CxGeMatrix3d way =
+        isMirrored ? CxGeMatrix3d::mirroring({about, {0, 1, 0}}) : CxGeMatrix3d::rotation(angle, {0, 0, 1}, about);
+    if (object->subTransformBy(way)) return "";
+    return isMirrored ? nameOf(*object) + " mirrored" : say("%s by %.4f about %.1f", nameOf(*object), angle, about.x);
+}
+/// Drags an object by one of its grips.
+std::string dragGrip(Drawing& drawing, Dice& dice) {
+    const auto object = anyObject(drawing, dice);
+    std::vector<Grip> grips;
+    if (!object || object->subGetGripPoints({}, grips) || grips.empty()) return "";
+    const Grip grip = dice.oneOf(grips);
+    const CxGeVector3d way{dice.between(-4, 4), dice.between(-4, 4), 0};
+    if (way.isZero() || object->subMoveGripPointsAt({&grip, 1}, way)) return "";
+    return say("%s at (%.3f, %.3f) by (%.3f, %.3f)", nameOf(*object), grip.point.x, grip.point.y, way.x, way.y);
+}
+/// Changes one row of the property panel.
+std::string changeProperty(Drawing& drawing, Dice& dice) {
+    const auto object = anyObject(drawing, dice);
+    if (!object) return "";
+    std::vector<PropertyRow> rows;
+    for (const PropertyGroup& group : propertiesOf(object->objectId()))
+        std::ranges::copy_if(group.rows, std::back_inserter(rows), std::not_fn(&PropertyRow::isReadOnly));
+    if (rows.empty()) return "";
+    const PropertyRow& row = dice.oneOf(rows);
+    const auto& [id, context] = row.property;
+    RvcAttribute value(id);
+    if (!object->getAttribute(value, context)) return "";
+    value.changeAttrIdTo(id);
+    object->getAttribute(value, context);
+    const auto definition = object->getAttributeDefinition(id, context);
+    RvcAttribute wanted(id);
+    if (definition && !definition->choices.empty())
+        wanted.set(dice.oneOf(definition->choices).value);
+    else if (const auto on = value.get<bool>())
+        wanted.set(!*on);
+    else if (const auto number = value.get<double>())
+        wanted.set(*number * dice.between(0.9, 1.1));
+    else if (const auto whole = value.get<int32_t>())
+        wanted.set(*whole + 1);
+    else if (const auto text = value.get<std::string>())
+        wanted.set(*text + "'");
+    else if (const auto name = value.get<NameHandle>())
+        wanted.set(nameHandle(nameText(*name) + "'"));
+    else if (const auto other = value.get<CxDbObjectId>(); other && !other->isNull()) {
+        const CxDbObjectIdArray alike = objectsOf(other->runtimeClass(), &drawing);
+        wanted.set(dice.oneOf(alike));
+    }
+    if (!wanted.hasValue() || !object->setAttribute(wanted, context)) return "";
+    return say("%s of %s was %s", row.name, nameOf(*object), row.value);
+}
+/// Puts an object on another layer: targets are found by that.
+std::string changeLayer(Drawing& drawing, Dice& dice) {
+    CxDbObjectIdArray all = objectsOf<CxDb3dPolyline>(&drawing);
+    if (dice.oneIn(2)) all = objectsOf(anyClass(dice), &drawing);
+    if (all.empty()) return "";
+    const auto object = open<CxDbEntity>(dice.oneOf(all), Access::write);
+    const CxDbObjectIdArray layers = objectsOf<LayerRecord>(&drawing);
+    const CxDbObjectId layer = dice.oneOf(layers);
+    if (layer == object->layerId() || object->setLayer(layer)) return "";
+    return say("%s to %s", object->isA()->name(), open<LayerRecord>(layer, Access::read)->name);
+}
+
 constexpr Edit edits[]{
     {"Alignment", bendAlignment},
     {"Alignment turned round", reverseAlignment},
@@ -982,6 +1158,17 @@ constexpr Edit edits[]{
     {"Copied together", copySeveral},
     {"Renamed", renameObject},
     {"Moved", moveObject},
+    {"Turned", turnObject},
+    {"Dragged by a grip", dragGrip},
+    {"Property", changeProperty},
+    {"Layer", changeLayer},
+    {"Pieces of a line", changePieces},
+    {"Profile on a surface", sampleProfile},
+    {"Slope pattern", changeSlopePattern},
+    {"Mask along lines", maskAlongLines},
+    {"Junction made", makeJunction},
+    {"Sample line turned", skewSampleLine},
+    {"Sections of another surface", addSource},
 };
 
 } // namespace

@@ -160,7 +160,8 @@ private:
         auto params = region.subassemblyParams;
         std::erase_if(params, [](const auto& each) { return !each.first.isAlive(); }); // files don't have these
         auto layers = region.targetLayers; // in the order in which users chose them, which files don't have
-        std::ranges::sort(layers, {}, [](const TargetLayers& each) { return std::tie(each.subassembly, each.parameter); });
+        std::ranges::sort(layers, {},
+                          [](const TargetLayers& each) { return std::tie(each.subassembly, each.parameter); });
         Note made = note(nameOf(corridor, b) + ", region " + std::to_string(r + 1), corridor.objectId(), true);
         made.rest(region.name).rest(region.stations.guid).rest(region.assemblyId).rest(region.shown);
         made << region.stations.distances();
@@ -251,7 +252,9 @@ private:
         Note made = note(std::string(object.isA()->name()) + (entity ? " " + entity->name() : "") + " #" +
                              object.objectId().handle().getIntoAsciiBuffer(),
                          {}, true);
-        if (dynamic_cast<const RvcDbSection*>(&object)) // undo has no more of it than users have set
+        if (auto* cut = dynamic_cast<RvcDbSectionCorridor*>(&object))
+            takeDownSettings(made, *cut);
+        else if (dynamic_cast<const RvcDbSection*>(&object)) // undo has no more of it than users have set
             made.filed([&](FieldList& file) { object.fields(file); }, FilerKind::undo);
         else if (follows(object)) {
             if (const auto* seen = dynamic_cast<const CxDbEntity*>(&object))
@@ -259,6 +262,17 @@ private:
             if (entity) made.rest(entity->name()).rest(entity->description()).rest(entity->styleId());
         } else
             made.filed([&](FieldList& file) { object.fields(file); });
+    }
+    /// Takes down what users have set on the cross-section of a corridor: what undo has of it, and its labels as files
+    /// have them, without those in erased views.
+    static void takeDownSettings(Note& made, RvcDbSectionCorridor& section) {
+        RvcImpSectionCorridor& model = section.imp();
+        made.rest(section.layerId()).rest(section.color().rgb());
+        made.filed([&](FieldList& file) { model.RvcImpSection::fields(file); }, FilerKind::undo);
+        made.about("labels").filed([&](FieldList& file) {
+            for (const ElementKind kind : elementKinds)
+                model.labelOverrides.of(kind).fields(file, kind);
+        });
     }
     /// Whether an object is the user's, and not a tool that works on the drawing, like the numbers for new names.
     static bool isKept(const CxDbObject& object) {
