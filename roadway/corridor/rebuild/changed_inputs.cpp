@@ -91,10 +91,12 @@ void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
         if (!region.subassemblyParams.contains(old) && !hasLayers) continue;
         recordOnce();
         areTargetsChanged = true;
-        if (auto targets = region.subassemblyParams.extract(old)) {
-            targets.key() = now;
-            region.subassemblyParams.insert(std::move(targets)); // unless the user has given it others already
-        }
+        const bool hasOwnTargets = region.subassemblyParams.contains(now); // the user has given it some already
+        for (auto* targets : {&region.subassemblyParams, &region.lostTargets})
+            if (auto ofOld = targets->extract(old); ofOld && !hasOwnTargets) {
+                ofOld.key() = now;
+                targets->insert(std::move(ofOld));
+            }
         for (TargetLayers& each : region.targetLayers)
             if (each.subassembly == old) each.subassembly = now;
     }

@@ -294,6 +294,18 @@ TEST_F(ChangedInputs, ReplaceSubassembliesEverywhere) {
     EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->regionTargets({0, 2, inner, ParamKind::surface}));
 }
 
+TEST_F(ChangedInputs, ComeBackToWhatHasReplacedTheirSubassembly) {
+    const CxDbObjectId lane = region(0, 2).assemblyData.getSubassemblyIds().front(), other = addLane();
+    edit<RvcDbSurfaceTin>(ground, [](auto& surface) { surface.erase(); });
+    edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.replaceSubassembly(lane, other)); });
+    edit<RvcDbCorridor>(id, [](auto& corridor) { corridor.rebuildAll(false); });
+    {
+        const CommandScope command(drawing, "OOPS");
+        open<CxDbObject>(ground, Access::write, {.acceptErased = true})->erase(false);
+    }
+    EXPECT_TRUE(region(0, 2).subassemblyParams.at(other).refersTo(ground));
+}
+
 // The lane that hung from the erased one has its place in the assembly now, but not where a user has removed it.
 TEST_F(ChangedInputs, BringNothingBackThatWasRemovedAtAStation) {
     const CxDbObjectId inner = region(0, 2).assemblyData.getSubassemblyIds().front(), middle = addLane(),
