@@ -31,9 +31,15 @@ int digitValue(char digit) {
 } // namespace
 
 Guid Guid::create() {
-    Guid guid;
-    // std::random_device may ask the processor, which takes a hundred times as long when other threads do so too.
-    if (getentropy(guid.bytes.data(), guid.bytes.size()) != 0) throw std::runtime_error("There are no random numbers.");
+    // The system is asked for many at once, since the question takes longer than all the rest. std::random_device may
+    // ask the processor, which takes a hundred times as long when other threads do so too.
+    thread_local std::array<Guid, 16> stock;
+    thread_local size_t left = 0;
+    if (left == 0) {
+        if (getentropy(stock.data(), sizeof stock) != 0) throw std::runtime_error("There are no random numbers.");
+        left = stock.size();
+    }
+    Guid guid = stock[--left];
     guid.bytes[7] = static_cast<uint8_t>((guid.bytes[7] & 0x0F) | 0x40); // version 4: random
     guid.bytes[8] = static_cast<uint8_t>((guid.bytes[8] & 0x3F) | 0x80);
     return guid;

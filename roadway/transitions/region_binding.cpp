@@ -73,13 +73,27 @@ CxDbObjectIdArray RvcCorridorTransitionEvaluator::candidates(uint32_t region, co
     return keepNearestCandidates(entry.assemblyId, entry.subassemblyIds, key, parameter);
 }
 
+/// Whether each region has a binding that holds, or is left out. Most groups are asked this, so it goes once through
+/// both, which are in the same order.
+static bool isEachRegionBound(const RegionBindings& bindings, const RvcCorridorRegionTable& regions) {
+    auto binding = bindings.begin();
+    return std::ranges::all_of(regions, [&](const auto& region) {
+        const auto& [guid, entry] = region;
+        while (binding != bindings.end() && binding->first < guid)
+            ++binding;
+        for (; binding != bindings.end() && binding->first == guid; ++binding)
+            if (binding->second.isNull() || std::ranges::count(entry.subassemblyIds, binding->second)) return true;
+        return false;
+    });
+}
+
 std::optional<RegionBindings> RvcCorridorTransitionEvaluator::extended(const SubassemblyKey& key,
                                                                        std::string_view parameter,
                                                                        const RegionBindings& bindings) const {
+    if (isEachRegionBound(bindings, regions_)) return {};
     IdsByRegion bound = validBindings(bindings);
     std::set<uint32_t> closed = leftOut(bindings);
     std::erase_if(closed, [&](uint32_t region) { return bound.contains(region); });
-    if (bound.size() + closed.size() == guids_.size()) return {};
 
     RegionBindings kept;
     std::ranges::copy_if(bindings, std::inserter(kept, kept.end()),

@@ -224,7 +224,8 @@ bool RvcDbCorridor::removeSubassemblyParamOverrideAtStation(const StationElement
     const Result* result = resultAtStation(at);
     if (!result || !result->findParam(name, kind).isRunParam) return true;
     edit(*this, ChangeCode::overridesCleared, at, [&](Result& result) { return result.removeParam(name, kind, true); });
-    regionOf(*this, *placeOf(*this, at)).dataAtStationForWrite(at.station)->set(RvcRoadwayStateData::hasNewParams);
-    imp().structureChanged(at.baseline);
+    const ChangeKeys place = *placeOf(*this, at);
+    regionOf(*this, place).dataAtStationForWrite(at.station)->set(RvcRoadwayStateData::hasNewParams);
+    imp().regionChanged(place.baseline, place.region);
     return true;
 }

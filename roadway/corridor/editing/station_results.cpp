@@ -17,15 +17,14 @@ const CorridorRegion& regionOf(const RvcDbCorridor& corridor, const ChangeKeys& 
 /// Clears the results in the scope that need it, and leaves the others alone.
 template <class Needs, class Clear>
 void clearIn(RvcDbCorridor& corridor, ChangeCode code, const Scope& scope, Needs needs, Clear clear) {
-    std::set<uint32_t> changed;
-    for (const ChangeKeys& place : placesIn(corridor, scope)) {
-        if (!std::invoke(needs, regionOf(corridor, place).dataAtStation(place.station))) continue;
-        corridor.recordChange(code, place);
-        clear(*corridor.imp().regionAt(place.baseline, place.region)->dataAtStationForWrite(place.station));
-        changed.insert(place.baseline);
-    }
-    for (const uint32_t baseline : changed)
-        corridor.imp().structureChanged(baseline);
+    corridor.imp().changeTogether([&] {
+        for (const ChangeKeys& place : placesIn(corridor, scope)) {
+            if (!std::invoke(needs, regionOf(corridor, place).dataAtStation(place.station))) continue;
+            corridor.recordChange(code, place);
+            clear(*corridor.imp().regionAt(place.baseline, place.region)->dataAtStationForWrite(place.station));
+            corridor.imp().regionChanged(place.baseline, place.region);
+        }
+    });
 }
 
 RvcRoadwayStateData::Flag stored(RvcDbCorridor::StationFlag flag) {
@@ -123,8 +122,8 @@ void RvcDbCorridor::setStationFlag(uint32_t baseline, double station, StationFla
                                                         : ChangeCode::stationKeepsMarked,
                      place);
         imp().regionAt(baseline, place.region)->dataAtStationForWrite(station)->set(stored(flag), on);
+        imp().regionChanged(baseline, place.region);
     }
-    if (!places.empty()) imp().structureChanged(baseline);
 }
 
 bool RvcDbCorridor::storeStateDataAtStation(uint32_t baseline, double station, const RvcRoadwayStateData& result,

@@ -197,6 +197,9 @@ uint32_t RvcDbCorridor::reapplyAssemblyAtStation(uint32_t baseline, double from,
     if (rebuild)
         imp().rebuildStations(baseline, std::vector(changed.begin(), changed.end()));
     else
-        imp().structureChanged(baseline);
+        imp().changeTogether([&] {
+            for (const ChangeKeys& place : places)
+                imp().regionChanged(baseline, place.region);
+        });
     return static_cast<uint32_t>(changed.size());
 }
