@@ -41,6 +41,10 @@ void CorridorBaseline::moveStations(CxDbObjectId along, const StationMove& move)
                 for (auto& [station, beside] : offset.stationValues)
                     beside = move(beside);
     }
+    for (std::vector<CorridorRegion>* all : {&regions, &regionsAway})
+        for (CorridorRegion& region : *all)
+            for (const double station : region.StationMap::stations())
+                region.countAlongLines(station);
     for (BaselineFeatureLines& lines : featureLines)
         if (lines.owner.isMain || lines.owner.alignmentId.isNull() ? isOwn : lines.owner.alignmentId == along)
             for (auto& [code, ofCode] : lines.linesByCode)

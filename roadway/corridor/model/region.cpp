@@ -139,6 +139,22 @@ void CorridorRegion::moveStations(const StationMove& move) {
     }
 }
 
+void CorridorRegion::countAlongLines(double station) {
+    const RvcRoadwayStateData* result = dataAtStation(station);
+    if (!result) return;
+    const auto count = [&](const CxDbObjectIdArray& subassemblies, double along) {
+        for (const CxDbObjectId id : subassemblies)
+            if (const auto* section = result->getSubassemblyData(id); section && section->firstPointX() != along)
+                dataAtStationForWrite(station)->setSubassemblyAlong(id, along);
+    };
+    count(result->getBaselineSubassemblyIds(""), station);
+    for (const OffsetBaseline& offset : offsetBaselines)
+        if (const auto* built = result->getAssemblyData().getOffsetBaselineByGuid(offset.key)) {
+            const auto beside = offset.stationValues.find(station);
+            count(built->getSubassemblyIds(), beside == offset.stationValues.end() ? station : beside->second);
+        }
+}
+
 void CorridorRegion::alignEnds(const AlignmentCurve& alignment, bool cuts) {
     StationRange& range = stations.range;
     const double start = alignment.startStation(), end = alignment.endStation();

@@ -109,6 +109,8 @@ struct CorridorRegion : StationMap {
     void convertStationReferences(StationReferenceKind kind, CxDbObjectId baselineAlignment);
     /// Moves the ends and all that lies at the stations of the region along with the alignment of its baseline.
     void moveStations(const StationMove& move);
+    /// Gives the points of a result the stations that it has along its lines now.
+    void countAlongLines(double station);
     /// Brings ends that follow the alignment to its ends, and with `cuts` also one that lies beyond. A region that lies
     /// beyond as a whole stays there, and comes back when the alignment reaches it again.
     void alignEnds(const AlignmentCurve& alignment, bool cuts);

@@ -32,6 +32,7 @@ struct CorridorChanges : CorridorTest {
             record.addShape(record.addLinkWithCodes(0, 1, "Top"), "Pave");
             record.setRunParam("Slope", ParamKind::real, true)->set(0.02);
             record.setMarked(true);
+            record.setAllPointsX(station);
             region.putStationData(station, result);
         }
         corridor->setRegionTarget({0, 1, lane, ParamKind::alignment}, "Width", target(road.alignment));

@@ -115,8 +115,8 @@ struct EnteredRoad : RebuildTest {
             for (const auto& [station, result] : region.stationData())
                 for (const auto& [subassembly, section] : result.records()) {
                     const RvcSubassemblyPointData& edge = *section.point(1);
-                    if (edge.z > 0) all["moved point"] = station;
-                    if (edge.codes.contains("Mine")) all["added code"] = station;
+                    if (edge.z > 0) all["moved point"] = edge.x; // by which sections draw it
+                    if (edge.codes.contains("Mine")) all["added code"] = edge.x;
                     if (edge.y == 7) all["overruled width"] = station;
                     if (edge.y == 6) all["full width"] = station;
                 }
