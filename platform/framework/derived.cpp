@@ -18,6 +18,7 @@ struct Pass {
     std::set<CxDbObjectId> waiting, busy;
     std::unordered_set<CxDbObjectId> known;         // those that wait, and others that are not derived
     std::unordered_map<CxDbObjectId, size_t> calls; // of one pass
+    std::set<CxDbObjectId> changed;                 // their dependents are looked up when the pass begins
     CxDbObjectIdArray undone;                       // what undo has changed
 };
 
@@ -81,9 +82,16 @@ std::optional<uint64_t> contentSignatureOf(CxDbObjectId id) {
 
 void followLater(CxDbObjectId id) {
     Pass& now = pass();
-    // One command may change a road a thousand times, and each time all of its sections are named here.
     if (now.busy.contains(id) || !now.known.insert(id).second) return;
     if (dynamic_cast<DerivedObject*>(objectBehind(id))) now.waiting.insert(id);
+}
+
+void letDependentsFollow(CxDbObjectId id) {
+    // One command may change a road a thousand times, and each time thousands of sections name it.
+    if (pass().busy.empty())
+        pass().changed.insert(id);
+    else
+        std::ranges::for_each(dependentsOf(id), followLater);
 }
 
 void followUndone(CxDbObjectId id) { pass().undone.push_back(id); }
@@ -91,6 +99,8 @@ void followUndone(CxDbObjectId id) { pass().undone.push_back(id); }
 void followChanges() {
     takeUndone();
     Pass& now = pass();
+    for (const CxDbObjectId id : std::exchange(now.changed, {}))
+        std::ranges::for_each(dependentsOf(id), followLater);
     const bool isOutermost = now.busy.empty();
     if (isOutermost)
         for (const CxDbObjectId id : now.waiting)

@@ -175,13 +175,11 @@ private:
         if (kind == RelatedChange::Kind::modified && call.what.empty() && source.hasOnlyNewLook())
             call.what.emplace_back(); // without flags: it means nothing to others
         followLater(source.objectId());
-        if (const auto* entity = dynamic_cast<const CxDbEntity*>(&source))
-            for (const CxDbObjectId user : livingOf(known.dependentsOf(entity->layerId())))
-                followLater(user);
+        if (const auto* entity = dynamic_cast<const CxDbEntity*>(&source)) letDependentsFollow(entity->layerId());
         if (source.isUndoing()) return followUndone(source.objectId());
+        letDependentsFollow(source.objectId());
         for (const CxDbObjectId receiver : livingOf(known.dependentsOf(source.objectId()))) {
             if (receiver == source.objectId()) continue;
-            followLater(receiver);
             call.receiver = receiver;
             mailbox_.send(call);
         }
