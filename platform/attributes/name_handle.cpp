@@ -14,7 +14,7 @@ namespace {
 struct NameTable {
     std::deque<std::string> texts;                            // never move
     std::unordered_map<std::string_view, NameHandle> handles; // the keys are these texts
-    std::unordered_set<std::string> lowerCase;                // the same texts
+    std::unordered_set<std::string> lowerCase;                // the same texts, and those of fixed names
     std::map<NameHandle, std::string> fixed;
 };
 } // namespace
@@ -51,7 +51,7 @@ const std::string& nameText(NameHandle name) {
     NameTable& table = names();
     if (isFixedName(name)) {
         std::string& text = table.fixed[name];
-        if (text.empty()) text = fixedNameText(name);
+        if (text.empty()) table.lowerCase.insert(lowerCase(text = fixedNameText(name)));
         return text;
     }
     const size_t index = name - firstTextHandle;
@@ -63,5 +63,7 @@ void fileName(FieldList& file, NameHandle& name) {
     file.value(number);
     std::string text = number == 0 ? nameText(name) : "";
     if (number == 0) file.value(text);
-    if (file.reading()) name = isFixedName(number) ? number : nameHandle(text);
+    if (!file.reading()) return;
+    name = isFixedName(number) ? number : nameHandle(text);
+    nameText(name); // notes that of a fixed name for `hasBeenName`
 }
