@@ -60,5 +60,5 @@ Crvx::ErrorStatus LandEntity::audit(CxDbAuditInfo& info) {
 
 void LandEntity::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
-    if (change.source.objectId() == imp().style) recordGraphicsModified();
+    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
 }

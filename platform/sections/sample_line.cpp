@@ -272,10 +272,8 @@ CxDbObjectId RvcDbSampleLine::sectionViewAt(const CxGePoint2d& point) const {
 }
 
 void RvcDbSampleLine::redrawViews() const {
-    const CxDbObjectIdArray views = sectionViews();
-    if (views.empty()) return;
-    cxdbQueueForRegen(views);
-    cxdbQueueForRegen(sections());
+    for (const CxDbObjectId id : sectionViews())
+        if (const auto view = open<RvcDbSectionView>(id, Access::read)) view->redraw();
 }
 
 CurvePath RvcDbSampleLine::geometry() const { return planLine()->geometry(); }

@@ -121,6 +121,8 @@ void RvcDbSectionView::drawLine(TesStreamCxGi& out, const CurvePath& line, CxDbO
 
 void RvcDbSectionView::collectReferences(ReferenceCollector& references) const {
     GraphView::collectReferences(references);
+    const auto line = open<RvcDbSampleLine>(sampleLineId(), Access::read);
+    if (line) references.add(line->alignmentId()); // it numbers the stations
     for (const SectionDisplay& each : sections_)
         collectStyle(each.style, references);
 }

@@ -4,6 +4,8 @@
 #include "platform/framework/resource_texts.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
+#include "platform/host/gi/picture.h"
+#include "platform/host/rx/events.h"
 #include "platform/settings/layers.h"
 #include "platform/settings/units.h"
 
@@ -158,6 +160,18 @@ struct DefaultWriter {
         if (isAbsent()) write(value);
     }
 };
+
+/// Has a whole drawing drawn anew when its units or formats change: most texts in it follow them.
+class FormatReactor : public CxRxEventReactor {
+public:
+    FormatReactor() { CxRxEvent::host().add(this); }
+    void objectModified(CxDbObject& object) override {
+        const auto* settings = dynamic_cast<const RvcDbSettings*>(&object);
+        if (settings && settings->path().empty()) cxdbQueueForRegen(objectsOf<CxDbEntity>(object.database()));
+    }
+};
+
+[[maybe_unused]] FormatReactor& reactor = *new FormatReactor; // outlives every drawing
 
 } // namespace
 

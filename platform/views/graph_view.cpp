@@ -39,6 +39,7 @@ Crvx::ErrorStatus GraphView::subTransformBy(const CxGeMatrix3d& transform) {
 void GraphView::redraw() {
     recordGraphicsModified();
     cxdbQueueForRegen(content());
+    cxdbQueueForRegen(dependentsOf(objectId()));
 }
 
 Crvx::ErrorStatus GraphView::subClose() {

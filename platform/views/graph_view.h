@@ -24,6 +24,9 @@ public:
     /// view sees only a point of the line.
     virtual void drawLine(TesStreamCxGi& out, const CurvePath& line, CxDbObjectId markerStyle) const = 0;
 
+    /// Has the view drawn anew with its content and its labels: what changes of one may change how the others look.
+    void redraw();
+
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     bool livesWith(CxDbObjectId id) const override { return id == subject_; }
@@ -43,9 +46,6 @@ protected:
     }
 
 private:
-    /// Has the view and its content drawn anew: what changes of the view may change how the content looks.
-    void redraw();
-
     CxDbObjectId subject_;
     CxGePoint2d place_;
 };

@@ -103,7 +103,10 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
     RvcCorridorReferenceHandler::synchronizeReference(source.objectId());
     const auto corridor = open<RvcDbCorridor>(source.objectId(), Access::read);
     if (!corridor) {
-        if (!dataMap.empty()) section()->clearSectionData();
+        if (!dataMap.empty()) {
+            section()->clearSectionData();
+            line->redrawViews(); // there is more room for labels of other sections
+        }
         basis_.reset();
         return corridor.status();
     }

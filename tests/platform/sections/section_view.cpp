@@ -7,6 +7,7 @@
 #include "platform/profiles/profile.h"
 #include "platform/profiles/profile_view.h"
 #include "platform/sections/section.h"
+#include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
 #include "tests/support/reopened.h"
 #include "tests/support/road_lines.h"
@@ -133,6 +134,17 @@ TEST_F(ViewTest, HasItsSectionsDrawnAnewWithIt) {
         const CxDbObjectId style = open<RvcDbSectionView>(id, Access::read)->styleId();
         setValue(*open<RvcDbStyle>(style, Access::write), attr::verticalFactor, 2.0);
     }));
+}
+
+TEST_F(ViewTest, IsDrawnAnewWhenItsStationReadsOtherwise) {
+    const CxDbObjectId id = drawing.add(std::make_unique<RvcDbSectionView>(addLine(30)))->objectId();
+    const auto isDrawnAnewAfter = [&](auto change) {
+        drawDrawing(drawing, {});
+        change();
+        return open<RvcDbSectionView>(id, Access::read)->isGraphicsModified();
+    };
+    EXPECT_TRUE(isDrawnAnewAfter([&] { open<RvcDbAlignment>(road, Access::write)->setStationEquations({{10, 500}}); }));
+    EXPECT_TRUE(isDrawnAnewAfter([&] { setLinearUnit(drawing, unit::foot); }));
 }
 
 TEST_F(ViewTest, TheViewsOfAGroupStandInColumns) {

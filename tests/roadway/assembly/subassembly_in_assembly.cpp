@@ -37,6 +37,10 @@ TEST_F(SubassemblyInAssembly, HangsThereAndNowhereElse) {
     open<RvcDbAssembly>(road, Access::write)->setCodeVisible(ElementKind::link, "Top", false);
     EXPECT_FALSE(open<RvcDbSubassembly>(lane, Access::read)->isCodeSwitchOn(ElementKind::link, "Top"));
 
+    open<RvcDbSubassembly>(lane, Access::read)->recordGraphicsModified(false);
+    open<RvcDbAssembly>(road, Access::write)->setLocation({100, 60, 0});
+    EXPECT_TRUE(open<RvcDbSubassembly>(lane, Access::read)->isGraphicsModified()) << "it lies elsewhere";
+
     const auto other = drawing.add(std::make_unique<RvcDbAssembly>());
     other->setCodeSetStyleId(drawing.layers());
     const std::string before = content();
