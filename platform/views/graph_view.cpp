@@ -47,6 +47,12 @@ Crvx::ErrorStatus GraphView::subClose() {
     return LandEntity::subClose();
 }
 
+Crvx::ErrorStatus GraphView::subErase(bool erasing) {
+    const auto status = LandEntity::subErase(erasing);
+    if (status == Crvx::eOk) redraw();
+    return status;
+}
+
 void GraphView::collectReferences(ReferenceCollector& references) const {
     LandEntity::collectReferences(references);
     references.add(subject_);

@@ -32,6 +32,7 @@ public:
     bool livesWith(CxDbObjectId id) const override { return id == subject_; }
     void followSources() override { redraw(); }
     Crvx::ErrorStatus subClose() override;
+    Crvx::ErrorStatus subErase(bool erasing) override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 

@@ -66,6 +66,8 @@ Sight afterForcedRebuild(CxDbDatabase& drawing, CxDbDatabase& copy) {
 } // namespace
 
 std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
+    if (const std::string wrong = screen_.refresh(drawing); !wrong.empty())
+        return "The screen still shows what was there before:\n" + wrong;
     const auto copy = throughFile(drawing);
     const std::set<CxDbHandle> old = outOfDate(drawing);
     Moment now{lookAt(drawing), {}};

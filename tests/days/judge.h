@@ -1,7 +1,7 @@
 // What must hold at any time of a day.
 #pragma once
 
-#include "tests/days/sight.h"
+#include "tests/days/screen.h"
 
 #include <memory>
 #include <optional>
@@ -16,16 +16,21 @@ public:
     /// - Saved and opened the drawing is the same.
     /// - Where corridors say that they are up to date, a forced rebuild of everything gives the same.
     /// - Back at an earlier moment it is the drawing that it was.
+    /// - Whatever looks otherwise than before is drawn anew.
     /// `back`: the number of commands that could be undone at the moment at which the drawing is again.
     std::string judge(CxDbDatabase& drawing, std::optional<size_t> back = {});
     /// Passes over a step. Each one is to be judged or passed over.
     void lookAway(CxDbDatabase& drawing);
     /// Forgets the past of a drawing that begins anew without undo.
-    void forget() { past_.clear(); }
+    void forget() {
+        past_.clear();
+        screen_.clear();
+    }
 
 private:
     struct Moment {
         Sight now, rebuilt; // as it is, and what a forced rebuild gives
     };
+    Screen screen_;
     std::map<size_t, Moment> past_; // by the number of commands that can be undone; also those that can be redone
 };

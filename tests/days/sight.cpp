@@ -2,6 +2,7 @@
 
 #include "platform/common/text.h"
 #include "platform/host/db/database.h"
+#include "platform/host/gi/picture.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/section.h"
 #include "platform/settings/property_sets.h"
@@ -343,6 +344,21 @@ std::string difference(const SeenThing& wanted, const SeenThing& found) {
 } // namespace
 
 Sight lookAt(CxDbDatabase& drawing) { return Looking(drawing).sight; }
+
+SeenThing pictureOf(CxDbEntity& entity) {
+    SeenThing picture;
+    Note made(picture);
+    for (const Primitive& piece : drawOne(entity)) {
+        made.about("pieces")
+            .rest(static_cast<int>(piece.kind))
+            .rest(piece.points.size())
+            .rest(piece.traits.marker != 0);
+        made << piece.points;
+        made.about("texts").rest(piece.words);
+        made.about("layer or colour").rest(piece.traits.layer).rest(piece.traits.trueColor.rgb());
+    }
+    return picture;
+}
 
 std::string differences(const Sight& wanted, const Sight& found,
                         const std::function<bool(const SeenThing&)>& isCompared) {

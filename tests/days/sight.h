@@ -9,6 +9,7 @@
 #include <vector>
 
 class CxDbDatabase;
+class CxDbEntity;
 
 /// A cross-section, a line, a surface, a setting.
 struct SeenThing {
@@ -29,6 +30,8 @@ struct SeenThing {
 using Sight = std::map<std::string, SeenThing>;
 
 Sight lookAt(CxDbDatabase& drawing);
+/// An entity as it is drawn in plan.
+SeenThing pictureOf(CxDbEntity& entity);
 
 /// Says what is different, a line for each of the first few things. Empty: nothing of what is compared.
 std::string differences(

@@ -134,6 +134,7 @@ TEST_F(ViewTest, HasItsSectionsDrawnAnewWithIt) {
         const CxDbObjectId style = open<RvcDbSectionView>(id, Access::read)->styleId();
         setValue(*open<RvcDbStyle>(style, Access::write), attr::verticalFactor, 2.0);
     }));
+    EXPECT_TRUE(isDrawnAnewAfter([&] { open<RvcDbSectionView>(id, Access::write)->erase(); }));
 }
 
 TEST_F(ViewTest, IsDrawnAnewWhenItsStationReadsOtherwise) {
