@@ -84,6 +84,7 @@ void RvcImpCSVStationSlider::collectReferences(ReferenceCollector& references) c
     references.add(editorDataId);
     const auto data = open<RvcCSVEditorData>(editorDataId, Access::read);
     if (!data) return;
+    references.add(data->editedObjectId()); // the line is as wide as the road
     for (const CxDbObjectId alignment : {data->state().baselineAlignmentId, data->state().offsetAlignmentId}) {
         references.add(alignment);
         if (alignment.isAlive())
