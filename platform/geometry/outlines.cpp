@@ -1,6 +1,7 @@
 #include "platform/geometry/outlines.h"
 
 #include "platform/geometry/plan_box.h"
+#include "platform/geometry/polygon.h"
 
 #include <boost/polygon/polygon.hpp>
 
@@ -70,8 +71,13 @@ std::vector<RvcGeUtils::GroundRing> RvcGeUtils::uniteOutlines(std::span<const Ou
         for (const CxGePoint2d& point : outline)
             points.push_back(places.toGrid(point));
         if (points.size() < 3) continue;
-        // A set of polygons keeps only what runs one way round, but the parts of a polygon that crosses itself run both
-        // ways.
+        // A set of polygons keeps only what runs the given way round.
+        if (!touchesItself(outline)) {
+            const auto way = grid::winding(grid::polygon_data<int>(points.begin(), points.end()));
+            ground.insert_vertex_sequence(points.begin(), points.end(), way, false);
+            continue;
+        }
+        // The parts of a polygon that crosses itself run both ways.
         for (const auto way : {grid::COUNTERCLOCKWISE, grid::CLOCKWISE}) {
             grid::polygon_set_data<int> parts;
             parts.insert_vertex_sequence(points.begin(), points.end(), way, false);

@@ -51,6 +51,21 @@ public:
 
     /// Where the outline crosses itself.
     std::optional<CxGePoint2d> crossing() const {
+        return findPair([this](int i, int j) { return crossing(i, j); });
+    }
+
+    /// Whether any edges meet but those that follow each other.
+    bool touchesItself() const {
+        const auto meeting = [this](int i, int j) {
+            const bool areNeighbours = std::abs(i - j) == 1 || std::abs(i - j) == size() - 1;
+            return areNeighbours || areApart(i, j) ? std::nullopt : std::optional(at(i));
+        };
+        return findPair(meeting).has_value();
+    }
+
+private:
+    /// Asks for each two edges that may meet whether they do, until the answer is a place.
+    std::optional<CxGePoint2d> findPair(const auto& ask) const {
         if (ring_.size() < 4) return {};
         // Edges sorted along the longer side of the outline: only those that overlap there are compared.
         const auto [left, right] = std::ranges::minmax(ring_, {}, &CxGePoint2d::x);
@@ -68,11 +83,10 @@ public:
         std::ranges::sort(edges, {}, &Edge::low);
         for (auto edge = edges.begin(); edge != edges.end(); ++edge)
             for (auto other = edge + 1; other != edges.end() && other->low <= edge->high; ++other)
-                if (auto found = crossing(edge->number, other->number)) return found;
+                if (auto found = ask(edge->number, other->number)) return found;
         return {};
     }
 
-private:
     /// A way along the outline: the vertex ahead, and 1 forwards or -1 backwards.
     struct Way {
         int ahead, step;
@@ -89,15 +103,30 @@ private:
         return squaredDistance(point, a, b) <= tolerance_ * tolerance_;
     }
 
+    /// Whether two edges surely do not touch: their boxes do not, or one lies beside the line of the other.
+    bool areApart(int i, int j) const {
+        const CxGePoint2d &a = at(i), &b = at(i + 1), &c = at(j), &d = at(j + 1);
+        const auto areApartAlong = [&](double CxGePoint2d::*axis) {
+            return std::max(c.*axis, d.*axis) < std::min(a.*axis, b.*axis) - tolerance_ ||
+                   std::min(c.*axis, d.*axis) > std::max(a.*axis, b.*axis) + tolerance_;
+        };
+        return areApartAlong(&CxGePoint2d::x) || areApartAlong(&CxGePoint2d::y) || areBeside(c, d, a, b) ||
+               areBeside(a, b, c, d);
+    }
+    /// Whether two points lie on the same side of the line from a to b, and not on it.
+    bool areBeside(const CxGePoint2d& p, const CxGePoint2d& q, const CxGePoint2d& a, const CxGePoint2d& b) const {
+        const PlanVector way = b - a;
+        const double margin = tolerance_ * way.length(), sideOfP = way.cross(p - a), sideOfQ = way.cross(q - a);
+        return std::min(sideOfP, sideOfQ) > margin || std::max(sideOfP, sideOfQ) < -margin;
+    }
+
     std::optional<CxGePoint2d> crossing(int i, int j) const {
+        if (areApart(i, j)) return {};
         const CxGePoint2d &a = at(i), &b = at(i + 1), &c = at(j), &d = at(j + 1);
         const PlanVector ab = b - a, cd = d - c;
         const double margin = tolerance_ * ab.length(), otherMargin = tolerance_ * cd.length();
         const double sideOfC = ab.cross(c - a), sideOfD = ab.cross(d - a);
-        if ((sideOfC > margin && sideOfD > margin) || (sideOfC < -margin && sideOfD < -margin)) return {};
         const double sideOfA = cd.cross(a - c), sideOfB = cd.cross(b - c);
-        if ((sideOfA > otherMargin && sideOfB > otherMargin) || (sideOfA < -otherMargin && sideOfB < -otherMargin))
-            return {};
         if (std::min(std::abs(sideOfC), std::abs(sideOfD)) > margin &&
             std::min(std::abs(sideOfA), std::abs(sideOfB)) > otherMargin)
             return a + ab * (sideOfA / (sideOfA - sideOfB));
@@ -233,6 +262,8 @@ bool RvcGeUtils::isSimplePolygon(std::span<const CxGePoint2d> points, CxGePoint2
     if (found && crossing) *crossing = *found;
     return !found;
 }
+
+bool RvcGeUtils::touchesItself(std::span<const CxGePoint2d> points) { return Outline(points).touchesItself(); }
 
 bool RvcGeUtils::isInPolygon(const CxGePoint2d& point, std::span<const CxGePoint2d> polygon) {
     return ::isInPolygon(point, polygon, pointToleranceAt(point));

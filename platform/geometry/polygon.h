@@ -24,6 +24,8 @@ CxGePoint2d polygonCentroid(std::span<const CxGePoint2d> points);
 /// Whether the outline never crosses itself; when it does, `crossing` says where. Touching itself, or running back
 /// along itself, is no crossing.
 bool isSimplePolygon(std::span<const CxGePoint2d> points, CxGePoint2d* crossing = nullptr);
+/// Whether the outline crosses or touches itself anywhere. One that does not runs the same way round all of its area.
+bool touchesItself(std::span<const CxGePoint2d> points);
 
 /// Whether a point lies in the polygon or on its edge.
 bool isInPolygon(const CxGePoint2d& point, std::span<const CxGePoint2d> polygon);
