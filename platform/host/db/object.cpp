@@ -78,11 +78,11 @@ Crvx::ErrorStatus ObjectKeeper::erase(CxDbObject& object, bool erasing) {
     if (status && status != Crvx::eErased) return status;
     undoOf(object).record(stateEntry(object));
     if (status) { // it comes back with its owner, or with another one that it needs
-        object.erasedWith_ = object.id_;
+        object.returnsWithOthers_ = true;
         return status;
     }
     object.erased_ = erasing;
-    object.erasedWith_ = {};
+    object.returnsWithOthers_ = false;
     eraseRest(object, erasing);
     if (!object.fresh_) tellErased(object);
     return Crvx::eOk;
@@ -94,13 +94,13 @@ void ObjectKeeper::eraseRest(CxDbObject& object, bool erasing) {
     for (const CxDbObjectId id : object.companions())
         if (CxDbObject* each = find(id)) rest.push_back(each);
     for (CxDbObject* each : rest) {
-        const bool hasGoneAlone = each->erased_ && each->erasedWith_.isNull();
+        const bool hasGoneAlone = each->erased_ && !each->returnsWithOthers_;
         if (each->erased_ == erasing || hasGoneAlone || (!erasing && each->owner_.isErased())) continue;
         Hold open(*each);
         if (each->subErase(erasing) && !erasing) continue;
         undoOf(*each).record(stateEntry(*each));
         each->erased_ = erasing;
-        each->erasedWith_ = erasing ? object.id_ : CxDbObjectId();
+        each->returnsWithOthers_ = erasing;
         eraseRest(*each, erasing);
         if (!each->fresh_) tellErased(*each);
     }

@@ -127,13 +127,13 @@ private:
     uint32_t writers_ = 0;
     enum class Reading : uint8_t { done, waiting, running } reading_ = Reading::done;
     bool erased_ = false;
+    bool returnsWithOthers_ = false; // it was erased with another object, or comes back as soon as one is there
     bool modified_ = false, onlyNewLook_ = false;
     bool fresh_ = false;      // nobody has heard of it yet
     bool unfinished_ = false; // `finished` is still to come
     bool newsWaits_ = false;
     bool closeWaits_ = false; // a scope has ended while others hold it open
     CxDbObjectId id_, owner_;
-    CxDbObjectId erasedWith_; // the object with which it was erased, and with which it comes back
     uint64_t filedEpoch_ = 0; // when it was last filed whole for undo
     std::vector<CxDbObject*> owned_;
 };

@@ -148,8 +148,10 @@ void ObjectKeeper::tellErased(CxDbObject& object) {
 }
 
 void ObjectKeeper::tellUndone(CxDbObject& object) {
-    const bool isToldLater = object.readers_ || object.newsWaits_;
-    isToldLater ? object.setModified() : tellNow(object);
+    if (object.readers_ || object.newsWaits_)
+        object.setModified();
+    else
+        tellNow(object);
 }
 
 OpenedObject openObject(CxDbObjectId id, Access access, const CxRxClass* wanted, const OpenOptions& options) {

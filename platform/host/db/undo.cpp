@@ -19,12 +19,12 @@ UndoEntry ObjectKeeper::wholeEntry(const CxDbObject& object) {
 }
 
 UndoEntry ObjectKeeper::stateEntry(const CxDbObject& object) {
-    return {UndoEntry::Kind::state, object.erased_, object.id_, object.erasedWith_};
+    return {UndoEntry::Kind::state, object.erased_, object.returnsWithOthers_, object.id_};
 }
 
 void ObjectKeeper::setState(CxDbObject& object, const UndoEntry& state) {
     object.erased_ = state.erased;
-    object.erasedWith_ = state.erasedWith;
+    object.returnsWithOthers_ = state.returnsWithOthers;
 }
 
 void ObjectKeeper::fileForUndo(CxDbObject& object) {
@@ -220,7 +220,7 @@ UndoRecord::UndoRecord(CxDbObject& object, CxRxClass* addressee)
 
 UndoRecord::~UndoRecord() noexcept(false) {
     if (!stack_ || std::uncaught_exceptions() > exceptions_) return; // what was not written whole is of no use
-    stack_->record({UndoEntry::Kind::coded, false, object_.objectId(), {}, addressee_, std::move(content_)});
+    stack_->record({UndoEntry::Kind::coded, false, false, object_.objectId(), addressee_, std::move(content_)});
     ObjectKeeper::forgetFiling(object_);
 }
 

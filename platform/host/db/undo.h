@@ -24,8 +24,8 @@ struct UndoEntry {
         forgotten, // reverted already
     };
     Kind kind = Kind::whole;
-    bool erased = false;
-    CxDbObjectId object, erasedWith;
+    bool erased = false, returnsWithOthers = false; // see CxDbObject
+    CxDbObjectId object;
     CxRxClass* addressee = nullptr;
     UndoContent content;
     uint64_t serial = 0; // in the order of recording

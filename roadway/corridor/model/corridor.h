@@ -436,7 +436,7 @@ public:
     void setAllBaselinesEnabled(bool enabled, bool regionsToo);
 
     // Regions
-    // The assembly of a region as it was when it was last read
+    /// Name and description of the assembly of a region, as they were when it was last there.
     std::optional<std::string> regionAssemblyName(uint32_t baseline, uint32_t region) const;
     std::optional<std::string> regionAssemblyDescription(uint32_t baseline, uint32_t region) const;
     /// The stations with results that count as the same as this one. Without any, `orItself` gives the station itself

@@ -33,6 +33,7 @@ struct FeatureLineAddress {
     void baselineRemoved(uint32_t removed, const Guid& guid);
     /// Keeps the address on its line after a baseline has come back, and names one along that again.
     void baselineReturned(uint32_t returned, const Guid& guid);
+    /// Files the baseline, for undo also one that has gone.
     void fileBaseline(FieldList& file);
     bool operator==(const FeatureLineAddress&) const = default;
 };
