@@ -42,7 +42,7 @@ void measure(const Thing& thing) {
         const double undoing = timeOf(few, undo);
         const double erasing = timeOf(few, [&](int i) { run(thing.erase, middle - i); });
         const double returning = timeOf(few, undo);
-        std::printf("%-16s %4d  make %8.1f  change %8.1f  undo %8.1f  erase %8.1f  undo %8.1f us\n", thing.name, size,
+        std::printf("%-27s %4d  make %8.1f  change %8.1f  undo %8.1f  erase %8.1f  undo %8.1f us\n", thing.name, size,
                     making, changing, undoing, erasing, returning);
         std::fflush(stdout);
     }

@@ -134,6 +134,7 @@ void moveSectionView(Work& work, int number) {
 
 void prepareRegions(Work& work) { work.addCorridor(0, 0); }
 void prepareBuilt(Work& work) { work.addCorridor(40, 10); }
+void prepareManyRegions(Work& work) { work.addCorridor(1600, 25); }
 
 void addBaseline(Work& work, int) {
     const auto corridor = corridorOf(work);
@@ -237,6 +238,7 @@ constexpr Thing things[]{
     {"region", 4000, prepareRegions, addRegion, changeRegion, eraseRegion},
     {"transition", 1000, prepareBuilt, addShortTransition, changeTransition, eraseTransition},
     {"long transition", 100, prepareBuilt, addLongTransition, changeTransition, eraseTransition},
+    {"transition in 1,600 regions", 64, prepareManyRegions, addShortTransition, changeTransition, eraseTransition},
     {"added station", 4000, prepareBuilt, addStation, changeStation, eraseStation},
     {"hand edit", 4000, prepareBuilt, liftPoints, liftPoints, forgetHandEdit},
     {"target line", 1000, prepareBuilt, addTargetLine, moveObject, eraseObject},

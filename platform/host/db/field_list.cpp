@@ -16,8 +16,9 @@ constexpr size_t longText = 4096;
 /// The beginning of a long text that undo keeps as one value: a list in brackets if it is long, else all up to the next
 /// one that is. Such lists come again in one text and from change to change, as JSON has them.
 std::string_view firstPiece(std::string_view text) {
+    const auto isBracket = [](char each) { return each == '[' || each == ']'; }; // faster than find_first_of
     for (size_t begin = 0; begin < text.size();) {
-        const size_t end = std::min(text.find_first_of("[]", begin), text.size());
+        const size_t end = std::find_if(text.begin() + begin, text.end(), isBracket) - text.begin();
         if (end - begin >= longText) return text.substr(0, begin == 0 ? end : begin);
         begin = end + 1;
     }
