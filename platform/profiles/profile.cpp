@@ -94,7 +94,7 @@ std::vector<ProfilePoint> groundAlong(const AlignmentCurve& alignment, const Rvc
 bool RvcDbVAlignment::sampleSurface(CxDbObjectId id) {
     const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
     const auto surface = open<RvcDbSurfaceTin>(id, Access::read);
-    if (!alignment || !surface) return false;
+    if (!alignment || !surface || offsetData() || curbReturnData()) return false;
     const Sampled now{id, alignment_, surface->revision(),
                       alignment->fingerprint(alignment->startStation(), alignment->endStation())};
     if (now == sampled_) return true;
@@ -125,7 +125,7 @@ Crvx::ErrorStatus RvcDbVAlignment::setOffsetData(OffsetProfileData data) {
     if (!line || !road) return line ? road.status() : line.status();
     data.range.follow(profile->startStation(), profile->endStation());
     auto points = data.pointsAlong(line->curve(), *road, profile->curve());
-    if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
+    if (!ProfileCurve::areValid(points) || flags() & followsSurface) return Crvx::eInvalidInput;
     if (offsetData_ != data) {
         assertWriteEnabled();
         offsetData_ = std::move(data);
@@ -143,7 +143,7 @@ Crvx::ErrorStatus RvcDbVAlignment::setCurbReturnData(CurbReturnProfileData data)
     const auto line = open<RvcDbAlignment>(alignmentId(), Access::read);
     if (!line) return line.status();
     auto points = data.pointsAlong(*line);
-    if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
+    if (!ProfileCurve::areValid(points) || flags() & followsSurface) return Crvx::eInvalidInput;
     if (curbReturnData_ != data) {
         assertWriteEnabled();
         curbReturnData_ = std::move(data);

@@ -47,12 +47,13 @@ public:
     uint64_t fingerprint(double from, double to) const { return curve().fingerprint(from, to); }
 
     /// Takes the elevations of the surface along its alignment, and does so again whenever one of the two changes.
-    /// False and unchanged: the surface has none there, or it is that of a road which is built along this profile.
+    /// False and unchanged: the surface has none there, it is that of a road which is built along this profile, or the
+    /// profile follows others.
     bool sampleSurface(CxDbObjectId surface);
     /// How the profile follows a road as that of an edge, see offset_profile.h; unset while it is none.
     const std::optional<OffsetProfileData>& offsetData() const;
     /// Takes its elevations from the road's profile, and follows it from now on. eInvalidInput and unchanged: the two
-    /// share no stretch.
+    /// share no stretch, or this one follows a surface.
     Crvx::ErrorStatus setOffsetData(OffsetProfileData data);
     /// How the profile joins two edges as that of a curb return, see curb_return_profile.h; unset while it is none.
     const std::optional<CurbReturnProfileData>& curbReturnData() const;

@@ -94,6 +94,14 @@ TEST(Profile, FollowsTheGround) {
     EXPECT_FALSE(elevationAt(1010)) << "before the ground begins";
     EXPECT_EQ(open<RvcDbVAlignment>(id, Access::write)->setPoints({{1000, 7}, {1200, 7}}), Crvx::eInvalidInput);
 
+    // A profile follows the ground or a road, not both.
+    const CxDbObjectId level = addProfile(drawing, road, {{1000, 7}, {1200, 7}}), edge = addProfile(drawing, road, {});
+    const OffsetProfileData beside{.parent = level, .range = {0, 0, true, true}};
+    EXPECT_EQ(open<RvcDbVAlignment>(id, Access::write)->setOffsetData(beside), Crvx::eInvalidInput);
+    EXPECT_FALSE(open<RvcDbVAlignment>(id, Access::read)->offsetData());
+    EXPECT_EQ(open<RvcDbVAlignment>(edge, Access::write)->setOffsetData(beside), Crvx::eOk);
+    EXPECT_FALSE(open<RvcDbVAlignment>(edge, Access::write)->sampleSurface(ground));
+
     raise(20);
     EXPECT_NEAR(*elevationAt(1045), 10, 1e-6);
     open<RvcDbAlignment>(road, Access::write)->setPath({{0, 40}, 0, 0, {{200}}});
