@@ -2,7 +2,6 @@
 
 #include "platform/attributes/attribute_definitions.h"
 #include "platform/common/text.h"
-#include "platform/host/db/audit.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/tables.h"

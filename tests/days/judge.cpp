@@ -1,5 +1,6 @@
 #include "tests/days/judge.h"
 
+#include "platform/host/db/audit.h"
 #include "platform/host/db/database.h"
 #include "platform/settings/name_templates.h"
 #include "roadway/corridor/model/corridor.h"
@@ -82,6 +83,8 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
     if (old != outOfDate(*copy))
         return "Saved and opened " + namesOf(outOfDate(*copy), *copy) + " are out of date, in place of " +
                namesOf(old, drawing) + ".\n";
+
+    if (CxDbAuditInfo audit; auditDrawing(*copy, audit)) return "The audit finds errors.\n";
 
     now.rebuilt = afterForcedRebuild(drawing, *copy);
     if (const std::string wrong = differences(now.rebuilt, now.now, isUpToDate); !wrong.empty())

@@ -14,6 +14,7 @@ class Judge {
 public:
     /// Says what is wrong; "" when all is well:
     /// - Saved and opened the drawing is the same.
+    /// - An audit finds no errors in it.
     /// - Where corridors say that they are up to date, a forced rebuild of everything gives the same.
     /// - Back at an earlier moment it is the drawing that it was.
     /// - Whatever looks otherwise than before is drawn anew.
