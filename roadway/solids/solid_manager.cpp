@@ -234,7 +234,8 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
         solids.push_back(std::move(solid.record));
     }
     for (RvcCorridorSolidRecord& record : old) {
-        if (!record.isRemoved()) record.isMade = isSelected && !isMadeNoMore(record, generated, corridor);
+        if (!record.isRemoved())
+            record.isMade = isSelected && record.solidId.isAlive() && !isMadeNoMore(record, generated, corridor);
         record.resolveIndices(corridor);
         solids.push_back(std::move(record));
     }

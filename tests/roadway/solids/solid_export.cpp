@@ -83,9 +83,9 @@ struct SolidExport : RebuildTest {
         rebuildWith(0.5, true);
         return keptVolume();
     }
-    void exportAndKeep() {
+    void exportAndKeep(const SolidFilter& filter = {}) {
         RvcCorridorSolidExportRequest request(id);
-        request.selectAll();
+        request.selectAll(filter);
         keep(request);
     }
 };
@@ -232,6 +232,25 @@ TEST_F(SolidExport, SolidsOfAnUndoneExportAreNotTakenForErasedOnes) {
         corridor->rebuildAll(false);
         corridor.close();
     }
+    EXPECT_EQ(kept().size(), count);
+}
+
+TEST_F(SolidExport, SolidsOutliveAnUndoneExportOfOtherRegionsWhileTheirOwnIsHidden) {
+    exportAndKeep({.span = StationSpan{0, 20}});
+    const size_t count = kept().size();
+    const auto show = [&](bool isShown) {
+        corridor = open<RvcDbCorridor>(id, Access::write);
+        corridor->setRegionVisible(0, 0, isShown);
+        corridor->rebuildAll(false);
+        corridor.close();
+    };
+    show(false);
+    {
+        const CommandScope command(drawing, "EXPORT");
+        exportAndKeep({.span = StationSpan{20, 40}});
+    }
+    drawing.undo().undo();
+    show(true);
     EXPECT_EQ(kept().size(), count);
 }
 
