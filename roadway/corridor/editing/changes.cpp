@@ -169,7 +169,6 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case baselineEnabled:
     case baselineSource:
     case baselineProfile:
-    case addedStations:
     case baselineName:
     case baselineGuid:
         baseline->fileSettings(file, kind);
@@ -257,6 +256,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         outdated.isResultBack = true;
         break;
 
+    case addedStations:
     case baselineBuildState:
         filePlaces(file, at.baseline); // results stay, and go with their line
         fileEntries(file, *baseline, at.regions);

@@ -5,6 +5,9 @@
 #include "platform/geometry/fuzzy.h"
 #include "roadway/transitions/transition.h"
 
+#include <boost/container/flat_map.hpp>
+#include <boost/container/flat_set.hpp>
+
 #include <algorithm>
 #include <iterator>
 
@@ -50,10 +53,10 @@ void RvcHAStationRefCollection::setStations(const std::vector<AddedStation>& sta
 
 void RvcHAStationRefCollection::merge(const std::vector<AddedStation>& stations, CxDbObjectId alignment,
                                       const Stretch& stretch) {
-    std::multimap<double, size_t> known; // places of the stretch
+    boost::container::flat_multimap<double, size_t> known; // places of the stretch
     for (size_t i = 0; i < places_.size(); ++i)
         if (const double station = places_[i].reference->station(); stretch(station)) known.emplace(station, i);
-    std::set<double> wanted;
+    boost::container::flat_set<double> wanted;
     for (const AddedStation& each : stations) {
         wanted.insert(each.station);
         if (const auto there = findStation(known, each.station); there != known.end()) {

@@ -151,17 +151,20 @@ class RecordedBaselines {
 public:
     /// Whether the step has all that this record would say. The epoch is that of `undoEpoch`.
     bool have(uint64_t epoch, ChangeCode code, const ChangeKeys& at) const {
-        return epoch != 0 && epoch == epoch_ && code == ChangeCode::baselineBuildState &&
-               baselines_.contains(at.baseline);
+        return epoch != 0 && epoch == epoch_ && isBaseline(code) && baselines_.contains(at.baseline);
     }
     void add(uint64_t epoch, ChangeCode code, const ChangeKeys& at) {
-        const bool isBaseline = code == ChangeCode::baselineBuildState;
-        if (epoch != epoch_ || !isBaseline) baselines_.clear();
+        if (epoch != epoch_ || !isBaseline(code)) baselines_.clear();
         epoch_ = epoch;
-        if (isBaseline && at.regions.empty()) baselines_.insert(at.baseline);
+        if (isBaseline(code) && at.regions.empty()) baselines_.insert(at.baseline);
     }
 
 private:
+    /// Whether a change saves all that users entered along its baseline.
+    static bool isBaseline(ChangeCode code) {
+        return code == ChangeCode::baselineBuildState || code == ChangeCode::addedStations;
+    }
+
     uint64_t epoch_ = 0;
     std::set<uint32_t> baselines_;
 };
