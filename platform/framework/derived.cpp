@@ -58,7 +58,8 @@ void takeUndone() {
     for (size_t next = 0; next < reached.size(); ++next) {
         const CxDbObjectId id = reached[next];
         followLater(id);
-        if (auto* entity = dynamic_cast<CxDbEntity*>(objectBehind(id))) entity->recordGraphicsModified();
+        if (const auto entity = open<CxDbEntity>(id, Access::read, {.acceptErased = true}))
+            entity->recordGraphicsModified();
         for (const CxDbObjectId dependent : dependentsOf(id))
             if (known.insert(dependent).second) reached.push_back(dependent);
     }

@@ -271,10 +271,7 @@ CxDbObjectId RvcDbSampleLine::sectionViewAt(const CxGePoint2d& point) const {
     return {};
 }
 
-void RvcDbSampleLine::redrawViews() const {
-    for (const CxDbObjectId id : sectionViews())
-        if (const auto view = open<RvcDbSectionView>(id, Access::read)) view->redraw();
-}
+void RvcDbSampleLine::redrawViews() const { cxdbQueueForRegen(sectionViews()); }
 
 CurvePath RvcDbSampleLine::geometry() const { return planLine()->geometry(); }
 

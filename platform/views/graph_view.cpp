@@ -36,20 +36,21 @@ Crvx::ErrorStatus GraphView::subTransformBy(const CxGeMatrix3d& transform) {
     return Crvx::eOk;
 }
 
-void GraphView::redraw() {
-    recordGraphicsModified();
+void GraphView::recordGraphicsModified(bool modified) {
+    LandEntity::recordGraphicsModified(modified);
+    if (!modified) return;
     cxdbQueueForRegen(content());
     cxdbQueueForRegen(dependentsOf(objectId()));
 }
 
 Crvx::ErrorStatus GraphView::subClose() {
-    if (isModified()) redraw();
+    if (isModified()) recordGraphicsModified();
     return LandEntity::subClose();
 }
 
 Crvx::ErrorStatus GraphView::subErase(bool erasing) {
     const auto status = LandEntity::subErase(erasing);
-    if (status == Crvx::eOk) redraw();
+    if (status == Crvx::eOk) recordGraphicsModified();
     return status;
 }
 

@@ -24,13 +24,14 @@ public:
     /// view sees only a point of the line.
     virtual void drawLine(TesStreamCxGi& out, const CurvePath& line, CxDbObjectId markerStyle) const = 0;
 
-    /// Has the view drawn anew with its content and its labels: what changes of one may change how the others look.
-    void redraw();
+    /// Marks the view to be drawn again together with its content and its labels: what changes of one may change how
+    /// the others look, and without their view sections are not seen at all.
+    void recordGraphicsModified(bool modified = true) override;
 
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     bool livesWith(CxDbObjectId id) const override { return id == subject_; }
-    void followSources() override { redraw(); }
+    void followSources() override { recordGraphicsModified(); }
     Crvx::ErrorStatus subClose() override;
     Crvx::ErrorStatus subErase(bool erasing) override;
     void collectReferences(ReferenceCollector& references) const override;

@@ -88,7 +88,7 @@ public:
     void setVisible(bool visible);
 
     /// Marks the entity to be drawn again; that stays until then and is no change of data.
-    void recordGraphicsModified(bool modified = true) { graphicsModified_ = modified; }
+    virtual void recordGraphicsModified(bool modified = true) { graphicsModified_ = modified; }
     bool isGraphicsModified() const { return graphicsModified_; }
 
     /// The extents of the entity; none: nothing in it has a size.

@@ -134,7 +134,12 @@ TEST_F(ViewTest, HasItsSectionsDrawnAnewWithIt) {
         const CxDbObjectId style = open<RvcDbSectionView>(id, Access::read)->styleId();
         setValue(*open<RvcDbStyle>(style, Access::write), attr::verticalFactor, 2.0);
     }));
-    EXPECT_TRUE(isDrawnAnewAfter([&] { open<RvcDbSectionView>(id, Access::write)->erase(); }));
+    EXPECT_TRUE(isDrawnAnewAfter([&] {
+        const CommandScope command(drawing, "ERASE");
+        open<RvcDbSectionView>(id, Access::write)->erase();
+    }));
+    EXPECT_TRUE(isDrawnAnewAfter([&] { drawing.undo().undo(); }));
+    EXPECT_TRUE(isDrawnAnewAfter([&] { drawing.undo().redo(); }));
 }
 
 TEST_F(ViewTest, IsDrawnAnewWhenItsStationReadsOtherwise) {
