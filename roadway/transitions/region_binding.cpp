@@ -96,8 +96,8 @@ std::optional<RegionBindings> RvcCorridorTransitionEvaluator::extended(const Sub
     std::erase_if(closed, [&](uint32_t region) { return bound.contains(region); });
 
     RegionBindings kept;
-    std::ranges::copy_if(bindings, std::inserter(kept, kept.end()),
-                         [&](const auto& binding) { return resting_.contains(binding.first); });
+    for (const auto& [region, subassembly] : bindings)
+        if (resting_.contains(region)) kept.emplace(region, subassembly);
     const bool isBoundElsewhere = std::ranges::any_of(kept, [](auto& binding) { return !binding.second.isNull(); });
     if (bound.empty() && isBoundElsewhere) return {};
 

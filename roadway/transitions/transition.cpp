@@ -3,6 +3,7 @@
 #include "platform/common/text.h"
 #include "platform/common/text_reading.h"
 #include "platform/geometry/fuzzy.h"
+#include "platform/host/db/field_list.h"
 
 using namespace RvcGeUtils;
 
@@ -39,6 +40,65 @@ bool RvcCorridorTransitionValue::isEqualTo(const RvcCorridorTransitionValue& oth
     if (type() != other.type()) return false;
     return type() == ParamType::integer ? value_ == other.value_
                                         : fuzzyEqual(asDouble(), other.asDouble(), pointTolerance());
+}
+
+void RvcCorridorTransitionValue::fields(FieldList& file) {
+    bool isWhole = type() == ParamType::integer;
+    file.value(isWhole);
+    double value = asDouble();
+    file.value(value);
+    if (file.reading()) *this = isWhole ? RvcCorridorTransitionValue(static_cast<int32_t>(value)) : value;
+}
+
+bool RegionBindings::replace(const Guid& region, CxDbObjectId old, CxDbObjectId now) {
+    const auto isOld = [&](const auto& binding) { return binding.second == old; };
+    if (const auto [first, last] = equal_range(region); std::none_of(first, last, isOld)) return false;
+    const auto [first, last] = map_.write().equal_range(region);
+    for (auto binding = first; binding != last; ++binding)
+        if (isOld(*binding)) binding->second = now;
+    return true;
+}
+
+void RegionBindings::renameRegion(const Guid& old, const Guid& now) {
+    if (!contains(old)) return;
+    Map& map = map_.write();
+    while (auto binding = map.extract(old)) {
+        binding.key() = now;
+        map.insert(std::move(binding));
+    }
+}
+
+void RegionBindings::fields(FieldList& file) {
+    Map map = *map_;
+    file.map(map, [&](Guid& region, CxDbObjectId& subassembly) {
+        file.value(region);
+        file.softPointer(subassembly);
+    });
+    if (map != *map_) map_ = std::move(map);
+}
+
+void RvcCorridorTransition::fields(FieldList& file) {
+    file.value(id);
+    file.value(saByRegion);
+    file.value(param);
+    for (std::optional<double>* station : {&startStation, &endStation})
+        file.optional(*station);
+    for (std::optional<RvcCorridorTransitionValue>* value : {&startValue, &endValue})
+        file.optional(*value);
+    file.valueAs<int32_t>(transitionType);
+    file.valueAs<int32_t>(saSide);
+}
+
+void RvcCorridorTransitionGroup::fields(FieldList& file) {
+    file.value(id);
+    file.value(saByRegion);
+    file.value(name);
+    file.value(comment);
+    file.value(stationLock);
+    file.value(baseline);
+    file.value(saName);
+    file.valueAs<int32_t>(nameType);
+    file.list(transitions);
 }
 
 bool RvcCorridorTransition::hasMissingFields() const {

@@ -7,16 +7,20 @@
 // All of these are plain values. Stations are those of the baseline.
 #pragma once
 
+#include "platform/common/copy_on_write.h"
 #include "platform/common/guid.h"
 #include "platform/subassemblycode/parameters.h"
 #include "roadway/common/station_range.h"
 
+#include <initializer_list>
 #include <map>
 #include <optional>
 #include <span>
 #include <string>
 #include <variant>
 #include <vector>
+
+class FieldList;
 
 /// The curve along which a value changes. Drawings and exchange files have these numbers.
 enum class RvcTransitionType : int32_t {
@@ -50,13 +54,45 @@ public:
     }
     /// Compares real numbers within the point tolerance. Values of different types are never equal.
     bool isEqualTo(const RvcCorridorTransitionValue& other) const;
+    void fields(FieldList& file);
 
 private:
     std::variant<int32_t, double> value_;
 };
 
-/// The subassemblies that are driven in each region, by its GUID; null where none is to be driven.
-using RegionBindings = std::multimap<Guid, CxDbObjectId>;
+/// The subassemblies that are driven in each region, by its GUID; null where none is to be driven. Copies share them
+/// until one is changed: a road may have thousands of regions, and each edit of its transitions copies these.
+class RegionBindings {
+public:
+    using Map = std::multimap<Guid, CxDbObjectId>;
+    using value_type = Map::value_type;
+    using const_iterator = Map::const_iterator;
+    using iterator = const_iterator;
+
+    RegionBindings() = default;
+    RegionBindings(std::initializer_list<value_type> bindings) : map_(Map(bindings)) {}
+
+    const_iterator begin() const { return map_->begin(); }
+    const_iterator end() const { return map_->end(); }
+    size_t size() const { return map_->size(); }
+    bool empty() const { return map_->empty(); }
+    bool contains(const Guid& region) const { return map_->contains(region); }
+    const_iterator find(const Guid& region) const { return map_->find(region); }
+    auto equal_range(const Guid& region) const { return map_->equal_range(region); }
+
+    void emplace(const Guid& region, CxDbObjectId subassembly) { map_.write().emplace(region, subassembly); }
+    void clear() { map_.reset(); }
+    /// Drives another subassembly in a region. False and unchanged: the old one is not driven there.
+    bool replace(const Guid& region, CxDbObjectId old, CxDbObjectId now);
+    /// Keeps the bindings of a region that has another GUID now.
+    void renameRegion(const Guid& old, const Guid& now);
+
+    bool operator==(const RegionBindings&) const = default;
+    void fields(FieldList& file);
+
+private:
+    CopyOnWrite<Map> map_;
+};
 
 struct RvcCorridorTransition {
     Guid id = Guid::create();
@@ -83,6 +119,8 @@ struct RvcCorridorTransition {
     /// Compares two transitions: stations and real values within the point tolerance.
     bool isEqualTo(const RvcCorridorTransition& other, bool withBindings) const;
     bool operator==(const RvcCorridorTransition& other) const { return isEqualTo(other, true); }
+    /// Files all of it, for copies of its corridor. Drawings have transitions as text, see transition_json.h.
+    void fields(FieldList& file);
 
     // ---- What only other modules call
     /// The stretches of this transition that others cover, joined and in order.
@@ -114,6 +152,7 @@ struct RvcCorridorTransitionGroup {
     void shiftStations(double distance);
     bool isEqualTo(const RvcCorridorTransitionGroup& other, bool withBindings) const;
     bool operator==(const RvcCorridorTransitionGroup& other) const { return isEqualTo(other, true); }
+    void fields(FieldList& file);
 
     // ---- What only other modules call
     /// Gives one of the transitions another start or end. Under the station lock all stations move as far as this one.

@@ -17,6 +17,7 @@
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
+#include "roadway/transitions/transition_json.h"
 
 #include <algorithm>
 
@@ -148,6 +149,17 @@ bool setStatic(RvcDbCorridor& corridor, const RvcAttribute& value) {
     return true;
 }
 
+bool setTransitions(RvcDbCorridor& corridor, const RvcAttribute& value) {
+    RvcCorridorTransitionDataCodecJson codec(corridor.database());
+    codec.decode(*value.get<std::string>());
+    for (const CorridorBaseline& baseline : corridor.imp().baselines) {
+        RvcCorridorTransitionGroupVector groups = codec.groups;
+        std::erase_if(groups, [&](const auto& group) { return group.baseline != baseline.guid; });
+        corridor.setTransitionGroups(baseline.guid, std::move(groups));
+    }
+    return true;
+}
+
 // ---- The table
 
 struct Row {
@@ -175,6 +187,13 @@ const Row rows[] = {
      setCodeSet},
     {attr::codeSetStyleName, [](const Request& ask) -> Value { return nameOf(ask.model.codeSetStyleId); },
      setCodeSetByName},
+
+    {attr::transitionGroups,
+     [](const Request& ask) {
+         std::string text = ask.model.transitionText();
+         return text.empty() ? Value() : Value(std::move(text));
+     },
+     setTransitions},
 
     // Fields of names
     {attr::firstBaselineName,

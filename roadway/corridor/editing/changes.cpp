@@ -4,7 +4,6 @@
 
 #include "platform/common/usage.h"
 #include "platform/host/db/undo_epoch.h"
-#include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/roadwaystate/roadway_state.h"
@@ -29,7 +28,8 @@ ChangeCode reversed(ChangeCode code) {
 uint32_t kindOf(ChangeCode code) {
     using enum ChangeCode;
     switch (code) {
-    case rebuildAutomatic: return Change::settings;
+    case rebuildAutomatic:
+    case transitions: return Change::settings;
     case wholeObject:
     case graphics: return Change::state;
     default: return Change::geometry;
@@ -79,11 +79,7 @@ void RvcDbCorridor::recordChange(ChangeCode code, const ChangeKeys& at) {
 }
 
 Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
-    if (addressee != desc<RvcDbCorridor>()) {
-        const Crvx::ErrorStatus status = RvcDbBridgeImpl::applyPartialUndo(file, addressee);
-        if (addressee == desc<RvcDbEntity>()) imp().loadTransitionGroups();
-        return status;
-    }
+    if (addressee != desc<RvcDbCorridor>()) return RvcDbBridgeImpl::applyPartialUndo(file, addressee);
     ChangeCode code{};
     ChangeKeys at;
     file.valueAs<uint32_t>(code);
@@ -263,6 +259,8 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         outdated.baseline = baseline;
         break;
 
+    case transitions: file.map(transitionGroups_); break;
+
     case wholeObject:
     case graphics: break;
     }
@@ -306,14 +304,7 @@ void RvcImpCorridor::fileEntries(FieldList& file, CorridorBaseline& baseline, co
     for (CorridorRegion* region : baseline.chosenRegions(regions))
         region->fileEntries(file);
     file.map(featureLineCodes);
-
-    const RvcAttribute* stored = attributes().find(attr::transitionGroups);
-    const std::string now = stored ? stored->get<std::string>().value_or("") : "";
-    std::string then = now;
-    file.value(then);
-    if (then == now) return;
-    setAttributeValue(then.empty() ? RvcAttribute(attr::transitionGroups) : RvcAttribute(attr::transitionGroups, then));
-    loadTransitionGroups();
+    file.map(transitionGroups_);
 }
 
 void RvcImpCorridor::fileStationReferences(FieldList& file) {

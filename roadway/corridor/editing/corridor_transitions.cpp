@@ -15,15 +15,15 @@
 const RvcCorridorTransitionGroupVector& RvcImpCorridor::transitionGroupsForBaseline(const Guid& baseline) const {
     static const RvcCorridorTransitionGroupVector none;
     const auto found = transitionGroups_.find(baseline);
-    return found == transitionGroups_.end() ? none : found->second;
+    return found == transitionGroups_.end() ? none : *found->second;
 }
 
 bool RvcImpCorridor::setTransitionGroupsForBaseline(const Guid& baseline, RvcCorridorTransitionGroupVector groups) {
     if (!baselineIndexFromGuid(baseline)) return false;
     std::erase_if(groups, [&](const RvcCorridorTransitionGroup& group) { return group.baseline != baseline; });
     normalizeTransitionGroups(groups); // as they will be read from the text
+    record(ChangeCode::transitions, {});
     transitionGroups_[baseline] = std::move(groups);
-    saveTransitionGroups();
     return true;
 }
 
@@ -99,7 +99,7 @@ void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t baseline) {
     std::set<Guid> driven;
     for (size_t i = 0; i < groups.size(); ++i) {
         auto now = evaluator.reboundRegions(groups[i]);
-        if (!now) continue;
+        if (!now || *now == groups[i].saByRegion) continue;
         addMissing(groups[i].saByRegion, *now, driven);
         addMissing(*now, groups[i].saByRegion, driven);
         rebound[i] = std::move(*now);
@@ -118,65 +118,41 @@ void RvcImpCorridor::renamePlace(const Guid& old, const Guid& now) {
     const CxDbObjectId corridor = entity() ? entity()->objectId() : CxDbObjectId();
     tellPlaceKeepers(corridor, [&](CorridorPlaceKeeper& keeper) { keeper.renamePlace(corridor, old, now); });
     if (transitionGroups_.empty()) return;
-    const auto rename = [&](RegionBindings& bindings) {
-        while (auto binding = bindings.extract(old)) {
-            binding.key() = now;
-            bindings.insert(std::move(binding));
-        }
-    };
+    record(ChangeCode::transitions, {});
     for (auto& [baseline, groups] : std::exchange(transitionGroups_, {}))
-        for (RvcCorridorTransitionGroup& group : groups) {
+        for (RvcCorridorTransitionGroup group : *groups) {
             if (group.baseline == old) group.baseline = now;
-            rename(group.saByRegion);
+            group.saByRegion.renameRegion(old, now);
             for (RvcCorridorTransition& transition : group.transitions)
-                rename(transition.saByRegion);
-            transitionGroups_[group.baseline].push_back(std::move(group));
+                transition.saByRegion.renameRegion(old, now);
+            transitionGroups_[group.baseline].write().push_back(std::move(group));
         }
-    saveTransitionGroups();
 }
 
-void RvcImpCorridor::saveTransitionGroups() {
+std::string RvcImpCorridor::transitionText() const {
     RvcCorridorTransitionDataCodecJson codec(database());
     codec.groups = allTransitionGroups();
-    setAttributeValue(RvcAttribute(attr::transitionGroups, codec.encode(false)));
+    return codec.groups.empty() ? "" : codec.encode(false);
 }
 
-static std::map<Guid, RvcCorridorTransitionGroupVector> readTransitionGroups(const RvcAttribute* text,
-                                                                             const CxDbDatabase* drawing) {
-    RvcCorridorTransitionDataCodecJson codec(drawing);
-    if (text) codec.decode(text->get<std::string>().value_or(""));
-    std::map<Guid, RvcCorridorTransitionGroupVector> groups;
-    for (RvcCorridorTransitionGroup& group : codec.groups)
-        groups[group.baseline].push_back(std::move(group));
-    return groups;
-}
-
-void RvcImpCorridor::loadTransitionGroups() {
-    transitionGroups_ = readTransitionGroups(attributes().find(attr::transitionGroups), database());
-}
-
-/// Files the transitions. A drawing has the text alone, in which subassemblies are handles of that drawing. So whoever
-/// copies or translates the corridor takes their ids beside it; when these have changed the text is written anew.
+/// Files the transitions: here for all but drawings, which have their text among the attributes. One that cannot be
+/// read stays there.
 void RvcImpCorridor::fileTransitionGroups(FieldList& file) {
-    const bool isInText = file.kind() == FilerKind::file;
-    if (file.reading()) {
-        transitionGroups_ =
-            readTransitionGroups(attributes().find(attr::transitionGroups), isInText ? database() : nullptr);
-        if (isInText) std::ranges::for_each(baselines, [&](CorridorBaseline& each) { markDrivenParams(each); });
-    }
-    if (isInText) return;
-    bool translated = false;
-    for (const CorridorBaseline& baseline : baselines) {
-        const auto found = transitionGroups_.find(baseline.guid);
-        if (found == transitionGroups_.end()) continue;
-        for (RvcCorridorTransitionGroup& group : found->second)
-            for (auto& [region, subassembly] : group.saByRegion) {
-                const CxDbObjectId old = subassembly;
-                file.softPointer(subassembly);
-                translated |= subassembly != old;
-            }
-    }
-    if (translated && file.kind() == FilerKind::idTranslation) saveTransitionGroups();
+    if (file.kind() == FilerKind::undo) return file.map(transitionGroups_);
+    if (file.kind() != FilerKind::file)
+        return file.map(transitionGroups_, [&](Guid& baseline, CopyOnWrite<RvcCorridorTransitionGroupVector>& groups) {
+            file.value(baseline);
+            file.list(groups.write());
+        });
+    if (!file.reading()) return;
+    RvcCorridorTransitionDataCodecJson codec(database());
+    if (const RvcAttribute* text = attributes().find(attr::transitionGroups))
+        codec.decode(text->get<std::string>().value_or(""));
+    transitionGroups_.clear();
+    for (RvcCorridorTransitionGroup& group : codec.groups)
+        transitionGroups_[group.baseline].write().push_back(std::move(group));
+    if (!transitionGroups_.empty()) noteAttribute(RvcAttribute(attr::transitionGroups));
+    std::ranges::for_each(baselines, [&](CorridorBaseline& each) { markDrivenParams(each); });
 }
 
 const RvcCorridorTransitionGroupVector& RvcDbCorridor::getTransitionGroups(const Guid& baseline) const {
@@ -193,9 +169,10 @@ void RvcDbCorridor::updateTransitionGroups(uint32_t index, uint32_t from, uint32
                target = getRegionGuid(index, to);
     if (!baseline || !source || !target) return;
     const auto share = [&](RegionBindings& bindings) {
-        const auto [first, last] = bindings.equal_range(*source);
-        for (const auto& [region, subassembly] : RegionBindings(first, last))
-            bindings.emplace(*target, subassembly);
+        const RegionBindings old = bindings;
+        const auto [first, last] = old.equal_range(*source);
+        for (auto binding = first; binding != last; ++binding)
+            bindings.emplace(*target, binding->second);
     };
     RvcCorridorTransitionGroupVector groups = getTransitionGroups(*baseline);
     for (RvcCorridorTransitionGroup& group : groups) {

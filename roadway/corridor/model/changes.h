@@ -35,6 +35,7 @@ enum class ChangeCode : uint32_t {
     stationsFollowedAlignment = 113,
     baselineBuildState = 114,
     baselineGuid = 115,
+    transitions = 121, // of all baselines
     // Regions
     regionShown = 10,
     regionAdded = 13,
@@ -154,6 +155,7 @@ public:
         return epoch != 0 && epoch == epoch_ && isBaseline(code) && baselines_.contains(at.baseline);
     }
     void add(uint64_t epoch, ChangeCode code, const ChangeKeys& at) {
+        if (code == ChangeCode::transitions) return; // which the record of a baseline has too
         if (epoch != epoch_ || !isBaseline(code)) baselines_.clear();
         epoch_ = epoch;
         if (isBaseline(code) && at.regions.empty()) baselines_.insert(at.baseline);

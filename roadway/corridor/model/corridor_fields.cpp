@@ -3,6 +3,7 @@
 #include "platform/host/db/database.h"
 #include "platform/styles/style.h"
 #include "roadway/common/json_text.h"
+#include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/styles/code_set_style_data.h"
@@ -31,8 +32,12 @@ void RvcImpCorridor::fields(FieldList& file) {
         noteRegionCurveSettings();
         noteTargetLayers();
     }
-    if (file.writing() && file.kind() == FilerKind::file) noteBaselineStationFingerprints();
+    const bool isFileWritten = file.writing() && file.kind() == FilerKind::file;
+    const std::string transitions = isFileWritten ? transitionText() : "";
+    if (isFileWritten) noteBaselineStationFingerprints();
+    if (!transitions.empty()) noteAttribute({attr::transitionGroups, transitions});
     RvcImpEnt::fields(file);
+    if (!transitions.empty()) noteAttribute(RvcAttribute(attr::transitionGroups));
     const uint16_t version = file.version();
     const bool partial = isAttributeOptionSet();
     fileOptions(file);

@@ -97,10 +97,15 @@ void RvcImpCorridor::moveStations(uint32_t index, CxDbObjectId along, const Stat
 
 /// Moves what undo brings back by itself: transitions, and what others keep.
 void RvcImpCorridor::moveStationsElsewhere(const Guid& baseline, const StationMove& move) {
-    if (const auto groups = transitionGroups_.find(baseline); groups != transitionGroups_.end())
-        for (RvcCorridorTransitionGroup& group : groups->second)
-            for (RvcCorridorTransition& transition : group.transitions)
-                transition.moveStations(move);
+    RvcCorridorTransitionGroupVector groups = transitionGroupsForBaseline(baseline);
+    bool areMoved = false;
+    for (RvcCorridorTransitionGroup& group : groups)
+        for (RvcCorridorTransition& transition : group.transitions) {
+            const auto old = std::pair(transition.startStation, transition.endStation);
+            transition.moveStations(move);
+            areMoved |= move.isReversed || old != std::pair(transition.startStation, transition.endStation);
+        }
+    if (areMoved) setTransitionGroupsForBaseline(baseline, std::move(groups));
     const CxDbObjectId corridor = entity() ? entity()->objectId() : CxDbObjectId();
     tellPlaceKeepers(corridor, [&](CorridorPlaceKeeper& keeper) { keeper.moveStations(corridor, baseline, move); });
 }
@@ -116,7 +121,6 @@ void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const Alignm
             if (isElsewhereToo) moveStationsElsewhere(baseline.guid, move);
         };
         places.follow(line, moveAll, undone);
-        if (isElsewhereToo && transitionGroups_.contains(baseline.guid)) saveTransitionGroups();
     } else
         places.countAlong(line);
     if (along == baseline.alignmentId)

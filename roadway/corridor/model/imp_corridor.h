@@ -352,8 +352,8 @@ public:
     void addAlignmentStationRecord(GivenCorner record);
     void clearAlignmentStationRecords();
 
-    // ---- Transitions by the GUID of their baseline, see editing/corridor_transitions.cpp. Drawings keep them as
-    // the text of an attribute
+    // ---- Transitions by the GUID of their baseline, see editing/corridor_transitions.cpp. Drawings, and whoever asks
+    // for it, have them as the text of an attribute
     /// The transitions of a baseline; empty when it has none.
     const RvcCorridorTransitionGroupVector& transitionGroupsForBaseline(const Guid& baseline) const;
     /// Replaces the transitions of a baseline, without groups of others. False: there is no such baseline.
@@ -367,8 +367,8 @@ public:
     void refreshBaselineTransitionGroups(uint32_t baseline);
     /// Keeps the transitions of a baseline or a region that has another GUID now, and what others have there.
     void renamePlace(const Guid& old, const Guid& now);
-    /// Reads the transitions from the attribute that drawings keep.
-    void loadTransitionGroups();
+    /// The text of all transitions; "" without any.
+    std::string transitionText() const;
     /// Marks the parameters in the results of a baseline that its transitions drive: drawings do not tell them from
     /// those that users have overruled.
     void markDrivenParams(CorridorBaseline& baseline) const;
@@ -503,11 +503,11 @@ private:
     void completeSlopePatterns();
     void fileStationRecords(FieldList& file);
     void fileTransitionGroups(FieldList& file);
-    void saveTransitionGroups();
     void fileBaselines(FieldList& file, std::vector<CorridorBaseline>& list, bool partial);
     void repairGuids();
 
-    std::map<Guid, RvcCorridorTransitionGroupVector> transitionGroups_;
+    /// Undo keeps them as they were, and what it keeps is shared: change them in a copy, after `record`.
+    std::map<Guid, CopyOnWrite<RvcCorridorTransitionGroupVector>> transitionGroups_;
 
     struct ChangesTogether {
         std::set<uint32_t> recorded, changed; // baselines

@@ -73,13 +73,9 @@ void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
             corridor.record(ChangeCode::baselineBuildState, {.baseline = index});
     };
     const auto replaceIn = [&](RegionBindings& bindings, const Guid& region, CxDbObjectId old, CxDbObjectId now) {
-        const auto [first, last] = bindings.equal_range(region);
-        for (auto binding = first; binding != last; ++binding)
-            if (binding->second == old) {
-                recordOnce();
-                binding->second = now;
-                areTransitionsChanged = true;
-            }
+        if (!bindings.replace(region, old, now)) return;
+        recordOnce();
+        areTransitionsChanged = true;
     };
     for (const auto& [region, old, now] : replacements) {
         for (RvcCorridorTransitionGroup& group : groups) {

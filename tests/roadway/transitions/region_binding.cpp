@@ -1,5 +1,6 @@
 #include "roadway/transitions/region_binding.h"
 
+#include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline_transitions.h"
 #include "roadway/transitions/driven_subassemblies.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
@@ -62,7 +63,9 @@ TEST_F(RegionBinding, StaysOutOfRegionsThatWereLeftOut) {
     group.saByRegion.emplace(guid(1), CxDbObjectId());
     EXPECT_FALSE(evaluator.rebindGroup(group)) << "nothing goes on past such a region";
     corridor->setTransitionGroups(model.baselines[line].guid, {group});
-    model.loadTransitionGroups();
+    const std::string text = valueOf(*corridor, attr::transitionGroups, "");
+    corridor->setTransitionGroups(model.baselines[line].guid, {});
+    EXPECT_TRUE(setValue(*corridor, attr::transitionGroups, text));
     EXPECT_EQ(corridor->getTransitionGroups(model.baselines[line].guid)[0].saByRegion, group.saByRegion);
 }
 

@@ -212,6 +212,11 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
         }
         return true;
     });
+    isUndone([](auto& c) {
+        RvcCorridorTransitionGroup group;
+        group.baseline = *c.getBaselineGuid(0);
+        return c.setTransitionGroups(group.baseline, {group});
+    });
     isUndone([](auto& c) { return c.rebuild() == Crvx::eOk; }); // that waits: the corridor only becomes out of date
 
     // These change nothing that is filed
@@ -225,7 +230,7 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     const std::vector<int64_t> after = recordedChanges();
     const std::set<int> elsewhere{79, 96, 97}; // they run code: see the tests of rebuilds
     const std::set<int> noChanges{7, 9, 88, 90, 92, 94};
-    for (int code = 1; code <= 120; ++code)
+    for (int code = 1; code <= 121; ++code)
         EXPECT_NE(after[code] > before[code], noChanges.contains(code) || elsewhere.contains(code)) << code;
 }
 

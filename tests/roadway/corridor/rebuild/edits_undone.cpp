@@ -5,7 +5,6 @@
 #include "platform/profiles/feature_line_alignment.h"
 #include "platform/services/event_log.h"
 #include "platform/surfaces/surface_entity.h"
-#include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
@@ -172,8 +171,7 @@ struct EditedRoad : RebuildTest {
         }
         for (auto& [surface, masks] : model.surfaceMasks)
             note("masks of " + surface, [&](FieldList& file) { file.list(masks); });
-        const RvcAttribute* transitions = road->imp().attributes().find(attr::transitionGroups);
-        all["transitions"] = transitions ? transitions->get<std::string>().value_or("") : "";
+        all["transitions"] = model.transitionText();
         return all;
     }
     std::string differences(const Marked& wanted) {
