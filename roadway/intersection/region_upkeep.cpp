@@ -261,16 +261,18 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
             waiting.push_back(before);
             if (before.alignmentId.isAlive()) waiting.back().regions.clear();
         }
-    for (Baseline& baseline : layout.baselines) {
-        const uint32_t b = upkeep.provideBaseline(baseline);
-        for (const Region& region : baseline.regions)
-            upkeep.makeRoom(b, baseline, region);
-        for (Region& region : baseline.regions)
-            if (!upkeep.moveRegion(b, region))
-                upkeep.createRegion(b, baseline.isCurbReturn, region);
-            else if (isAssigned)
-                upkeep.setAssembly(b, baseline.isCurbReturn, region);
-    }
+    corridor.imp().changeTogether([&] {
+        for (Baseline& baseline : layout.baselines) {
+            const uint32_t b = upkeep.provideBaseline(baseline);
+            for (const Region& region : baseline.regions)
+                upkeep.makeRoom(b, baseline, region);
+            for (Region& region : baseline.regions)
+                if (!upkeep.moveRegion(b, region))
+                    upkeep.createRegion(b, baseline.isCurbReturn, region);
+                else if (isAssigned)
+                    upkeep.setAssembly(b, baseline.isCurbReturn, region);
+        }
+    });
     assertWriteEnabled();
     std::ranges::move(waiting, std::back_inserter(layout.baselines));
     imp().corridorRegions = std::move(layout);

@@ -74,13 +74,15 @@ std::set<std::string> RvcImpCorridor::getCodesUsed(ElementKind kind) const {
                              : kind == ElementKind::link ? codesOf<ElementKind::link>
                                                          : codesOf<ElementKind::shape>;
     std::set<std::string> codes;
-    const std::set<std::string>* last = &codes; // of the region before: many regions have the same
+    std::vector<const std::set<std::string>*> different; // many regions have the same codes
     for (const CorridorBaseline& baseline : baselines)
         for (const CorridorRegion& region : baseline.regions) {
             const auto [known, isNew] = region.findings().codes.try_emplace(kind);
             if (isNew) known->second = codesOfKind(region);
-            if (known->second != *last) codes.insert(known->second.begin(), known->second.end());
-            last = &known->second;
+            const auto isKnown = [&](const auto* others) { return *others == known->second; };
+            if (std::ranges::any_of(different, isKnown)) continue;
+            different.push_back(&known->second);
+            codes.insert(known->second.begin(), known->second.end());
         }
     return codes;
 }

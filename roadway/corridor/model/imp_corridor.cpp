@@ -104,7 +104,7 @@ void RvcImpCorridor::changeTogether(const std::function<void()>& work) {
     }
     for (const uint32_t baseline : changes.changed)
         markBaselineOutOfDate(baseline);
-    if (!changes.changed.empty() || changes.areRegionsChanged) structureChanged();
+    if (changes.areRegionsChanged) structureChanged();
 }
 
 void RvcImpCorridor::recordSettings(ChangeCode code, const ChangeKeys& at) {
@@ -115,8 +115,9 @@ void RvcImpCorridor::recordSettings(ChangeCode code, const ChangeKeys& at) {
 }
 
 void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
-    if (together_ && baseline) {
-        together_->changed.insert(*baseline);
+    if (together_) {
+        together_->areRegionsChanged = true;
+        if (baseline) together_->changed.insert(*baseline);
         return;
     }
     changed();
