@@ -25,7 +25,7 @@ constexpr size_t oftenness[]{rebuild, rebuild, rebuild, rebuild, undo,    undo, 
 enum class Way { outsideOfCommands, givenUp, withAnother, usual };
 Way wayOf(const Step& step) { return static_cast<Way>(std::min<uint32_t>(step.choices % 6, 3)); }
 
-std::string makeEdit(CxDbDatabase& drawing, const Step& step, Dice& dice) {
+std::string makeEdit(CxDbDatabase& drawing, const Step& step, Dice& dice, Judge& judge) {
     const auto make = [&](const Edit& edit) {
         std::string what;
         for (int tries = 0; tries < 4 && what.empty(); ++tries) // where it first looks there may be nothing to change
@@ -46,7 +46,9 @@ std::string makeEdit(CxDbDatabase& drawing, const Step& step, Dice& dice) {
             const Transaction givenUp(drawing);
             what = make(edit);
         }
-        while (drawing.undo().undoCount() > before) // the end of the command may have brought something up to date
+        // The end of the command may have brought something up to date.
+        if (drawing.undo().undoCount() > before) judge.forgetBeyond(before);
+        while (drawing.undo().undoCount() > before)
             drawing.undo().undo();
         return what.empty() ? what : what + " (given up)";
     }
@@ -130,7 +132,7 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
         std::string what;
         if (step.kind < edits) {
             if (wayOf(step) == Way::givenUp) back = drawing->undo().undoCount();
-            what = makeEdit(*drawing, step, dice);
+            what = makeEdit(*drawing, step, dice, judge);
         } else if (step.kind == edits + rebuild) {
             what = rebuildSome(*drawing, dice);
         } else if (step.kind == edits + undo) {

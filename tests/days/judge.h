@@ -22,6 +22,8 @@ public:
     std::string judge(CxDbDatabase& drawing, std::optional<size_t> back = {});
     /// Passes over a step. Each one is to be judged or passed over.
     void lookAway(CxDbDatabase& drawing);
+    /// Forgets what could be redone after a number of commands, once another command has taken its place.
+    void forgetBeyond(size_t commands) { past_.erase(past_.upper_bound(commands), past_.end()); }
     /// Forgets the past of a drawing that begins anew without undo.
     void forget() {
         past_.clear();
