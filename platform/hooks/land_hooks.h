@@ -161,7 +161,8 @@ struct LandHooks {
     // Surfaces that are made from a corridor
     Hook<bool(RvcDbSurfaceTin&, CxDbObjectId corridor, Guid surface)> copyCorridorSurface;
     /// Brings up to date with which revision somebody has made the surface. While the corridor waits for its rebuild
-    /// that stays, unless the surface has other codes or masks. False and unchanged: there is no such surface.
+    /// that stays, unless the surface has other codes or masks. After a rebuild that has failed it is that of the
+    /// results which are there. False and unchanged: there is no such surface.
     Hook<bool(CxDbObjectId corridor, Guid surface, CorridorSurfaceRevision& made)> updateCorridorSurfaceRevision;
 };
 LandHooks& landHooks();

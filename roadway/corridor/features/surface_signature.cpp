@@ -202,8 +202,10 @@ bool RvcImpCorridor::updateSurfaceRevision(const Guid& guid, CorridorSurfaceRevi
     auto& all = drawingData<KnownSurfaces>(*database());
     KnownSurfaces::Known& known = all.bySurface[key];
     const std::optional changes = entity()->isOpenForWrite() ? std::nullopt : std::optional(changesOfRoads());
-    if (!changes || known.changes != changes)
-        known = {changes, definitionOf(*this, surface), buildState() != BuildState::upToDate, {}};
+    if (!changes || known.changes != changes) {
+        const bool isWaiting = buildState() != BuildState::upToDate && !owningCorridor()->isLeftAsBuilt();
+        known = {changes, definitionOf(*this, surface), isWaiting, {}};
+    }
 
     const bool isSameSurface = made.definition == known.definition || made.definition == 0;
     if (known.isWaiting && made.results != 0 && isSameSurface) return true;

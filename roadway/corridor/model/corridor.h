@@ -212,6 +212,9 @@ public:
     bool isMarkedForRebuild() const { return request_ == Request::explicitly; }
     /// Takes back the request for a rebuild: the corridor stays out of date until something changes again.
     void declineRebuild();
+    /// Whether nothing has changed since the last rebuild, or since one was declined. When the corridor is out of date
+    /// nevertheless, another rebuild would fail again.
+    bool isLeftAsBuilt() const { return builtFor_ == imp().buildRevision(); }
     /// Builds what is out of date, or all, because somebody wants it. Intersections first lay out the regions that they
     /// manage, where they have put that off.
     Crvx::ErrorStatus rebuildAll(bool force);

@@ -101,7 +101,7 @@ void RvcDbCorridor::followSources() {
     imp().followInputs();
     if (!isOutOfDate())
         imp().updateFeatureLineCodeMap();
-    else if (imp().rebuildAutomatic && builtFor_ != imp().buildRevision()) // once, if it fails
+    else if (imp().rebuildAutomatic && !isLeftAsBuilt()) // once, if it fails
         build(false);
 }
 

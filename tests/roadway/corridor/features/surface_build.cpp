@@ -78,6 +78,17 @@ TEST_F(SurfaceBuild, WaitsWithItsCorridorForTheRebuildButTakesOtherCodesAtOnce) 
     EXPECT_NEAR(elevationAt(10, -2).value(), 30 - 0.04, 1e-9);
 }
 
+TEST_F(SurfaceBuild, ShowsWhatIsThereAfterARebuildThatFailsInSomeRegion) {
+    edit([](RvcDbCorridor& corridor) {
+        corridor.deleteRegion(0, 0);
+        corridor.insertRegionWithRange(0, {}, RvcRegionFrequency::ofDrawing(corridor.database()), {0, 20}, 0);
+    });
+    EXPECT_TRUE(elevationAt(10, -2)) << "it waits for the rebuild";
+    edit([](RvcDbCorridor& corridor) { EXPECT_NE(corridor.rebuildAll(true), Crvx::eOk); });
+    EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    EXPECT_FALSE(elevationAt(10, -2));
+}
+
 TEST_F(SurfaceBuild, EndsAtTheEdgeOfTheWorksInsideARingRoadToo) {
     constexpr double radius = 35, around = 2 * std::numbers::pi * radius;
     edit([&](RvcDbCorridor& corridor) {
