@@ -250,8 +250,9 @@ bool RvcDbSampleLine::regainSection(const RvcSampledObjectInfo& source) {
         if (!section || section->imp().source.objectId() != source.object.objectId() ||
             section->imp().surfaceKey != source.surfaceKey)
             return false;
+        if (!id.isErased()) return true;
         const WriteAccess write(*section);
-        return !id.isErased() || (write && section->erase(false) == Crvx::eOk);
+        return write && section->erase(false) == Crvx::eOk;
     });
 }
 

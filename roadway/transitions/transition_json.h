@@ -1,4 +1,4 @@
-// Transitions as JSON text: what a corridor keeps them in, and what people exchange.
+// Transitions as JSON text: what drawings keep them in, and what people exchange.
 //
 //     {"version": "1.0", "transition-groups": [{"id": "{...}", "name": "Bus bay", "transitions": [...], ...}]}
 //

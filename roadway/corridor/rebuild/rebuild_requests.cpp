@@ -64,8 +64,8 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildRegion(uint32_t index, uint32_t region, 
 Crvx::ErrorStatus RvcDbCorridor::rebuildRegions(std::span<const RvcImpCorridor::RegionPlace> regions, bool settle) {
     if (regions.empty()) return Crvx::eOk;
     return rebuilding([&](RvcImpCorridor& model, bool haveAssembliesChanged) {
-        return model.rebuildRegions(regions,
-                                    settle && !haveAssembliesChanged); // other regions are to be built too then
+        // When assemblies have changed, other regions are to be built too.
+        return model.rebuildRegions(regions, settle && !haveAssembliesChanged);
     });
 }
 
