@@ -5,6 +5,7 @@
 #include "platform/entities/anchor.h"
 #include "platform/framework/relations.h"
 #include "platform/settings/name_templates.h"
+#include "platform/styles/style.h"
 
 #include <algorithm>
 
@@ -83,6 +84,11 @@ bool RvcDbEntity::setAttribute(const RvcAttribute& attribute, const RvcAttribute
 
 void RvcDbEntity::listAttributeIds(std::vector<uint32_t>& ids) const {
     ids.insert(ids.end(), {attr::name, attr::description});
+}
+
+void RvcDbEntity::onRelated(const RelatedChange& change) {
+    RvcDbBridgeImpl::onRelated(change);
+    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
 }
 
 std::optional<AnchorPlacement> RvcDbEntity::getAnchorPlacement(const RvcFeatureAnchorDefinition&) const { return {}; }

@@ -81,6 +81,8 @@ public:
     /// Stores what no derived class took, except numbers outside the range of their definition.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    /// Has the entity drawn anew when a style that it depends on has changed.
+    void onRelated(const RelatedChange& change) override;
     CxDbDatabase* attributeDatabase() const override { return database(); }
 
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;

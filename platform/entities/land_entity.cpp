@@ -57,8 +57,3 @@ Crvx::ErrorStatus LandEntity::audit(CxDbAuditInfo& info) {
     if (styleClass()) checkStyle(audit, *this, imp().style, *styleClass());
     return audit.result();
 }
-
-void LandEntity::onRelated(const RelatedChange& change) {
-    RvcDbBridgeImpl::onRelated(change);
-    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
-}

@@ -57,9 +57,6 @@ public:
     /// hears of a change with an empty list, whatever else has changed, and compares fingerprints.
     void editGeometry();
 
-    /// Has the entity drawn anew when its style changes.
-    void onRelated(const RelatedChange& change) override;
-
     Crvx::ErrorStatus subClose() override;
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
 

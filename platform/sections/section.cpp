@@ -202,11 +202,6 @@ bool RvcDbSection::setAttribute(const RvcAttribute& attribute, const RvcAttribut
     return true;
 }
 
-void RvcDbSection::onRelated(const RelatedChange& change) {
-    RvcDbBridgeImpl::onRelated(change);
-    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
-}
-
 void RvcDbSection::followSources() {
     const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
     const WriteAccess write(*this);

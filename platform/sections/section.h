@@ -75,7 +75,6 @@ public:
     /// Changes an attribute. Of the attributes that only sections have, the mode alone can be set.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     bool livesWith(CxDbObjectId id) const override { return id == imp().sampleLineId; }
-    void onRelated(const RelatedChange& change) override;
     void followSources() override;
     /// Copies the section together with its line only: alone, its copy would be the same section of that line again.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;

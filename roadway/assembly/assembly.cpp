@@ -5,7 +5,6 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/settings/name_templates.h"
-#include "platform/styles/style.h"
 #include "roadway/assembly/assembly_changes.h"
 #include "roadway/assembly/assembly_run.h"
 #include "roadway/assembly/assembly_style.h"
@@ -177,7 +176,6 @@ void RvcDbAssembly::listAttributeIds(std::vector<uint32_t>& ids) const {
 
 void RvcDbAssembly::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
-    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
     const auto* subassembly = dynamic_cast<const RvcDbSubassembly*>(&change.source);
     const bool drawsOtherwise = subassembly && noteDrawingInputs(subassembly->imp());
     const bool idsAreInFlux = isCxDbObjectIdsInFlux() || change.source.isCxDbObjectIdsInFlux();

@@ -4,7 +4,6 @@
 #include "platform/common/text.h"
 #include "platform/entities/land_entity.h"
 #include "platform/services/event_log.h"
-#include "platform/styles/style.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/given_lines.h"
@@ -108,7 +107,6 @@ void RvcDbIntersection::provideActions() {
 
 void RvcDbIntersection::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
-    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
     if (change.kind != RelatedChange::Kind::unerased) return;
     returned_.push_back(change.source.objectId());
     if (!CommandScope::defer(objectId())) commandEnded({});

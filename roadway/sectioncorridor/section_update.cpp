@@ -10,7 +10,6 @@
 #include "platform/services/event_log.h"
 #include "platform/services/user_interface.h"
 #include "platform/settings/name_templates.h"
-#include "platform/styles/style.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -139,7 +138,6 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
 
 void RvcDbSectionCorridor::onRelated(const RelatedChange& change) {
     RvcDbGeo::onRelated(change);
-    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) return recordGraphicsModified();
     if (change.kind != RelatedChange::Kind::erased || change.source.isCxDbObjectIdsInFlux()) return;
     if (change.source.objectId() != sourceId() || valueOf(*this, attr::sectionMode, 0) != 1) return;
     if (const WriteAccess write(*this); write)
