@@ -971,14 +971,15 @@ std::string bringBack(Drawing& drawing, Dice& dice) {
     if (!object || object->erase() || object->erase(false)) return "";
     return nameOf(*object);
 }
-/// Brings back what was erased by earlier commands.
+/// Brings back what was erased by earlier commands. An object whose making was undone is an empty shell, which no user
+/// reaches.
 std::string bringBackLater(Drawing& drawing, Dice& dice) {
     const CxRxClass* const type = anyClass(dice);
     CxDbObjectIdArray erased;
     constexpr uint64_t most = 3000; // handles of a day
     for (uint64_t handle = 1; handle < most; ++handle)
         if (const CxDbObjectId id = drawing.getCxDbObjectId({handle});
-            id.isErased() && id.runtimeClass()->derivesFrom(type))
+            id.isErased() && id.runtimeClass()->derivesFrom(type) && drawing.undo().canBringBack(id))
             erased.push_back(id);
     if (erased.empty()) return "";
     const auto object = open<RvcDbEntity>(dice.oneOf(erased), Access::write, {.acceptErased = true});

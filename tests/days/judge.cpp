@@ -1,5 +1,6 @@
 #include "tests/days/judge.h"
 
+#include "platform/common/command_line.h"
 #include "platform/host/db/audit.h"
 #include "platform/host/db/database.h"
 #include "platform/settings/name_templates.h"
@@ -54,6 +55,13 @@ std::string namesOf(const std::set<CxDbHandle>& corridors, CxDbDatabase& drawing
     return names.empty() ? "none" : names;
 }
 
+/// What an audit prints about the errors in a drawing; "" when it finds none.
+std::string auditErrors(CxDbDatabase& drawing) {
+    const PrintCapture printed;
+    CxDbAuditInfo audit;
+    return auditDrawing(drawing, audit) ? printed.text() + "    " + std::to_string(audit.found()) + " in all\n" : "";
+}
+
 Sight afterForcedRebuild(CxDbDatabase& drawing, CxDbDatabase& copy) {
     const WorkingDatabase working(&copy);
     {
@@ -84,7 +92,7 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
         return "Saved and opened " + namesOf(outOfDate(*copy), *copy) + " are out of date, in place of " +
                namesOf(old, drawing) + ".\n";
 
-    if (CxDbAuditInfo audit; auditDrawing(*copy, audit)) return "The audit finds errors.\n";
+    if (const std::string errors = auditErrors(*copy); !errors.empty()) return "The audit finds errors:\n" + errors;
 
     now.rebuilt = afterForcedRebuild(drawing, *copy);
     if (const std::string wrong = differences(now.rebuilt, now.now, isUpToDate); !wrong.empty())

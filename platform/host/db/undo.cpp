@@ -69,6 +69,12 @@ void UndoStack::clear() {
     ++epoch_;
 }
 
+bool UndoStack::canBringBack(CxDbObjectId erased) const {
+    return std::ranges::any_of(undo_.entries, [&](const UndoEntry& entry) {
+        return entry.object == erased && entry.kind == UndoEntry::Kind::state && !entry.erased;
+    });
+}
+
 Crvx::ErrorStatus UndoStack::undo() { return playStep(undo_, redo_); }
 Crvx::ErrorStatus UndoStack::redo() { return playStep(redo_, undo_); }
 

@@ -41,6 +41,8 @@ public:
     Crvx::ErrorStatus redo();
     size_t undoCount() const { return undo_.steps.size(); }
     size_t redoCount() const { return redo_.steps.size(); }
+    /// Whether undo reaches back to a time at which an erased object was there. False for one whose making was undone.
+    bool canBringBack(CxDbObjectId erased) const;
     void clear();
 
     /// Whether undo, redo or the end of a transaction is being played back, the news about it included.
