@@ -7,7 +7,9 @@
 #include "platform/host/rx/events.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
+#include <utility>
 
 // ---- The object
 
@@ -96,25 +98,15 @@ uint32_t RvcDbAssocActionBody::rank() const {
 namespace {
 
 struct DueActions {
-    std::set<CxDbObjectId> due;
-    CxDbObjectId evaluated; // the one that works now
+    std::set<std::pair<uint32_t, CxDbObjectId>> due; // by rank; of several with one rank the oldest comes first
+    CxDbObjectId evaluated;                          // the one that works now
+
+    bool isDue(CxDbObjectId action) const {
+        return std::ranges::any_of(due, [&](const auto& entry) { return entry.second == action; });
+    }
 };
 
 DueActions& actions() { return globalState<DueActions>(); }
-
-/// Takes the due action with the lowest rank, of several the oldest.
-CxDbObjectId takeNext() {
-    CxDbObjectId next;
-    uint32_t lowest = 0;
-    for (const CxDbObjectId id : actions().due)
-        if (const auto action = open<RvcDbAssocActionBody>(id, Access::read))
-            if (const uint32_t rank = action->rank(); next.isNull() || rank < lowest) {
-                next = id;
-                lowest = rank;
-            }
-    next.isNull() ? actions().due.clear() : void(actions().due.erase(next));
-    return next;
-}
 
 void evaluate(CxDbObjectId id) {
     const ValueScope evaluated(actions().evaluated, id);
@@ -126,10 +118,12 @@ void evaluate(CxDbObjectId id) {
 void evaluateDue() {
     if (!actions().evaluated.isNull()) return;
     // Actions that build on each other in a circle would go on for ever.
-    constexpr int mostRounds = 1000;
-    for (int round = 0; round < mostRounds && !actions().due.empty(); ++round)
-        evaluate(takeNext());
-    actions().due.clear();
+    constexpr int mostTimes = 20;
+    std::map<CxDbObjectId, int> times;
+    while (!actions().due.empty())
+        if (const CxDbObjectId next = actions().due.extract(actions().due.begin()).value().second;
+            ++times[next] <= mostTimes)
+            evaluate(next);
 }
 
 /// Lets actions take part in the relations between objects.
@@ -143,7 +137,7 @@ public:
         if (change.kind == RelatedChange::Kind::erased)
             action.onDependencyErased(change.source.objectId());
         else if (action.isRelevantObjectChange(change)) {
-            actions().due.insert(action.objectId());
+            actions().due.emplace(action.rank(), action.objectId());
             CommandScope::defer(action.objectId());
         }
     }
@@ -169,10 +163,11 @@ public:
 } // namespace
 
 void RvcDbAssocActionBody::evaluateIfDue(CxDbObjectId action) {
-    if (actions().evaluated.isNull() && actions().due.erase(action)) evaluate(action);
+    if (!actions().evaluated.isNull()) return;
+    if (std::erase_if(actions().due, [&](const auto& entry) { return entry.second == action; })) evaluate(action);
 }
 
 bool RvcDbAssocActionBody::commandEnded(std::string_view) {
-    if (actions().due.contains(objectId())) evaluateDue();
+    if (actions().isDue(objectId())) evaluateDue();
     return true;
 }

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace {
 
 std::string evaluated;
@@ -64,4 +66,18 @@ TEST(Association, DueActionsRunByRankAtTheEndOfTheCommand) {
     EXPECT_EQ(open<RvcDbAssocActionBody>(actions[1], Access::read)->status(), CxDbAssocActionBody::done);
     open<RvcDbEntity>(owner, Access::write)->erase();
     EXPECT_TRUE(actions[2].isErased());
+}
+
+TEST(Association, AllDueActionsRunHoweverMany) {
+    registerClass({"NotingAction", "RvcDbAssocActionBody", "NOTING_ACTION", 25, 0, make<NotingAction>});
+    evaluated.clear();
+    CxDbDatabase drawing;
+    const CxDbObjectId source = drawing.add(std::make_unique<RvcDbEntity>())->objectId(),
+                       owner = drawing.add(std::make_unique<RvcDbEntity>())->objectId();
+    constexpr int count = 1500;
+    for (int action = 0; action < count; ++action)
+        open<RvcDbAssocActionBody>(RvcDbAssocActionBody::create(desc<NotingAction>(), owner, 1), Access::write)
+            ->dependOn(source, 0);
+    open<RvcDbEntity>(source, Access::write)->setName("a");
+    EXPECT_EQ(std::ranges::count(evaluated, ' '), count);
 }
