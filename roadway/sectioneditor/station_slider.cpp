@@ -82,6 +82,7 @@ void RvcDbCSVStationSlider::onRelated(const RelatedChange& change) {
 void RvcImpCSVStationSlider::collectReferences(ReferenceCollector& references) const {
     RvcImpEnt::collectReferences(references);
     references.add(editorDataId);
+    references.add(commandSettings(database(), sectionViewSettings, false)); // they say how it looks
     const auto data = open<RvcCSVEditorData>(editorDataId, Access::read);
     if (!data) return;
     references.add(data->editedObjectId()); // the line is as wide as the road

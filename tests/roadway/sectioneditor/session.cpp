@@ -214,6 +214,11 @@ TEST_F(SectionEditing, ShowsWhereItStands) {
     std::tie(plan, profile) = lines();
     EXPECT_TRUE(plan[0].isEqualTo({90, 15, 0}, 1e-9) && plan[1].isEqualTo({90, -15, 0}, 1e-9)) << "there is no region";
 
+    open<RvcDbCSVStationSlider>(slider, Access::read)->recordGraphicsModified(false);
+    setValue(*open<RvcDbSettings>(commandSettings(&drawing, sectionViewSettings), Access::write), attr::sliderColour,
+             CxCmColor::index(1));
+    EXPECT_TRUE(open<RvcDbCSVStationSlider>(slider, Access::read)->isGraphicsModified()) << "it has another colour";
+
     EXPECT_EQ(open<RvcDbCSVStationSlider>(slider, Access::write)->erase(), Crvx::eEraseRefused);
     closeSectionEditor(drawing);
     EXPECT_TRUE(slider.isErased());
