@@ -3,6 +3,12 @@
 #include "platform/geometry/plan_box.h"
 #include "platform/geometry/polygon.h"
 
+#include <boost/polygon/isotropy.hpp>
+
+/// Computes crossings of edges without rounding. A long double is too short for products of three coordinates: now and
+/// then edges came in another order than before, and the library crashed.
+template <> struct boost::polygon::high_precision_type<int> { using type = __float128; };
+
 #include <boost/polygon/polygon.hpp>
 
 #include <map>
