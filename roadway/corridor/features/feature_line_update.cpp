@@ -59,8 +59,9 @@ void RvcImpCorridor::formFeatureLines(bool all) {
     const LineRules rules = lineRulesOf(*this);
     for (CorridorBaseline& baseline : baselines) {
         if ((!all && !baseline.areLinesOutOfDate()) || !baseline.canPlaceResults()) continue;
-        const auto stretch = all ? std::nullopt : baseline.stretchWithOtherLines();
-        if (!stretch || !renewFeatureLines(baseline.featureLines, baseline, codes, rules, *stretch))
+        if (const auto stretch = all ? std::nullopt : baseline.stretchWithOtherLines())
+            renewFeatureLines(baseline.featureLines, baseline, codes, rules, *stretch);
+        else
             baseline.featureLines = buildFeatureLines(baseline, codes, rules, std::move(baseline.featureLines));
         baseline.linesBuiltFrom = baseline.lineInputs();
     }

@@ -6,6 +6,7 @@
 #include "roadway/corridor/model/section_walk.h"
 
 #include <algorithm>
+#include <set>
 #include <unordered_map>
 
 namespace {
@@ -34,28 +35,31 @@ public:
         return takeLines();
     }
 
-    /// Takes over what the lines are now in a stretch, see renewFeatureLines.
-    bool renew(std::vector<BaselineFeatureLines>& all, const StationSpan& stretch) {
-        if (!canRenew(all)) return false;
+    /// Takes over what the lines are now in a stretch. Gives the codes for which it cannot, see renewFeatureLines.
+    std::vector<std::string> renew(std::vector<BaselineFeatureLines>& all, const StationSpan& stretch) {
+        if (!canRenew(all)) return codes_;
         const StationSpan formed = form();
         const bool hasBefore = formed.start < stretch.start - corridorTolerance;
         const bool hasBehind = formed.end > stretch.end + corridorTolerance;
-        if (!hasBefore && !hasBehind) return false;
+        if (!hasBefore && !hasBehind) return codes_;
+        std::set<std::string> left;
         for (size_t i = 0; i < tracks_.size(); ++i) {
             const auto isOwner = [&](const auto& lines) { return lines.owner.isSameAs(walk_.lines()[i].owner); };
             const auto owner = std::ranges::find_if(all, isOwner);
             for (size_t code = 0; code < codes_.size(); ++code) {
                 LineFormer& former = tracks_[i][code].former;
                 const size_t count = former.lineCount();
+                if (owner == all.end() && count > 0) return codes_;
                 const std::vector<RvcCorridorFeatureLine> now = former.takeLines();
-                if (now.size() != count) return false; // a single point may belong to another line
                 const bool isKnown = owner != all.end() && owner->linesByCode.contains(codes_[code]);
-                if (isKnown ? !renewStretch(owner->linesByCode[codes_[code]], now, {formed, hasBefore, hasBehind})
-                            : !now.empty())
-                    return false;
+                const bool isRenewed =
+                    now.size() == count && // a single point may belong to another line
+                    (isKnown ? renewStretch(owner->linesByCode[codes_[code]], now, {formed, hasBefore, hasBehind})
+                             : now.empty());
+                if (!isRenewed) left.insert(codes_[code]);
             }
         }
-        return true;
+        return {left.begin(), left.end()};
     }
 
 private:
@@ -189,10 +193,23 @@ std::vector<BaselineFeatureLines> buildFeatureLines(const CorridorBaseline& base
     return Build(baseline, codes, rules, SectionWalk(baseline), std::move(old)).run();
 }
 
-bool renewFeatureLines(std::vector<BaselineFeatureLines>& lines, const CorridorBaseline& baseline,
+void renewFeatureLines(std::vector<BaselineFeatureLines>& lines, const CorridorBaseline& baseline,
                        const std::vector<std::string>& codes, const LineRules& rules, const StationSpan& stretch) {
     const ToleranceScope tolerance(1e-6);
     SectionWalk walk(baseline);
     walk.stayNear(stretch);
-    return Build(baseline, codes, rules, std::move(walk)).renew(lines, stretch);
+    const std::vector<std::string> left = Build(baseline, codes, rules, std::move(walk)).renew(lines, stretch);
+    if (left.size() == codes.size()) {
+        lines = buildFeatureLines(baseline, codes, rules, std::move(lines));
+        return;
+    }
+    if (left.empty()) return;
+    std::vector<BaselineFeatureLines> now = buildFeatureLines(baseline, left, rules);
+    for (BaselineFeatureLines& ofOwner : lines) {
+        for (const std::string& code : left)
+            ofOwner.linesByCode.erase(code);
+        for (BaselineFeatureLines& each : now)
+            if (each.owner.isSameAs(ofOwner.owner)) ofOwner.linesByCode.merge(each.linesByCode);
+    }
+    std::erase_if(lines, [](const BaselineFeatureLines& ofOwner) { return ofOwner.linesByCode.empty(); });
 }

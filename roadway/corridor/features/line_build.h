@@ -17,7 +17,7 @@ std::vector<BaselineFeatureLines> buildFeatureLines(const CorridorBaseline& base
                                                     const std::vector<std::string>& codes, const LineRules& rules,
                                                     std::vector<BaselineFeatureLines> old = {});
 
-/// Brings feature lines up to date after results have changed in a stretch. False: lines begin or end there otherwise
-/// than before, so that others may go on in other ways too; then all have to be built anew.
-bool renewFeatureLines(std::vector<BaselineFeatureLines>& lines, const CorridorBaseline& baseline,
+/// Brings feature lines up to date after results have changed in a stretch. Where the lines of a code begin or end
+/// there otherwise than before, others may go on in other ways too: then all lines of that code are built anew.
+void renewFeatureLines(std::vector<BaselineFeatureLines>& lines, const CorridorBaseline& baseline,
                        const std::vector<std::string>& codes, const LineRules& rules, const StationSpan& stretch);

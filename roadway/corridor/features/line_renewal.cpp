@@ -27,8 +27,10 @@ bool isSame(const Line::Point& a, const Line::Point& b) {
     return a.station == b.station && a.offset == b.offset && a.location == b.location;
 }
 
+/// Finds the part that a piece takes the place of, beside those that others have taken. Lines may lie on each other, as
+/// the crown does that both lanes have: then it does not matter which piece belongs to which.
 std::optional<Part> partBetweenItsEnds(std::vector<Line>& lines, std::span<const Line::Point> piece,
-                                       const FormedStretch& stretch) {
+                                       const FormedStretch& stretch, const std::vector<Part>& taken) {
     const Line::Point &front = piece.front(), &back = piece.back();
     const bool isFirst = front.station <= stretch.span.start + corridorTolerance;
     const bool isLast = back.station >= stretch.span.end - corridorTolerance;
@@ -43,8 +45,11 @@ std::optional<Part> partBetweenItsEnds(std::vector<Line>& lines, std::span<const
         const bool endsThere = isLast && !stretch.hasBehind
                                    ? last + 1 == points.size() && points[last].station == back.station
                                    : isSame(points[last], back);
-        if (beginsThere && endsThere && (isLast || points[last].endsPiece == back.endsPiece))
-            return Part{&points, first, last, piece};
+        if (!beginsThere || !endsThere || (!isLast && points[last].endsPiece != back.endsPiece)) continue;
+        const Part part{&points, first, last, piece};
+        const auto other = std::ranges::find_if(taken, [&](const Part& each) { return part.overlaps(each); });
+        if (other == taken.end()) return part;
+        if (!std::ranges::equal(other->now, piece, isSame)) return {};
     }
     return {};
 }
@@ -59,9 +64,8 @@ bool renewStretch(std::vector<Line>& lines, const std::vector<Line>& now, const 
     std::vector<Part> parts;
     for (const Line& line : now)
         for (const std::span<const Line::Point> piece : line.pieces()) {
-            const auto part = partBetweenItsEnds(lines, piece, stretch);
-            if (!part || std::ranges::any_of(parts, [&](const Part& other) { return part->overlaps(other); }))
-                return false;
+            const auto part = partBetweenItsEnds(lines, piece, stretch, parts);
+            if (!part) return false;
             found += part->last - part->first + 1;
             parts.push_back(*part);
         }

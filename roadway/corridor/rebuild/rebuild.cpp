@@ -81,6 +81,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index, bool force) {
     if (baseline.markedRegions().size() != marked) recordWhatIsBuilt();
 
     constexpr int mostPasses = 10;
+    const bool concernsAll = force || baseline.build.isOutOfDate(); // else the lines along other regions stay good
     bool onlyMarked = isPartly();
     Crvx::ErrorStatus failure = Crvx::eOk;
     RvcSubassemblyRunStatus status;
@@ -103,7 +104,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index, bool force) {
             record(ChangeCode::baselineBuildState, {.baseline = index}); // from now on all regions are built
         onlyMarked = false;
     }
-    baseline.build.built(); // a region that has failed is out of date by itself
+    if (concernsAll) baseline.build.built(); // a region that has failed is out of date by itself
     if (failure != Crvx::eOk) return failure;
     baseline.settle();
     baseline.settlePlaces();

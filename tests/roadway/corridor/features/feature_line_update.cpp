@@ -195,31 +195,34 @@ TEST_F(FeatureLines, SettingsOfACodeComeBackWithIt) {
     EXPECT_EQ(model.featureLineCodes.at("Edge").payItems, (std::vector<RvcPayItemId>{{"608-01"}}));
 }
 
-// Regions get other results one after the other, with up to two edges of each code on either side.
+// Regions get other results one after the other, with up to two edges of each code on either side, and a crown that
+// mostly both sides have.
 TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
     addBaseline({{0, 50}, {50, 100}, {100, 150}, {150, 200}});
-    const std::vector<std::string> codes{"Edge", "Kerb", "Toe"};
+    RvcAssemblyBaseline main = assembly.getMainBaseline();
+    main.groups.push_back({.name = "Left", .entries = {{.subassembly = RvcObjectReference(ditch)}}});
+    assembly.setMainBaseline(main);
+    const std::vector<std::string> codes{"Crown", "Edge", "Kerb", "Toe"};
     std::mt19937 random(1);
     const auto fill = [&](uint32_t region) {
         std::vector<std::pair<double, std::string>> edges;
         for (const std::string& code : codes)
             for (int side : {-1, 1})
                 for (uint32_t i = 0, count = random() % 8 == 0 ? random() % 3 : 1; i < count; ++i)
-                    edges.emplace_back(side * (2.0 + random() % 50 / 10.0), code);
+                    edges.emplace_back(side * (code == "Crown" ? 1e-9 : 2.0 + random() % 50 / 10.0), code);
         baseline().regions[region].clearStationData();
         const double distance = random() % 2 ? 10 : 25;
         for (double station = 50.0 * region; station <= 50.0 * (region + 1); station += distance) {
             RvcRoadwayStateData result;
             result.setAssemblyData(assembly);
             for (const auto& [offset, code] : edges)
-                result.provideSubassemblyData(lane).addPoint(offset, -0.5, code);
+                result.provideSubassemblyData(offset < 0 ? ditch : lane).addPoint(offset, -0.5, code);
             baseline().regions[region].putStationData(station, result);
         }
         baseline().regions[region].build.built();
     };
     for (uint32_t region = 0; region < 4; ++region)
         fill(region);
-    int renewed = 0;
     for (int i = 0; i < 400; ++i) {
         const LineRules rules{.fromOutside = i % 2 == 0, .crossBaseline = i % 4 < 2};
         std::vector<BaselineFeatureLines> lines = buildFeatureLines(baseline(), codes, rules);
@@ -227,11 +230,9 @@ TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
         fill(random() % 4);
         const auto stretch = baseline().stretchWithOtherLines();
         ASSERT_TRUE(stretch);
-        if (!renewFeatureLines(lines, baseline(), codes, rules, *stretch)) continue;
-        ++renewed;
+        renewFeatureLines(lines, baseline(), codes, rules, *stretch);
         ASSERT_EQ(lines.at(0).linesByCode, buildFeatureLines(baseline(), codes, rules).at(0).linesByCode) << i;
     }
-    EXPECT_GT(renewed, 50) << "many regions have as many edges as their neighbours";
 }
 
 } // namespace
