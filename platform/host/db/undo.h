@@ -59,9 +59,10 @@ private:
     struct Log {
         std::vector<UndoEntry> entries;
         std::vector<size_t> steps; // each begins at this entry
+        bool isKept = true;        // otherwise only transactions need its entries
     };
 
-    bool isRecording() const { return pauses_ == 0 || transactions_ != 0; }
+    bool isRecording() const { return (pauses_ == 0 && target_->isKept) || transactions_ != 0; }
     /// Whether what is recorded belongs to a step that can be undone, not to one that is played or to nobody.
     bool isStepOpen() const { return !playing_ && target_ == &undo_; }
     /// The current epoch: whole objects that were filed in another one are filed again at their next change.
@@ -134,7 +135,7 @@ public:
 
 private:
     UndoStack& stack_;
-    UndoStack::Log log_;
+    UndoStack::Log log_{.entries = {}, .steps = {}, .isKept = false};
     UndoStack::Log* target_; // until then
 };
 
