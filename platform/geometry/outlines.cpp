@@ -11,6 +11,7 @@ template <> struct boost::polygon::high_precision_type<int> { using type = __flo
 
 #include <boost/polygon/polygon.hpp>
 
+#include <algorithm>
 #include <map>
 
 namespace {
@@ -67,18 +68,18 @@ void removeSpikes(RvcGeUtils::Outline& ring) {
     }
 }
 
-} // namespace
+/// The rings of one ground after the other, the largest first.
+using RingsBySize = std::multimap<double, RvcGeUtils::GroundRing, std::greater<>>;
 
-std::vector<RvcGeUtils::GroundRing> RvcGeUtils::uniteOutlines(std::span<const Outline> outlines) {
+void addUnited(std::span<const RvcGeUtils::Outline> outlines, RingsBySize& rings) {
     Grid places(outlines);
     grid::polygon_set_data<int> ground;
-    for (const Outline& outline : outlines) {
+    for (const RvcGeUtils::Outline& outline : outlines) {
         std::vector<GridPoint> points;
         for (const CxGePoint2d& point : outline)
             points.push_back(places.toGrid(point));
-        if (points.size() < 3) continue;
         // A set of polygons keeps only what runs the given way round.
-        if (!touchesItself(outline)) {
+        if (!RvcGeUtils::touchesItself(outline)) {
             const auto way = grid::winding(grid::polygon_data<int>(points.begin(), points.end()));
             ground.insert_vertex_sequence(points.begin(), points.end(), way, false);
             continue;
@@ -94,23 +95,60 @@ std::vector<RvcGeUtils::GroundRing> RvcGeUtils::uniteOutlines(std::span<const Ou
 
     std::vector<grid::polygon_with_holes_data<int>> pieces;
     ground.get(pieces);
-    std::multimap<double, GroundRing, std::greater<>> bySize;
     const auto add = [&](const auto& ring, bool isHole) {
-        Outline outline;
+        RvcGeUtils::Outline outline;
         for (const GridPoint& place : ring)
             outline.push_back(places.fromGrid(place));
         if (outline.size() > 1 && outline.front() == outline.back()) outline.pop_back();
         if (grid::winding(ring) == grid::CLOCKWISE) std::reverse(outline.begin(), outline.end());
         removeSpikes(outline);
-        bySize.emplace(grid::area(ring), GroundRing{std::move(outline), isHole});
+        rings.emplace(grid::area(ring) * places.step() * places.step(),
+                      RvcGeUtils::GroundRing{std::move(outline), isHole});
     };
     for (const auto& piece : pieces) {
         add(grid::polygon_data<int>(piece.begin(), piece.end()), false);
         for (auto hole = piece.begin_holes(); hole != piece.end_holes(); ++hole)
             if (grid::area(*hole) * places.step() > narrowest * grid::perimeter(*hole) / 2) add(*hole, true);
     }
+}
+
+/// Gathers outlines that may meet: their boxes touch, or both touch those of others. Along a road there are many groups
+/// of few.
+std::vector<std::vector<RvcGeUtils::Outline>> groupsOf(std::span<const RvcGeUtils::Outline> outlines) {
+    struct Group {
+        PlanBox box;
+        std::vector<RvcGeUtils::Outline> outlines;
+    };
+    std::vector<Group> groups;
+    for (const RvcGeUtils::Outline& outline : outlines) {
+        if (outline.size() < 3) continue;
+        Group now{PlanBox::around(outline), {outline}};
+        now.box.expandBy(narrowest);
+        // A group that has grown may reach others by now.
+        const auto meets = [&](const Group& group) { return group.box.touches(now.box); };
+        for (auto met = std::ranges::find_if(groups, meets); met != groups.end();
+             met = std::ranges::find_if(groups, meets)) {
+            now.box.add(met->box);
+            std::ranges::move(met->outlines, std::back_inserter(now.outlines));
+            *met = std::move(groups.back());
+            groups.pop_back();
+        }
+        groups.push_back(std::move(now));
+    }
+    std::vector<std::vector<RvcGeUtils::Outline>> all;
+    for (Group& group : groups)
+        all.push_back(std::move(group.outlines));
+    return all;
+}
+
+} // namespace
+
+std::vector<RvcGeUtils::GroundRing> RvcGeUtils::uniteOutlines(std::span<const Outline> outlines) {
+    RingsBySize rings;
+    for (const std::vector<Outline>& group : groupsOf(outlines))
+        addUnited(group, rings);
     std::vector<GroundRing> united;
-    for (auto& [size, ring] : bySize)
+    for (auto& [size, ring] : rings)
         united.push_back(std::move(ring));
     return united;
 }
