@@ -107,7 +107,7 @@ Day randomDay(uint32_t number, size_t length) {
         const size_t kind = isUndone && dice.oneIn(3) ? edits + redo
                             : dice.oneIn(2)           ? edits + dice.oneOf(oftenness)
                                                       : dice.below(edits);
-        day.push_back({kind, static_cast<uint32_t>(dice.below(1 << 30))});
+        day.push_back({kind, static_cast<uint32_t>(dice.below(1 << 30)), day.size() + 1});
     }
     return day;
 }

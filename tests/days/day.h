@@ -13,6 +13,7 @@ class CxDbDatabase;
 struct Step {
     size_t kind = 0;
     uint32_t choices = 0;
+    size_t number = 0; // in the whole day, from 1 on
 };
 using Day = std::vector<Step>;
 

@@ -3,6 +3,7 @@
 //     drawing_days                                 three short days
 //     drawing_days --days 5000 --jobs 4 --seed 7   that many, from day 7 on, four at a time
 //     drawing_days --seed 42 --days 1              day 42 again
+//     drawing_days --seed 42 --days 1 --only 3,7   of day 42 the steps 3 and 7
 //
 // A day that fails is told in its shortest form: steps are left out as long as it still fails.
 
@@ -16,6 +17,8 @@
 #include <cstdio>
 #include <fcntl.h>
 #include <map>
+#include <set>
+#include <sstream>
 #include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -39,6 +42,7 @@ namespace {
 
 struct Options {
     uint32_t days = 3, seed = 1, steps = 12, jobs = 1;
+    std::set<size_t> only; // the numbers of the steps that are played; none: all
 };
 
 /// A process that does some work, and what it writes.
@@ -132,13 +136,18 @@ Outcome shorten(Day& day, Outcome outcome, std::unique_ptr<CxDbDatabase>& drawin
 int playDay(uint32_t number, const Options& options, std::unique_ptr<CxDbDatabase>& drawing, int pipe) {
     entropy = number;
     Day day = randomDay(number, options.steps);
+    if (!options.only.empty())
+        std::erase_if(day, [&](const Step& step) { return !options.only.contains(step.number); });
     Outcome outcome = playAside(day, drawing);
     if (outcome.fault.empty()) return 0;
-    outcome = shorten(day, outcome, drawing);
-    std::string names;
-    for (const Step& step : day)
+    if (options.only.empty()) outcome = shorten(day, outcome, drawing);
+    std::string names, numbers;
+    for (const Step& step : day) {
         names += (names.empty() ? "" : ", ") + nameOf(step);
-    write(pipe, names + "\nDay " + std::to_string(number) + " fails. In short:" + outcome.story + "\n" + outcome.fault);
+        numbers += (numbers.empty() ? "" : ",") + std::to_string(step.number);
+    }
+    write(pipe, names + "\nDay " + std::to_string(number) + " fails. In short (--only " + numbers +
+                    "):" + outcome.story + "\n" + outcome.fault);
     return 1;
 }
 
@@ -194,8 +203,12 @@ int main(int count, char** arguments) {
     for (int i = 1; i < count; ++i)
         if (const auto number = numbers.find(arguments[i]); number != numbers.end() && i + 1 < count)
             *number->second = static_cast<uint32_t>(std::strtoul(arguments[++i], nullptr, 10));
-        else
-            return std::puts("drawing_days [--days N] [--seed N] [--steps N] [--jobs N]"), 2;
+        else if (arguments[i] == std::string_view("--only") && i + 1 < count) {
+            std::istringstream numbers(arguments[++i]);
+            for (std::string number; std::getline(numbers, number, ',');)
+                options.only.insert(std::strtoul(number.c_str(), nullptr, 10));
+        } else
+            return std::puts("drawing_days [--days N] [--seed N] [--steps N] [--jobs N] [--only N,N]"), 2;
     useProgramFolder();
     return playAll(options);
 }
