@@ -10,6 +10,7 @@
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/corridor/model/intersection_hooks.h"
 
 #include <algorithm>
@@ -35,7 +36,12 @@ bool RvcDbCorridor::isOutOfDate() const {
 bool RvcDbCorridor::isAutoRebuildEnabled() const { return imp().rebuildAutomatic; }
 bool RvcDbCorridor::isCorridorStatic() const { return readable(*this).isCorridorStatic(); }
 void RvcDbCorridor::setCorridorStatic(bool isStatic) {
-    if (isStatic != isCorridorStatic()) RvcDbEntity::setAttribute({attr::isStatic, isStatic});
+    if (isStatic == isCorridorStatic()) return;
+    // Nobody makes again what a frozen corridor shows: undo and redo have to bring it back, with the lines made for it.
+    assertWriteEnabled(true, false);
+    for (const auto& [made, source] : madeLinesOf(objectId()))
+        if (const auto line = open<CxDbObject>(made, Access::write)) line->assertWriteEnabled(true, false);
+    RvcDbEntity::setAttribute({attr::isStatic, isStatic});
 }
 CxDbObjectId RvcDbCorridor::styleId() const { return readable(*this).styleId; }
 CxDbObjectId RvcDbCorridor::codeSetStyleId() const { return readable(*this).codeSetStyleId; }

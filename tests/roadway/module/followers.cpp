@@ -61,6 +61,7 @@ struct Followers : SectionTest {
         if (step == 'w') widen(0, edgeOf(section).x + 1);
         if (step == 'b') rebuildCorridorsInDependencyOrder(drawing, false);
         if (step == 't') drawing.add(std::make_unique<CxDbMText>());
+        if (step == 'f' || step == 'm') open<RvcDbCorridor>(path, Access::write)->setCorridorStatic(step == 'f');
     }
     /// What the followers show, each by one number.
     std::array<double, 6> shown() {
@@ -97,6 +98,30 @@ TEST(Followers, ShowTheRoadWhateverWasUndone) {
                 EXPECT_EQ(before, all.shown());
             }
         }
+}
+
+TEST(Followers, StayWithUndoAndRedoAsTheirRoadWasFrozen) {
+    Followers all(false);
+    all.drawing.undo().clear();
+    const auto isFrozen = [&] { return open<RvcDbCorridor>(all.path, Access::read)->isCorridorStatic(); };
+    const auto path = [&] { return std::array{all.shown()[2], all.shown()[3], all.shown()[4]}; };
+    const auto before = path();
+    all.play('w');
+    all.play('f');
+    all.play('b');
+    EXPECT_EQ(path(), before) << "the line has moved along which it runs";
+    while (isFrozen())
+        all.play('u');
+    while (!isFrozen())
+        all.play('r');
+    EXPECT_EQ(path(), before);
+
+    all.play('m');
+    all.play('b');
+    EXPECT_NE(path(), before);
+    while (!isFrozen())
+        all.play('u');
+    EXPECT_EQ(path(), before);
 }
 
 TEST(Followers, LayNoProfileOnTheRoadThatIsBuiltAlongIt) {
