@@ -9,7 +9,6 @@
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/sectioneditor/session.h"
 
-#include <functional>
 #include <set>
 #include <stdexcept>
 
@@ -103,8 +102,8 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
         if (const std::string wrong = differences(before->second.now, now.now, isEntered); !wrong.empty())
             return "It is not the drawing that it was here before:\n" + wrong;
         // Baselines that a rebuild lays out for junctions count as entered, and have other GUIDs each time.
-        if (const std::string wrong = differences(before->second.rebuilt, now.rebuilt, std::not_fn(isEntered));
-            !wrong.empty())
+        const auto isMade = [](const SeenThing& thing) { return !thing.isEntered && !thing.isLeftOver; };
+        if (const std::string wrong = differences(before->second.rebuilt, now.rebuilt, isMade); !wrong.empty())
             return "A forced rebuild gives something else than it did here before:\n" + wrong;
     }
     const size_t done = drawing.undo().undoCount();

@@ -12,10 +12,13 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/solids/solid_manager.h"
 #include "roadway/transitions/transition.h"
+
+#include <set>
 
 namespace {
 
@@ -49,6 +52,7 @@ public:
         return *this;
     }
     Note& rest(CxDbObjectId id) { return rest(id.handle().value); }
+    void markLeftOver() { thing_.isLeftOver = true; }
     /// Takes down what a file would have of it, with ids as handles.
     template <class File> Note& filed(File file, FilerKind kind = FilerKind::file) {
         std::string bytes;
@@ -76,6 +80,7 @@ public:
         lookAtSolids();
         if (const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(&drawing), Access::read)) lookAt(*editor);
         forEach<CxDbObject>([&](CxDbObject& object) { lookAtRest(object); });
+        if (!leftOver_.empty()) markWhatFollowsLeftOver();
     }
     Sight sight;
 
@@ -233,6 +238,19 @@ private:
         Note made = note("feature line " + line.name(), follower ? follower->getCorridorId() : CxDbObjectId());
         for (const FeatureVertex& vertex : line.imp().vertices())
             made << vertex.point << vertex.bulge;
+        const auto corridor = open<RvcDbCorridor>(follower ? follower->getCorridorId() : CxDbObjectId(), Access::read);
+        if (!corridor || !follower->isLinked() || !follower->followedPoints(*corridor).empty()) return;
+        made.markLeftOver();
+        leftOver_.push_back(line.objectId());
+    }
+    void markWhatFollowsLeftOver() {
+        std::set<CxDbHandle> corridors;
+        for (const CxDbObjectId id :
+             buildRebuildDependencyGraph(drawing_).dependents(leftOver_, {desc<RvcDbCorridor>()}))
+            corridors.insert(id.handle());
+        for (auto& [name, thing] : sight) // what belongs to no corridor may be built from any
+            thing.isLeftOver |=
+                thing.corridor == CxDbHandle() ? !corridors.empty() : corridors.contains(thing.corridor);
     }
     void lookAt(const RvcDbSection& section) {
         const CxDbObjectId source = section.imp().source.objectId();
@@ -321,6 +339,7 @@ private:
     }
 
     CxDbDatabase& drawing_;
+    CxDbObjectIdArray leftOver_; // lines that their corridor does not have any more
 };
 
 /// Says how a thing differs; empty: it does not.

@@ -90,6 +90,8 @@ public:
     /// Takes over the points of the corridor. Open for write, linked. Elevation points stay where they are beside the
     /// road. What cannot be found is reported on the command line.
     void updateFromCorridor();
+    /// The points that the line takes from the corridor; empty: the corridor has no such line now.
+    CxGePoint3dArray followedPoints(const RvcDbCorridor& corridor) const;
     /// Edits the addresses of all lines that this one follows, as baselines of the corridor go and come.
     void editAddresses(const EditAddress& edit);
 
@@ -116,8 +118,6 @@ public:
 private:
     /// Edits all stretches that the line follows.
     void editStretches(const std::function<void(FollowedStretch&)>& edit);
-    /// The points that the line takes from the corridor; empty: the corridor has no such line now.
-    CxGePoint3dArray followedPoints(const RvcDbCorridor& corridor) const;
     void replaceVertices(std::vector<FeatureVertex> vertices);
     /// Moves places beside the road as it was to where they lie beside this one.
     void followRoad(CxGePoint3dArray& places, const AlignmentCurve& road) const;
