@@ -10,9 +10,10 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <unordered_map>
 
 void ReferenceCollector::add(CxDbObjectId id) {
-    if (!id.isNull()) ids_.insert(id);
+    if (!id.isNull()) ids_.push_back(id);
 }
 
 void ReferenceCollector::add(const TesObjectReference& reference) {
@@ -20,7 +21,8 @@ void ReferenceCollector::add(const TesObjectReference& reference) {
 }
 
 void ReferenceCollector::add(const std::vector<TesObjectReference>& references) {
-    if (!lists_.insert(&references).second) return;
+    constexpr size_t isLong = 8;
+    if (references.size() >= isLong && !lists_.insert(&references).second) return;
     for (const TesObjectReference& each : references)
         add(each);
 }
@@ -32,7 +34,7 @@ TesObjRelGraphNotificationProtocol* protocolOf(const CxDbObject& object) {
         object.isA()->extension(desc<TesObjRelGraphNotificationProtocol>()));
 }
 
-std::set<CxDbObjectId> referencesOf(const CxDbObject& object) {
+CxDbObjectIdArray referencesOf(const CxDbObject& object) {
     ReferenceCollector references;
     if (auto* entity = dynamic_cast<const TesDbEntity*>(&object))
         entity->collectReferences(references);
@@ -55,39 +57,59 @@ public:
             if (auto object = open<CxDbObject>(id, Access::read)) update(*object);
     }
 
+    /// Looks up what the object names now. A road names thousands of objects, and nearly always the same ones as
+    /// before.
     void update(const CxDbObject& object) {
-        std::set<CxDbObjectId> named = referencesOf(object);
+        CxDbObjectIdArray listed = referencesOf(object);
         const CxDbObjectId id = object.objectId();
-        const std::set<CxDbObjectId>& old = namedBy(id);
-        if (old == named) return;
-        CxDbObjectIdArray gone, added;
-        std::ranges::set_difference(old, named, std::back_inserter(gone));
-        std::ranges::set_difference(named, old, std::back_inserter(added));
+        const auto known = named_.find(id);
+        if (known == named_.end() ? listed.empty() : listed == known->second.listed) return;
+        Named& named = named_[id];
+        CxDbObjectIdArray ids = listed, gone, added;
+        std::ranges::sort(ids);
+        ids.erase(std::ranges::unique(ids).begin(), ids.end());
+        std::ranges::set_difference(named.ids, ids, std::back_inserter(gone));
+        std::ranges::set_difference(ids, named.ids, std::back_inserter(added));
         for (const CxDbObjectId source : gone)
-            std::erase(dependents_[source], id);
+            for (auto& [type, dependents] : dependents_[source]) {
+                const auto equal = std::ranges::equal_range(dependents, id);
+                dependents.erase(equal.begin(), equal.end());
+            }
         for (const CxDbObjectId source : added) {
-            CxDbObjectIdArray& dependents = dependents_[source];
+            CxDbObjectIdArray& dependents = dependents_[source][object.isA()];
             dependents.insert(std::ranges::lower_bound(dependents, id), id);
         }
-        named_[id] = std::move(named);
+        named = {std::move(listed), std::move(ids)};
     }
 
-    /// The objects that name this one, erased ones too.
-    const CxDbObjectIdArray& dependentsOf(CxDbObjectId id) const {
-        static const CxDbObjectIdArray none;
+    /// The objects that name this one, in handle order, erased ones too.
+    CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass = nullptr) const {
+        CxDbObjectIdArray all;
         const auto found = dependents_.find(id);
-        return found == dependents_.end() ? none : found->second;
+        if (found == dependents_.end()) return all;
+        for (const auto& [type, dependents] : found->second) {
+            if (ofClass && !type->derivesFrom(ofClass)) continue;
+            const auto middle = static_cast<ptrdiff_t>(all.size());
+            all.insert(all.end(), dependents.begin(), dependents.end());
+            std::ranges::inplace_merge(all, all.begin() + middle);
+        }
+        return all;
     }
 
-    const std::set<CxDbObjectId>& namedBy(CxDbObjectId id) const {
-        static const std::set<CxDbObjectId> none;
+    const CxDbObjectIdArray& namedBy(CxDbObjectId id) const {
+        static const CxDbObjectIdArray none;
         const auto found = named_.find(id);
-        return found == named_.end() ? none : found->second;
+        return found == named_.end() ? none : found->second.ids;
     }
 
 private:
-    std::map<CxDbObjectId, std::set<CxDbObjectId>> named_;
-    std::map<CxDbObjectId, CxDbObjectIdArray> dependents_; // in handle order
+    struct Named {
+        CxDbObjectIdArray listed; // as the object lists them
+        CxDbObjectIdArray ids;    // each once, in handle order
+    };
+    std::unordered_map<CxDbObjectId, Named> named_;
+    /// The objects that name one, by their exact class and in handle order.
+    std::unordered_map<CxDbObjectId, std::map<const CxRxClass*, CxDbObjectIdArray>> dependents_;
 };
 
 struct Call {
@@ -195,11 +217,7 @@ private:
 CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass) {
     CxDbDatabase* drawing = id.database();
     if (!drawing) return {};
-    CxDbObjectIdArray dependents;
-    std::ranges::copy_if(
-        drawingData<RelationMap>(*drawing).dependentsOf(id), std::back_inserter(dependents),
-        [&](CxDbObjectId each) { return each.isAlive() && (!ofClass || each.runtimeClass()->derivesFrom(ofClass)); });
-    return dependents;
+    return livingOf(drawingData<RelationMap>(*drawing).dependentsOf(id, ofClass));
 }
 
 CxDbObjectIdArray livingWith(CxDbObjectId id) {
@@ -213,8 +231,8 @@ CxDbObjectIdArray livingWith(CxDbObjectId id) {
     return all;
 }
 
-const std::set<CxDbObjectId>& namedBy(CxDbObjectId id) {
-    static const std::set<CxDbObjectId> none;
+const CxDbObjectIdArray& namedBy(CxDbObjectId id) {
+    static const CxDbObjectIdArray none;
     CxDbDatabase* drawing = id.database();
     return drawing ? drawingData<RelationMap>(*drawing).namedBy(id) : none;
 }

@@ -16,7 +16,7 @@
 #include "platform/framework/change.h"
 #include "platform/host/db/object.h"
 
-#include <set>
+#include <unordered_set>
 #include <vector>
 
 class TesObjectReference;
@@ -29,19 +29,20 @@ struct RelatedChange {
     const ChangeList& what; // what `changed` was given; empty when it was given nothing
 };
 
-/// Takes the objects that an object names. Null ids are passed over.
+/// Takes the objects that an object names, any number of times. Null ids are passed over.
 class ReferenceCollector {
 public:
     void add(CxDbObjectId id);
     /// Takes a reference: for an object in an attached drawing the block reference that shows it.
     void add(const TesObjectReference& reference);
-    /// Takes a list that stays in place meanwhile. One that comes again, since many share it, is passed over.
+    /// Takes a list that stays in place meanwhile. A long one that comes again, since many share it, is passed over.
     void add(const std::vector<TesObjectReference>& references);
-    const std::set<CxDbObjectId>& ids() const { return ids_; }
+    /// The objects in the order in which they came.
+    const CxDbObjectIdArray& ids() const { return ids_; }
 
 private:
-    std::set<CxDbObjectId> ids_;
-    std::set<const void*> lists_;
+    CxDbObjectIdArray ids_;
+    std::unordered_set<const void*> lists_;
 };
 
 /// Lets objects take part that are no TesDbEntity: an extension of their class, which answers for each of them.
@@ -54,9 +55,9 @@ public:
     virtual ChangeList takeChanges(CxDbObject* /*source*/) { return {}; }
 };
 
-/// The living objects that name this one, in handle order.
+/// The living objects that name this one, in handle order. Those of other classes cost nothing.
 CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass = nullptr);
 /// The entities that live with this object, see TesDbEntity::livesWith: in handle order, erased ones too.
 CxDbObjectIdArray livingWith(CxDbObjectId id);
-/// The objects that this one names.
-const std::set<CxDbObjectId>& namedBy(CxDbObjectId id);
+/// The objects that this one names, in handle order.
+const CxDbObjectIdArray& namedBy(CxDbObjectId id);

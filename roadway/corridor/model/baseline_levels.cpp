@@ -34,16 +34,21 @@ bool isMadeFrom(CxDbObjectId object, CxDbObjectId source) {
     const auto add = [&](CxDbObjectId id) {
         if (known.insert(id).second) sources.push_back(id);
     };
+    std::map<CxDbObjectId, MadeLines> made; // of each corridor that was asked
     for (size_t next = 0; next < sources.size(); ++next) {
         const CxDbObjectId id = sources[next];
         if (id == source) return true;
         CxDbObjectIdArray makers = dependentsOf(id, desc<RvcDbCorridor>());
         makers.push_back(source); // which nobody may know yet as one, since it is being changed
-        for (const CxDbObjectId maker : makers)
-            if (const MadeLines made = madeLinesOf(maker); made.contains(id)) add(made.at(id));
+        for (const CxDbObjectId maker : makers) {
+            const auto [lines, isNew] = made.try_emplace(maker);
+            if (isNew) lines->second = madeLinesOf(maker);
+            if (const auto line = lines->second.find(id); line != lines->second.end()) add(line->second);
+        }
         const bool isCorridor = id.isValid() && id.runtimeClass()->derivesFrom(desc<RvcDbCorridor>());
         for (const CxDbObjectId each : namedBy(id))
-            if (!isCorridor || !namedBy(each).contains(id)) add(each); // corridors also name what is made from them
+            if (!isCorridor || !std::ranges::binary_search(namedBy(each), id))
+                add(each); // corridors also name what is made from them
     }
     return false;
 }

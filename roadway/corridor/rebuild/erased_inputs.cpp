@@ -7,6 +7,7 @@
 #include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <set>
@@ -133,8 +134,8 @@ std::set<Guid> takeBackBaselines(RvcDbCorridor& corridor, CxDbObjectId line) {
 Ids erasedInputsOf(const RvcDbCorridor& corridor) {
     ReferenceCollector references;
     corridor.collectReferences(references);
-    Ids erased = references.ids();
-    std::erase_if(erased, [](CxDbObjectId id) { return !isGone(id); });
+    Ids erased;
+    std::ranges::copy_if(references.ids(), std::inserter(erased, erased.end()), isGone);
     return erased;
 }
 
