@@ -76,9 +76,10 @@ public:
 } // namespace
 
 std::optional<uint64_t> contentSignatureOf(CxDbObjectId id) {
-    const auto object = open<CxDbObject>(id, Access::read);
+    const auto object = open<CxDbObject>(id, Access::read, {.acceptErased = true});
     const auto* derived = dynamic_cast<const DerivedObject*>(object.get());
-    return derived ? std::optional(derived->contentSignature()) : std::nullopt;
+    if (!derived) return {};
+    return object->isErased() ? 0 : derived->contentSignature();
 }
 
 void followLater(CxDbObjectId id) {

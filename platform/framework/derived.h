@@ -24,7 +24,7 @@ public:
     virtual uint64_t contentSignature() const { return 0; }
 };
 
-/// The signature of an object's content; none: the object is not derived.
+/// The signature of an object's content, 0 while it is erased; none: the object is not derived.
 std::optional<uint64_t> contentSignatureOf(CxDbObjectId object);
 
 /// Lets an object take part in the next pass, if it is derived. Those whose sources have changed do so by themselves.

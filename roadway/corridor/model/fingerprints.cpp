@@ -7,7 +7,6 @@
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/corridor/model/corridor_follower.h"
 
 #include <algorithm>
 #include <bit>
@@ -88,16 +87,6 @@ std::optional<std::set<CxDbObjectId>> targetsInSightNow(const CorridorRegion& re
 }
 
 } // namespace
-
-bool CorridorRegion::haveDerivedTargetsChanged(const RvcDbCorridor& corridor) const {
-    if (!derivedTargets) return false;
-    const auto isOther = [&](const auto& target) {
-        const auto old = derivedTargets->find(target.first);
-        return (old == derivedTargets->end() || old->second != target.second) &&
-               !corridor.surfaceIndexFromEntity(target.first) && !baselineFollowedBy(target.first, corridor.objectId());
-    };
-    return std::ranges::any_of(derivedTargetsNow(*this), isOther);
-}
 
 bool CorridorRegion::hasInSight(CxDbObjectId target, const CorridorBaseline& baseline) const {
     if (!targetsInSight || targetsInSight->contains(target)) return true;

@@ -125,9 +125,6 @@ struct CorridorRegion : StationMap {
 
     /// Whether the alignment that the region was built from is another one now, or missing.
     bool hasAlignmentChanged(const CorridorBaseline& baseline) const;
-    /// Whether derived objects among its targets have changed: nobody records that for undo. Those that are made from
-    /// this corridor do not count.
-    bool haveDerivedTargetsChanged(const RvcDbCorridor& corridor) const;
     /// Whether cross-sections of the region may meet a target that has changed, or met it before.
     bool hasInSight(CxDbObjectId target, const CorridorBaseline& baseline) const;
     bool hasProfileChanged(const CorridorBaseline& baseline) const;

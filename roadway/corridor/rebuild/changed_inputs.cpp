@@ -4,6 +4,7 @@
 #include "platform/common/scope.h"
 #include "platform/entities/references.h"
 #include "platform/featurelines/feature_line.h"
+#include "platform/framework/derived.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/block_reference.h"
 #include "platform/profiles/profile.h"
@@ -13,11 +14,14 @@
 #include "roadway/assembly/structure/structure_changes.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/corridor/rebuild/erased_inputs.h"
 #include "roadway/corridor/rebuild/followed_lines.h"
 #include "roadway/styles/code_set_style.h"
 
 #include <algorithm>
+#include <optional>
+#include <unordered_map>
 #include <utility>
 
 namespace {
@@ -99,6 +103,30 @@ void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
     if (areTargetsChanged) corridor.structureChanged(index);
 }
 
+/// Finds regions whose derived targets have changed: nobody records that for undo. Those that are made from this
+/// corridor do not count. Each target is looked at once, however many regions aim at it.
+class ChangedTargets {
+public:
+    explicit ChangedTargets(const RvcDbCorridor& corridor) : corridor_(corridor) {}
+    bool areAmongThoseOf(const CorridorRegion& region) {
+        return region.derivedTargets && std::ranges::any_of(*region.derivedTargets, [this](const auto& built) {
+                   const auto [now, isNew] = signatures_.try_emplace(built.first);
+                   if (isNew) now->second = signatureOf(built.first);
+                   return now->second && now->second != built.second;
+               });
+    }
+
+private:
+    /// The signature that counts; none: the target does not.
+    std::optional<uint64_t> signatureOf(CxDbObjectId target) const {
+        const bool isOwn = corridor_.surfaceIndexFromEntity(target) || baselineFollowedBy(target, corridor_.objectId());
+        return isOwn || !target.isAlive() ? std::nullopt : contentSignatureOf(target);
+    }
+
+    const RvcDbCorridor& corridor_;
+    std::unordered_map<CxDbObjectId, std::optional<uint64_t>> signatures_;
+};
+
 } // namespace
 
 bool RvcImpCorridor::updateForModifiedObject(const CxDbObject& modified) {
@@ -120,8 +148,8 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
     if (id == baseline.sourceId) return refreshBaselineFromFeatureLine(index) && outdated();
     // Edits by users go. A copy of the corridor may have brought the lines up to date, and then this one has to follow.
     if (isMade && !followedBaseline(index) && refreshBaselineFromFeatureLine(index)) return outdated();
-    if (const auto* alignment = dynamic_cast<const RvcDbAlignment*>(&modified))
-        relocateBaselineStationReferences(index, *alignment);
+    if (modified.isA()->derivesFrom(desc<RvcDbAlignment>()))
+        relocateBaselineStationReferences(index, static_cast<const RvcDbAlignment&>(modified));
     if (id == baseline.alignmentId)
         return markChangedRegions(index, &CorridorRegion::hasAlignmentChanged, BuildState::partly);
     if (id == baseline.profileId)
@@ -163,7 +191,7 @@ bool RvcImpCorridor::markChangedRegions(uint32_t index,
 void RvcImpCorridor::followInputs() {
     if (isCorridorStatic()) return;
     followAttachedTargets();
-    const RvcGlobalCacheScope targets;
+    ChangedTargets changedTargets(*owningCorridor());
     for (uint32_t index = 0; index < baselineCount(); ++index) {
         CorridorBaseline& baseline = baselines[index];
         if (baseline.sourceId.isAlive() && baseline.alignmentId.isErased()) baseline.eraseMadeAlignment(false);
@@ -177,7 +205,7 @@ void RvcImpCorridor::followInputs() {
             const CorridorRegion& region = baseline.regions[i];
             const bool wasBuilt = !region.build.isOutOfDate() && region.alignmentFingerprint != 0;
             if (wasBuilt && (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline) ||
-                             region.haveDerivedTargetsChanged(*owningCorridor()) || haveOtherLayerTargets.contains(i)))
+                             changedTargets.areAmongThoseOf(region) || haveOtherLayerTargets.contains(i)))
                 others.push_back(i);
         }
         if (markRegions(index, others, BuildState::outOfDate)) baseline.forgetPlaces();
