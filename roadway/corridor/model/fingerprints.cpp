@@ -88,10 +88,13 @@ std::optional<std::set<CxDbObjectId>> targetsInSightNow(const CorridorRegion& re
 
 } // namespace
 
-bool CorridorRegion::hasInSight(CxDbObjectId target, const CorridorBaseline& baseline) const {
-    if (!targetsInSight || targetsInSight->contains(target)) return true;
+bool CorridorRegion::mayMeet(const std::vector<TesObjectReference>& targets, const CorridorBaseline& baseline) const {
     const std::vector<AlignmentFrame> sections = straightSections(*this, baseline);
-    return sections.size() < 2 || !targetsBetween({TesObjectReference(target)}, sections).empty();
+    return sections.size() < 2 || !targetsBetween(targets, sections).empty();
+}
+
+bool CorridorRegion::hasInSight(CxDbObjectId target, const CorridorBaseline& baseline) const {
+    return !targetsInSight || targetsInSight->contains(target) || mayMeet({TesObjectReference(target)}, baseline);
 }
 
 bool CorridorRegion::hasAlignmentChanged(const CorridorBaseline& baseline) const {

@@ -405,10 +405,12 @@ public:
     };
 
     /// Lets targets by layer take up what lies on their layers now, see rebuild/target_parameters.h. The drawing is
-    /// gone through once for all these regions.
+    /// gone through once for all these regions. Those that cannot meet what is new there stay as up to date as they
+    /// are.
     void refreshLayerTargets(std::span<const RegionPlace> regions);
-    /// The regions of a baseline for which the next rebuild would find other objects on the layers that they aim at.
-    std::set<uint32_t> regionsWithOtherLayerTargets(uint32_t baseline) const;
+    /// The regions of a baseline for which the next rebuild would find other objects on the layers that they aim at;
+    /// with each whether its cross-sections may meet any of these.
+    std::map<uint32_t, bool> regionsWithOtherLayerTargets(uint32_t baseline) const;
     /// Leads a baseline that runs along a feature line to where that is now. False: it has not moved.
     bool refreshBaselineFromFeatureLine(uint32_t baseline);
 

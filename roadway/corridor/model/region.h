@@ -125,6 +125,8 @@ struct CorridorRegion : StationMap {
 
     /// Whether the alignment that the region was built from is another one now, or missing.
     bool hasAlignmentChanged(const CorridorBaseline& baseline) const;
+    /// Whether cross-sections of the region, where they stand now, may meet one of some targets.
+    bool mayMeet(const std::vector<TesObjectReference>& targets, const CorridorBaseline& baseline) const;
     /// Whether cross-sections of the region may meet a target that has changed, or met it before.
     bool hasInSight(CxDbObjectId target, const CorridorBaseline& baseline) const;
     bool hasProfileChanged(const CorridorBaseline& baseline) const;

@@ -199,13 +199,21 @@ void RvcImpCorridor::followInputs() {
         if (!alongOwnLine && !baseline.sourceId.isNull() && refreshBaselineFromFeatureLine(index))
             markBaselineOutOfDate(index);
         followLines(index);
-        const std::set<uint32_t> haveOtherLayerTargets = regionsWithOtherLayerTargets(index);
+        const std::map<uint32_t, bool> haveOtherLayerTargets = regionsWithOtherLayerTargets(index);
+        // The next rebuild has to complete their lists, also where nothing comes out otherwise.
+        if (!haveOtherLayerTargets.empty() && !build.isOutOfDate()) {
+            changed();
+            build.inputChanged(BuildState::partly);
+        }
         std::vector<uint32_t> others;
         for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
             const CorridorRegion& region = baseline.regions[i];
             const bool wasBuilt = !region.build.isOutOfDate() && region.alignmentFingerprint != 0;
+            const auto layerTargets = haveOtherLayerTargets.find(i);
+            const bool meetsOthers =
+                layerTargets != haveOtherLayerTargets.end() && (layerTargets->second || alongOwnLine);
             if (wasBuilt && (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline) ||
-                             changedTargets.areAmongThoseOf(region) || haveOtherLayerTargets.contains(i)))
+                             changedTargets.areAmongThoseOf(region) || meetsOthers))
                 others.push_back(i);
         }
         if (markRegions(index, others, BuildState::outOfDate)) baseline.forgetPlaces();

@@ -115,12 +115,13 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     Crvx::ErrorStatus failure = Crvx::eOk;
-    std::vector<uint32_t> built; // without those along lines of this corridor: they come after these have followed
+    std::vector<uint32_t> own; // without those along lines of this corridor: they come after these have followed
     std::ranges::for_each(baselines, countBaselineUsage);
     for (uint32_t i = 0; i < baselineCount() && !isCorridorStatic(); ++i)
-        if ((force || baselines[i].buildState() != BuildState::upToDate) && !followedBaseline(i)) built.push_back(i);
-    refreshLayerTargets(regionsOf(built));
-    for (const uint32_t baseline : built) {
+        if (!followedBaseline(i)) own.push_back(i);
+    refreshLayerTargets(regionsOf(own));
+    for (const uint32_t baseline : own) {
+        if (!force && baselines[baseline].buildState() == BuildState::upToDate) continue;
         const auto result = buildBaseline(baseline, force);
         if (failure == Crvx::eOk) failure = result;
     }

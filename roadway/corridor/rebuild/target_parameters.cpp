@@ -6,9 +6,11 @@
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/common/target_points.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_follower.h"
+#include "roadway/corridor/model/target_lists.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -268,12 +270,13 @@ bool purgeMappedTargets(Targets& targets) {
 
 // ---- In the corridor
 
+static RvcDbCorridor::TargetPlace placeOf(const RvcParameterData& row) {
+    return {static_cast<uint32_t>(row.baselineIndex), static_cast<uint32_t>(row.regionIndex), row.subassemblyId,
+            LogicalName::paramKind(row.targetKind).value_or(ParamKind())};
+}
+
 RvcDbCorridor::TargetGroups RvcDbCorridor::applyTargetParameterRecords(std::span<const RvcParameterData> rows,
                                                                        bool merge, const TargetGroups& wanted) {
-    const auto placeOf = [](const RvcParameterData& row) {
-        return TargetPlace{static_cast<uint32_t>(row.baselineIndex), static_cast<uint32_t>(row.regionIndex),
-                           row.subassemblyId, LogicalName::paramKind(row.targetKind).value_or(ParamKind())};
-    };
     std::vector<std::set<CxDbObjectId>> layers; // without those of lines that were taken out of the targets
     for (const RvcParameterData& row : rows) {
         layers.push_back(row.layers);
@@ -300,8 +303,20 @@ RvcDbCorridor::TargetGroups RvcDbCorridor::applyTargetParameterRecords(std::span
     return wentWell;
 }
 
-std::set<uint32_t> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t baseline) const {
-    std::set<uint32_t> others;
+/// Whether cross-sections of a region may meet what a row lets it aim at beside its old targets. Code may do something
+/// else without any target, and among those of both sides it chooses in another way.
+static bool mayMeetNewTargets(const RvcDbCorridor& corridor, const RvcParameterData& row) {
+    const RvcDbCorridor::TargetPlace place = placeOf(row);
+    const CorridorBaseline& baseline = corridor.imp().baselines[place.baseline];
+    const RvcVantrelParamValue* old = corridor.regionTarget(place, row.name);
+    const Targets *before = old ? old->getIf<Targets>() : nullptr, *now = row.value.getIf<Targets>();
+    if (!before || before->empty() || !now || old->bySide != row.value.bySide) return true;
+    const Targets found = objectsMissingIn(*before, *now);
+    return !found.empty() && baseline.regions[place.region].mayMeet(found, baseline);
+}
+
+std::map<uint32_t, bool> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t baseline) const {
+    std::map<uint32_t, bool> others;
     const RvcDbCorridor* corridor = owningCorridor();
     if (!corridor) return others;
     const std::vector<CorridorRegion>& regions = baselines[baseline].regions;
@@ -309,7 +324,7 @@ std::set<uint32_t> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t baselin
     for (uint32_t region = 0; region < regions.size(); ++region)
         if (!regions[region].targetLayers.empty()) all.add(baseline, region);
     for (const RvcParameterData& row : ::refreshLayerTargets(std::move(all.rows), *corridor))
-        others.insert(static_cast<uint32_t>(row.regionIndex));
+        others[static_cast<uint32_t>(row.regionIndex)] |= mayMeetNewTargets(*corridor, row);
     return others;
 }
 
@@ -325,5 +340,19 @@ void RvcImpCorridor::refreshLayerTargets(std::span<const RegionPlace> regions) {
         });
         if (aimsAtLists || !record->targetLayers.empty()) all.add(baseline, region);
     }
-    corridor->applyTargetParameterRecords(::refreshLayerTargets(std::move(all.rows), *corridor), true);
+    const RvcParameterTable rows = ::refreshLayerTargets(std::move(all.rows), *corridor);
+    std::map<CorridorRegion*, std::optional<BuildRecord>> builds; // none: the region may come out otherwise
+    for (const RvcParameterData& row : rows) {
+        CorridorRegion* region = regionAt(row.baselineIndex, row.regionIndex);
+        auto& build = builds.try_emplace(region, region->build).first->second;
+        if (build && mayMeetNewTargets(*corridor, row)) build.reset();
+    }
+    corridor->applyTargetParameterRecords(rows, true);
+    for (const RvcParameterData& row : rows) {
+        CorridorRegion* region = regionAt(row.baselineIndex, row.regionIndex);
+        if (!builds[region]) continue;
+        region->build = *builds[region];
+        const auto* targets = row.value.getIf<CopyOnWrite<Targets>>();
+        if (targets && region->derivedTargets) region->derivedTargets->merge(TargetSignatures(derivedAmong(*targets)));
+    }
 }

@@ -70,6 +70,52 @@ TEST_F(TargetParameters, LinesConcernTheRegionsThatMeetThem) {
     EXPECT_EQ(outdated(), Regions());
 }
 
+TEST_F(TargetParameters, NewLinesOfALayerConcernTheRegionsThatMeetThem) {
+    const CxDbObjectId assembly = addWideAssembly();
+    drawEdge(22, 28, 5);
+    drawEdge(22, 28, 6);
+    addRoad({assembly, assembly, assembly});
+    for (const uint32_t each : {0, 1, 2})
+        aimAtLayer(each);
+    corridor->rebuildAll(false);
+    corridor.close();
+    const auto rebuild = [&] {
+        const CommandScope command(drawing, "REBUILD");
+        open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    };
+    const auto state = [&] {
+        std::vector<size_t> targets;
+        for (const uint32_t each : {0, 1, 2})
+            targets.push_back(region(0, each)
+                                  .subassemblyParams.at(laneOf(each))
+                                  .findParam("Edge", ParamKind::offsetTargets)
+                                  ->getIf<std::vector<TesObjectReference>>()
+                                  ->size());
+        return std::tuple(open<RvcDbCorridor>(id, Access::read)->isOutOfDate(), model.baselines[0].markedRegions(),
+                          targets);
+    };
+    using Regions = std::vector<uint32_t>;
+    using Counts = std::vector<size_t>;
+    const struct {
+        double from, to;
+        Regions meetIt;
+    } edges[] = {{42, 48, {2}}, {2, 22, {0, 1}}, {-50, -40, {}}};
+    size_t count = 2;
+    for (const auto& [from, to, meetIt] : edges) {
+        {
+            const CommandScope command(drawing, "PLINE");
+            drawEdge(from, to, 4);
+        }
+        EXPECT_EQ(state(), std::tuple(true, meetIt, Counts(3, count))) << from;
+        rebuild();
+        EXPECT_EQ(state(), std::tuple(false, Regions(), Counts(3, ++count))) << from;
+    }
+    drawing.undo().undo();
+    EXPECT_EQ(state(), std::tuple(true, Regions(), Counts(3, count - 1))) << "the line is still there";
+    drawing.undo().undo();
+    EXPECT_EQ(std::get<1>(state()), Regions());
+}
+
 TEST_F(TargetParameters, ByLayerTakeUpAfterAnUndoWhatWasDrawnBeforeTheUndoneCommand) {
     addRoad({addWideAssembly()});
     aimAtLayer(0);
