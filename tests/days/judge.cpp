@@ -61,11 +61,12 @@ std::string auditErrors(CxDbDatabase& drawing) {
     return auditDrawing(drawing, audit) ? printed.text() + "    " + std::to_string(audit.found()) + " in all\n" : "";
 }
 
-Sight afterForcedRebuild(CxDbDatabase& drawing, CxDbDatabase& copy) {
+/// What a forced rebuild of everything gives. None: corridors are built from each other in a circle, and none is built.
+std::optional<Sight> afterForcedRebuild(CxDbDatabase& drawing, CxDbDatabase& copy) {
     const WorkingDatabase working(&copy);
     {
         const CommandScope command(copy, "REBUILD");
-        rebuildCorridorsInDependencyOrder(copy, true);
+        if (!rebuildCorridorsInDependencyOrder(copy, true)) return {};
     }
     followEditor(drawing, copy);
     return lookAt(copy);
@@ -78,7 +79,7 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
         return "The screen still shows what was there before:\n" + wrong;
     const auto copy = throughFile(drawing);
     const std::set<CxDbHandle> old = outOfDate(drawing);
-    Moment now{lookAt(drawing), {}};
+    Moment now{lookAt(drawing)};
     const auto isUpToDate = [&](const SeenThing& thing) {
         return thing.corridor == CxDbHandle() ? old.empty() : !old.contains(thing.corridor);
     };
@@ -94,8 +95,9 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
     if (const std::string errors = auditErrors(*copy); !errors.empty()) return "The audit finds errors:\n" + errors;
 
     now.rebuilt = afterForcedRebuild(drawing, *copy);
-    if (const std::string wrong = differences(now.rebuilt, now.now, isUpToDate); !wrong.empty())
-        return "It says that it is up to date, but is not what a forced rebuild gives:\n" + wrong;
+    if (now.rebuilt)
+        if (const std::string wrong = differences(*now.rebuilt, now.now, isUpToDate); !wrong.empty())
+            return "It says that it is up to date, but is not what a forced rebuild gives:\n" + wrong;
 
     if (const auto before = back ? past_.find(*back) : past_.end(); before != past_.end()) {
         const auto isEntered = [](const SeenThing& thing) { return thing.isEntered; };
@@ -103,8 +105,9 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
             return "It is not the drawing that it was here before:\n" + wrong;
         // Baselines that a rebuild lays out for junctions count as entered, and have other GUIDs each time.
         const auto isMade = [](const SeenThing& thing) { return !thing.isEntered && !thing.isLeftOver; };
-        if (const std::string wrong = differences(before->second.rebuilt, now.rebuilt, isMade); !wrong.empty())
-            return "A forced rebuild gives something else than it did here before:\n" + wrong;
+        if (const auto& rebuilt = before->second.rebuilt; rebuilt && now.rebuilt)
+            if (const std::string wrong = differences(*rebuilt, *now.rebuilt, isMade); !wrong.empty())
+                return "A forced rebuild gives something else than it did here before:\n" + wrong;
     }
     const size_t done = drawing.undo().undoCount();
     if (drawing.undo().redoCount() == 0) past_.erase(past_.upper_bound(done), past_.end());
