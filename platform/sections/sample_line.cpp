@@ -272,8 +272,6 @@ CxDbObjectId RvcDbSampleLine::sectionViewAt(const CxGePoint2d& point) const {
     return {};
 }
 
-void RvcDbSampleLine::redrawViews() const { cxdbQueueForRegen(sectionViews()); }
-
 CurvePath RvcDbSampleLine::geometry() const { return planLine()->geometry(); }
 
 void RvcDbSampleLine::finished() {

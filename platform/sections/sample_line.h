@@ -113,8 +113,6 @@ public:
     /// The views that show the line, in handle order; and the one of them that lies at a point of the drawing.
     CxDbObjectIdArray sectionViews() const;
     CxDbObjectId sectionViewAt(const CxGePoint2d& point) const;
-    /// Has the views drawn anew with all sections: when one reaches higher or lower, the others move.
-    void redrawViews() const;
 
     /// Answers the offsets of the line's ends too.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;

@@ -5,6 +5,7 @@
 #include "platform/framework/relations.h"
 #include "platform/hooks/land_hooks.h"
 #include "platform/host/db/clone.h"
+#include "platform/host/gi/picture.h"
 #include "platform/styles/style_audit.h"
 #include "platform/surfaces/surface_entity.h"
 
@@ -75,7 +76,6 @@ Crvx::ErrorStatus RvcImpSection::update(RvcDbSampleLine* line) {
     basis_ = basis;
     lines_.clear();
     isCut_ = way.empty();
-    line->redrawViews();
     return open<CxDbObject>(basis.source, Access::read).status();
 }
 
@@ -198,8 +198,26 @@ bool RvcDbSection::setAttribute(const RvcAttribute& attribute, const RvcAttribut
     const auto mode = attribute.get<int32_t>();
     if (!mode) return false;
     storeField(*this, imp().offsetMode, *mode, Change::settings);
-    recordGraphicsModified();
     return true;
+}
+
+void RvcDbSection::recordGraphicsModified(bool modified) {
+    const bool isNew = modified && !isGraphicsModified();
+    RvcDbBridgeImpl::recordGraphicsModified(modified);
+    if (!isNew) return;
+    if (const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read))
+        cxdbQueueForRegen(line->sectionViews());
+}
+
+Crvx::ErrorStatus RvcDbSection::subClose() {
+    if (isModified()) recordGraphicsModified();
+    return RvcDbBridgeImpl::subClose();
+}
+
+Crvx::ErrorStatus RvcDbSection::subErase(bool erasing) {
+    const auto status = RvcDbBridgeImpl::subErase(erasing);
+    if (status == Crvx::eOk) recordGraphicsModified();
+    return status;
 }
 
 void RvcDbSection::followSources() {

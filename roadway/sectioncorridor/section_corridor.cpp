@@ -214,14 +214,12 @@ bool RvcDbSectionCorridor::hasLabelOverrides() const {
 
 void RvcDbSectionCorridor::removeLabelGroupsOfView(CxDbObjectId sectionView) {
     assertWriteEnabled();
-    recordGraphicsModified();
     for (LabelOverrides& each : imp().labelOverrides)
         each.removeGroupsOfView(sectionView);
 }
 
 void RvcDbSectionCorridor::clearLabelOverrides(ElementKind kind) {
     assertWriteEnabled();
-    recordGraphicsModified();
     imp().labelOverrides.of(kind).clear();
 }
 

@@ -54,7 +54,6 @@ Crvx::ErrorStatus RvcDbSectionCorridor::setLabelData(int64_t marker, const RvcLa
     if (settings == present) return Crvx::eOk;
     assertWriteEnabled();
     changed(Change::state);
-    recordGraphicsModified();
     imp().setSettingsOf(*label, settings);
     return Crvx::eOk;
 }

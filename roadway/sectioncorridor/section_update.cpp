@@ -102,10 +102,7 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
     RvcCorridorReferenceHandler::synchronizeReference(source.objectId());
     const auto corridor = open<RvcDbCorridor>(source.objectId(), Access::read);
     if (!corridor) {
-        if (!dataMap.empty()) {
-            section()->clearSectionData();
-            line->redrawViews(); // there is more room for labels of other sections
-        }
+        if (!dataMap.empty()) section()->clearSectionData();
         basis_.reset();
         return corridor.status();
     }
@@ -132,7 +129,6 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
     for (RvcSectionCutResult& result : cutter.results())
         dataMap[result.key].push_back(std::move(result.data));
     basis_ = std::move(basis);
-    line->redrawViews();
     return Crvx::eOk;
 }
 

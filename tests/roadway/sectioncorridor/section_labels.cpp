@@ -133,6 +133,9 @@ TEST_F(SectionLabels, KeepClearOfThoseOfOtherCorridors) {
         }
     ASSERT_EQ(edges.size(), 2u);
     EXPECT_FALSE(edges[0].touches(edges[1]));
+    open<RvcDbSectionCorridor>(section, Access::write)->dragLabel(labels()[slope].marker, {0, 3, 0});
+    const CxDbObjectId last = open<RvcDbSampleLine>(line, Access::read)->sections().back();
+    EXPECT_TRUE(open<RvcDbSection>(last, Access::read)->isGraphicsModified()) << "its labels have other room";
 }
 
 TEST_F(SectionLabels, KeepWhatUsersChangeOnThem) {
