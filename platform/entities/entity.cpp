@@ -86,6 +86,24 @@ void RvcDbEntity::listAttributeIds(std::vector<uint32_t>& ids) const {
     ids.insert(ids.end(), {attr::name, attr::description});
 }
 
+void RvcDbEntity::recordGraphicsModified(bool modified) {
+    RvcDbBridgeImpl::recordGraphicsModified(modified);
+    if (!modified) return;
+    for (const CxDbObjectId id : drawnTogether())
+        if (const auto other = open<CxDbEntity>(id, Access::read)) other->CxDbEntity::recordGraphicsModified();
+}
+
+Crvx::ErrorStatus RvcDbEntity::subClose() {
+    if (isModified()) recordGraphicsModified();
+    return RvcDbBridgeImpl::subClose();
+}
+
+Crvx::ErrorStatus RvcDbEntity::subErase(bool erasing) {
+    const auto status = RvcDbBridgeImpl::subErase(erasing);
+    if (status == Crvx::eOk) recordGraphicsModified();
+    return status;
+}
+
 void RvcDbEntity::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
     if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();

@@ -81,8 +81,14 @@ public:
     /// Stores what no derived class took, except numbers outside the range of their definition.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    /// Lists all that may look otherwise as soon as this entity does, like what stands in one view with it.
+    virtual CxDbObjectIdArray drawnTogether() const { return {}; }
+    /// Marks the entity to be drawn again, and with it what is drawn together with it.
+    void recordGraphicsModified(bool modified = true) override;
     /// Has the entity drawn anew when a style that it depends on has changed.
     void onRelated(const RelatedChange& change) override;
+    Crvx::ErrorStatus subClose() override;
+    Crvx::ErrorStatus subErase(bool erasing) override;
     CxDbDatabase* attributeDatabase() const override { return database(); }
 
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;

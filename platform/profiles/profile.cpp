@@ -5,6 +5,7 @@
 #include "platform/framework/relations.h"
 #include "platform/hooks/land_hooks.h"
 #include "platform/host/db/database.h"
+#include "platform/profiles/profile_view.h"
 #include "platform/settings/name_templates.h"
 #include "platform/styles/style.h"
 #include "platform/surfaces/surface_entity.h"
@@ -192,6 +193,10 @@ bool RvcDbVAlignment::takeFromSource() {
 void RvcDbVAlignment::follow() {
     if (takeFromSource()) return;
     if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read)) followAlignment(alignment->curve());
+}
+
+CxDbObjectIdArray RvcDbVAlignment::drawnTogether() const {
+    return GraphView::drawnIn(RvcDbProfileView::ofAlignment(alignment_));
 }
 
 Crvx::ErrorStatus RvcDbVAlignment::subErase(bool erasing) {

@@ -72,6 +72,8 @@ public:
 
     /// Answers those attributes of its alignment that names are made of too, and the slope to the road's profile.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    /// Lists the views of the alignment with all profiles: they are as high as all of these together.
+    CxDbObjectIdArray drawnTogether() const override;
     void onRelated(const RelatedChange& change) override;
     /// Takes the elevations of a surface again if that or the alignment has changed.
     void followSources() override;

@@ -5,9 +5,9 @@
 #include "platform/framework/relations.h"
 #include "platform/hooks/land_hooks.h"
 #include "platform/host/db/clone.h"
-#include "platform/host/gi/picture.h"
 #include "platform/styles/style_audit.h"
 #include "platform/surfaces/surface_entity.h"
+#include "platform/views/graph_view.h"
 
 #include <algorithm>
 
@@ -201,23 +201,9 @@ bool RvcDbSection::setAttribute(const RvcAttribute& attribute, const RvcAttribut
     return true;
 }
 
-void RvcDbSection::recordGraphicsModified(bool modified) {
-    const bool isNew = modified && !isGraphicsModified();
-    RvcDbBridgeImpl::recordGraphicsModified(modified);
-    if (!isNew) return;
-    if (const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read))
-        cxdbQueueForRegen(line->sectionViews());
-}
-
-Crvx::ErrorStatus RvcDbSection::subClose() {
-    if (isModified()) recordGraphicsModified();
-    return RvcDbBridgeImpl::subClose();
-}
-
-Crvx::ErrorStatus RvcDbSection::subErase(bool erasing) {
-    const auto status = RvcDbBridgeImpl::subErase(erasing);
-    if (status == Crvx::eOk) recordGraphicsModified();
-    return status;
+CxDbObjectIdArray RvcDbSection::drawnTogether() const {
+    const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
+    return line ? GraphView::drawnIn(line->sectionViews()) : CxDbObjectIdArray();
 }
 
 void RvcDbSection::followSources() {

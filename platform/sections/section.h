@@ -75,11 +75,9 @@ public:
     /// Changes an attribute. Of the attributes that only sections have, the mode alone can be set.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     bool livesWith(CxDbObjectId id) const override { return id == imp().sampleLineId; }
-    /// Marks the section to be drawn again together with the views of its line and all that they show: when one section
-    /// reaches higher or lower the others move, and labels keep clear of each other.
-    void recordGraphicsModified(bool modified = true) override;
-    Crvx::ErrorStatus subClose() override;
-    Crvx::ErrorStatus subErase(bool erasing) override;
+    /// Lists the views of the line, and so all that they show: when one section reaches higher or lower the others
+    /// move, and labels keep clear of each other.
+    CxDbObjectIdArray drawnTogether() const override;
     void followSources() override;
     /// Copies the section together with its line only: alone, its copy would be the same section of that line again.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;

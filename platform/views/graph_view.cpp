@@ -1,7 +1,8 @@
 #include "platform/views/graph_view.h"
 
 #include "platform/framework/relations.h"
-#include "platform/host/gi/picture.h"
+
+#include <algorithm>
 
 CxGePoint2d GraphView::place() const {
     assertReadEnabled();
@@ -36,22 +37,18 @@ Crvx::ErrorStatus GraphView::subTransformBy(const CxGeMatrix3d& transform) {
     return Crvx::eOk;
 }
 
-void GraphView::recordGraphicsModified(bool modified) {
-    LandEntity::recordGraphicsModified(modified);
-    if (!modified) return;
-    cxdbQueueForRegen(content());
-    cxdbQueueForRegen(dependentsOf(objectId()));
+CxDbObjectIdArray GraphView::drawnTogether() const {
+    CxDbObjectIdArray all = content();
+    std::ranges::copy(dependentsOf(objectId()), std::back_inserter(all));
+    return all;
 }
 
-Crvx::ErrorStatus GraphView::subClose() {
-    if (isModified()) recordGraphicsModified();
-    return LandEntity::subClose();
-}
-
-Crvx::ErrorStatus GraphView::subErase(bool erasing) {
-    const auto status = LandEntity::subErase(erasing);
-    if (status == Crvx::eOk) recordGraphicsModified();
-    return status;
+CxDbObjectIdArray GraphView::drawnIn(const CxDbObjectIdArray& views) {
+    CxDbObjectIdArray all = views;
+    for (const CxDbObjectId id : views)
+        if (const auto view = open<RvcDbEntity>(id, Access::read))
+            std::ranges::copy(view->drawnTogether(), std::back_inserter(all));
+    return all;
 }
 
 void GraphView::collectReferences(ReferenceCollector& references) const {

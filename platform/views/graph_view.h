@@ -24,16 +24,15 @@ public:
     /// view sees only a point of the line.
     virtual void drawLine(TesStreamCxGi& out, const CurvePath& line, CxDbObjectId markerStyle) const = 0;
 
-    /// Marks the view to be drawn again together with its content and its labels: what changes of one may change how
-    /// the others look, and without their view sections are not seen at all.
-    void recordGraphicsModified(bool modified = true) override;
+    /// Lists the content of the view and its labels: without their view sections are not seen at all.
+    CxDbObjectIdArray drawnTogether() const override;
+    /// Lists views with all that is drawn together with them, for what stands in them.
+    static CxDbObjectIdArray drawnIn(const CxDbObjectIdArray& views);
 
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     bool livesWith(CxDbObjectId id) const override { return id == subject_; }
     void followSources() override { recordGraphicsModified(); }
-    Crvx::ErrorStatus subClose() override;
-    Crvx::ErrorStatus subErase(bool erasing) override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 

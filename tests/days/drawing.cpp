@@ -4,6 +4,7 @@
 #include "platform/host/db/database.h"
 #include "platform/profiles/feature_line_alignment.h"
 #include "platform/profiles/profile.h"
+#include "platform/profiles/profile_view.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/baseline.h"
@@ -85,6 +86,7 @@ void fillDrawing(CxDbDatabase& drawing) {
     addFollowers(drawing, sample);
     rebuild(drawing);
     addSolids(drawing, sample.corridor);
+    drawing.add(std::make_unique<RvcDbProfileView>(sample.road.alignment, CxGePoint2d{0, 500}));
 }
 
 void beginDay(CxDbDatabase& drawing) {

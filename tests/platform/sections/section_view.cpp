@@ -197,4 +197,10 @@ TEST_F(ViewTest, ProfilesStandInTheViewsOfTheirAlignment) {
     ASSERT_EQ(picture.size(), 1u);
     const double highest = std::ranges::max(picture[0].points, {}, &CxGePoint3d::y).y;
     EXPECT_NEAR(highest, (109 - 99) * 10, 1e-9) << "the top of the vertical curve";
+
+    const CxDbObjectId other = addProfile(drawing, road, points);
+    drawDrawing(drawing, {});
+    open<RvcDbVAlignment>(other, Access::write)->setPoints({{0, 100}, {200, 120}});
+    EXPECT_TRUE(view->isGraphicsModified()) << "it has become higher";
+    EXPECT_TRUE(open<RvcDbVAlignment>(profile, Access::read)->isGraphicsModified()) << "it lies elsewhere now";
 }
