@@ -176,7 +176,7 @@ void changeTransition(Work& work, int number) {
     changeTransitions(work, [&](auto& groups) { groups[number].transitions[0].endValue = 4.5; });
 }
 void eraseTransition(Work& work, int number) {
-    changeTransitions(work, [&](auto& groups) { groups.erase(groups.begin() + number); });
+    changeTransitions(work, [&](auto& groups) { groups.erase(number); });
 }
 
 template <class Change> void changeStations(Work& work, Change change) {

@@ -3,20 +3,21 @@
 
 #include <algorithm>
 #include <iterator>
-#include <vector>
 
 /// Two lists that begin and end alike. What lies between may be another thing in each.
-template <class T> class EqualEnds {
+template <class List> class EqualEnds {
 public:
-    EqualEnds(const std::vector<T>& some, const std::vector<T>& others) {
+    EqualEnds(const List& some, const List& others) {
         const auto [begin, otherBegin] = std::ranges::mismatch(some, others);
-        const auto end = std::mismatch(some.rbegin(), std::reverse_iterator(begin), others.rbegin(),
-                                       std::reverse_iterator(otherBegin));
-        first_ = begin - some.begin();
-        last_ = end.first - some.rbegin();
+        const auto end = std::mismatch(std::reverse_iterator(some.end()), std::reverse_iterator(begin),
+                                       std::reverse_iterator(others.end()), std::reverse_iterator(otherBegin));
+        first_ = std::distance(some.begin(), begin);
+        last_ = std::distance(end.first.base(), some.end());
     }
     /// What one of the lists has between its ends.
-    std::vector<T> between(const std::vector<T>& list) const { return {list.begin() + first_, list.end() - last_}; }
+    List between(const List& list) const { return List(std::next(list.begin(), first_), std::prev(list.end(), last_)); }
+    /// Replaces what a list has between its ends.
+    void setBetween(List& list, const List& others) const { list.replace(first_, list.size() - last_, others); }
 
 private:
     ptrdiff_t first_, last_; // how many entries are equal there

@@ -4,6 +4,7 @@
 #include "roadway/transitions/driven_subassemblies.h"
 
 #include <limits>
+#include <tuple>
 
 using namespace RvcGeUtils;
 
@@ -149,11 +150,49 @@ void RvcCorridorTransitionEvaluator::addTo(RegionBindings& bindings, const IdsBy
             bindings.emplace(guids_.at(region), id);
 }
 
+/// The transition that says what its group drives. Null: none of them has an effect.
+static const RvcCorridorTransition* firstComplete(const RvcCorridorTransitionGroup& group) {
+    const auto first = std::ranges::find_if(group.transitions, &RvcCorridorTransition::isComplete);
+    return first == group.transitions.end() ? nullptr : &*first;
+}
+
 std::optional<RegionBindings>
 RvcCorridorTransitionEvaluator::reboundRegions(const RvcCorridorTransitionGroup& group) const {
-    const auto first = std::ranges::find_if(group.transitions, &RvcCorridorTransition::isComplete);
-    if (first == group.transitions.end()) return {};
+    const RvcCorridorTransition* first = firstComplete(group);
+    if (!first) return {};
     return extended(keyOf(group, first->saSide), first->param, group.saByRegion);
+}
+
+/// Adds the regions in which some bindings drive a subassembly that the others do not.
+static void addMissing(const RegionBindings& some, const RegionBindings& others, std::set<Guid>& regions) {
+    for (const auto& binding : some) {
+        const auto [first, last] = others.equal_range(binding.first);
+        if (std::find(first, last, binding) == last) regions.insert(binding.first);
+    }
+}
+
+std::set<Guid> RvcCorridorTransitionEvaluator::rebindGroups(RvcCorridorTransitionGroupVector& groups) const {
+    using Driven = std::tuple<const void*, std::string_view, RvcCorridorTransitionGroup::NameType, RvcTransitionSide,
+                              std::string_view>;
+    const RvcCorridorTransitionGroupVector before = groups;
+    std::map<Driven, std::optional<RegionBindings>> known;
+    std::set<Guid> changed;
+    for (size_t place = 0; place < before.size(); ++place) {
+        const RvcCorridorTransitionGroup& group = before[place];
+        const RvcCorridorTransition* first = firstComplete(group);
+        if (!first) continue;
+        const Driven driven(group.saByRegion.identity(), group.saName, group.nameType, first->saSide, first->param);
+        auto found = known.find(driven);
+        if (found == known.end()) {
+            found = known.emplace(driven, reboundRegions(group)).first;
+            if (const auto& now = found->second) {
+                addMissing(group.saByRegion, *now, changed);
+                addMissing(*now, group.saByRegion, changed);
+            }
+        }
+        if (found->second) groups[place].saByRegion = *found->second;
+    }
+    return changed;
 }
 
 bool RvcCorridorTransitionEvaluator::rebindGroup(RvcCorridorTransitionGroup& group) const {

@@ -24,6 +24,10 @@ public:
     /// transition, or there is nothing to change.
     std::optional<RegionBindings> reboundRegions(const RvcCorridorTransitionGroup& group) const;
 
+    /// Gives the groups of a list what `reboundRegions` finds, and tells the regions where that is something else than
+    /// they had. It looks once at groups that drive the same: on a long road they are many.
+    std::set<Guid> rebindGroups(RvcCorridorTransitionGroupVector& groups) const;
+
     /// Adds bindings, by name, side and parameter, in the regions where transitions begin or end with a value, unless
     /// these have one or are left out. False: there was nothing to add.
     bool bindTransitionGroupRegions(RvcCorridorTransitionGroup& group) const;

@@ -17,8 +17,8 @@ bool areEqual(const std::optional<Value>& a, const std::optional<Value>& b, Equa
 }
 
 /// Splits a group into one for each parameter, in the order in which the parameters first occur.
-RvcCorridorTransitionGroupVector splitByParameter(RvcCorridorTransitionGroup group) {
-    RvcCorridorTransitionGroupVector split;
+std::vector<RvcCorridorTransitionGroup> splitByParameter(RvcCorridorTransitionGroup group) {
+    std::vector<RvcCorridorTransitionGroup> split;
     for (RvcCorridorTransition& transition : std::exchange(group.transitions, {})) {
         auto place = std::ranges::find(split, transition.param, [](auto& each) { return each.parameterAt(0); });
         if (place == split.end()) {
@@ -195,6 +195,7 @@ void RvcCorridorTransitionGroup::setStation(size_t transition, Station end, std:
 }
 
 bool RvcCorridorTransitionGroup::isEqualTo(const RvcCorridorTransitionGroup& other, bool withBindings) const {
+    if (this == &other) return true; // lists share them
     return id == other.id && name == other.name && nameType == other.nameType && comment == other.comment &&
            stationLock == other.stationLock && baseline == other.baseline && saName == other.saName &&
            (!withBindings || saByRegion == other.saByRegion) &&
@@ -203,10 +204,30 @@ bool RvcCorridorTransitionGroup::isEqualTo(const RvcCorridorTransitionGroup& oth
 }
 
 void normalizeTransitionGroups(RvcCorridorTransitionGroupVector& groups) {
+    const auto hasSeveral = [](const RvcCorridorTransitionGroup& group) {
+        return std::ranges::any_of(group.transitions, [&](auto& each) { return each.param != group.parameterAt(0); });
+    };
+    if (std::ranges::none_of(std::as_const(groups), hasSeveral)) return;
     RvcCorridorTransitionGroupVector normal;
     for (RvcCorridorTransitionGroup& group : groups)
         std::ranges::move(splitByParameter(std::move(group)), std::back_inserter(normal));
     groups = std::move(normal);
+}
+
+void editBindings(RvcCorridorTransitionGroupVector& groups, const std::function<void(RegionBindings&)>& edit) {
+    const RvcCorridorTransitionGroupVector before = groups;
+    std::map<const void*, RegionBindings> edited; // by what they were
+    const auto changed = [&](const RegionBindings& old) -> const RegionBindings* {
+        const auto [place, isNew] = edited.try_emplace(old.identity(), old);
+        if (isNew) edit(place->second);
+        return place->second.identity() == old.identity() ? nullptr : &place->second;
+    };
+    for (size_t i = 0; i < before.size(); ++i) {
+        if (const RegionBindings* now = changed(before[i].saByRegion)) groups[i].saByRegion = *now;
+        for (size_t j = 0; j < before[i].transitions.size(); ++j)
+            if (const RegionBindings* now = changed(before[i].transitions[j].saByRegion))
+                groups[i].transitions[j].saByRegion = *now;
+    }
 }
 
 std::string RvcTransitionCodecVersion::toString() const { return formatText("%d.%d", major, minor); }

@@ -9,9 +9,11 @@
 
 #include "platform/common/copy_on_write.h"
 #include "platform/common/guid.h"
+#include "platform/common/shared_list.h"
 #include "platform/subassemblycode/parameters.h"
 #include "roadway/common/station_range.h"
 
+#include <functional>
 #include <initializer_list>
 #include <map>
 #include <optional>
@@ -89,6 +91,10 @@ public:
 
     bool operator==(const RegionBindings&) const = default;
     void fields(FieldList& file);
+    /// Shares them with equal ones that one of the last few calls had.
+    void shareRepeated() { map_.shareRepeated(); }
+    /// Stands for the bindings as long as these and their copies are there: copies that share them have the same.
+    const void* identity() const { return &*map_; }
 
 private:
     CopyOnWrite<Map> map_;
@@ -167,11 +173,16 @@ private:
     using Station = std::optional<double> RvcCorridorTransition::*;
     void setStation(size_t transition, Station end, std::optional<double> station);
 };
-using RvcCorridorTransitionGroupVector = std::vector<RvcCorridorTransitionGroup>;
+/// Undo keeps the list of each edit, which has all groups of the baseline.
+using RvcCorridorTransitionGroupVector = SharedList<RvcCorridorTransitionGroup>;
 
 /// Leaves each group with one parameter: the transitions of others go into groups of their own behind it, "Name(1)",
-/// "Name(2)" and so on.
+/// "Name(2)" and so on. Groups that have no more than one stay as they are.
 void normalizeTransitionGroups(RvcCorridorTransitionGroupVector& groups);
+
+/// Edits the bindings that the groups and their transitions have. Those that share bindings share the edited ones, and
+/// groups whose bindings stay as they are are not touched.
+void editBindings(RvcCorridorTransitionGroupVector& groups, const std::function<void(RegionBindings&)>& edit);
 
 /// The version of an exchange format. Read is what lies from `current` on, below `limit`.
 struct RvcTransitionCodecVersion {

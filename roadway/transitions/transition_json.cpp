@@ -34,6 +34,7 @@ RegionBindings readBindings(const Dom& list, const CxDbDatabase* drawing) {
                                                                      CxDbHandle{static_cast<uint64_t>(handle)})
                                                       : CxDbObjectId());
     }
+    bindings.shareRepeated();
     return bindings;
 }
 

@@ -569,9 +569,9 @@ std::string changeTransition(Drawing& drawing, Dice& dice) {
         group.transitions = {
             {.param = "Width", .startStation = start, .endStation = end, .startValue = 3.0, .endValue = 5.0}};
     } else if (dice.oneIn(3)) {
-        groups.clear();
-    } else if (!groups.front().transitions.empty()) {
-        RvcCorridorTransition& transition = dice.oneOf(groups.front().transitions);
+        groups = {};
+    } else if (!groups[0].transitions.empty()) {
+        RvcCorridorTransition& transition = dice.oneOf(groups[0].transitions);
         transition.endValue = dice.between(3, 6);
     }
     if (!region.corridor->setTransitionGroups(baseline, groups)) return "";

@@ -154,7 +154,7 @@ bool setTransitions(RvcDbCorridor& corridor, const RvcAttribute& value) {
     codec.decode(*value.get<std::string>());
     for (const CorridorBaseline& baseline : corridor.imp().baselines) {
         RvcCorridorTransitionGroupVector groups = codec.groups;
-        std::erase_if(groups, [&](const auto& group) { return group.baseline != baseline.guid; });
+        groups.eraseIf([&](const auto& group) { return group.baseline != baseline.guid; });
         corridor.setTransitionGroups(baseline.guid, std::move(groups));
     }
     return true;

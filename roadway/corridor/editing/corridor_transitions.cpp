@@ -15,13 +15,11 @@
 const RvcCorridorTransitionGroupVector& RvcImpCorridor::transitionGroupsForBaseline(const Guid& baseline) const {
     static const RvcCorridorTransitionGroupVector none;
     const auto found = transitionGroups_.find(baseline);
-    return found == transitionGroups_.end() ? none : *found->second;
+    return found == transitionGroups_.end() ? none : found->second;
 }
 
 bool RvcImpCorridor::setTransitionGroupsForBaseline(const Guid& baseline, RvcCorridorTransitionGroupVector groups) {
     if (!baselineIndexFromGuid(baseline)) return false;
-    std::erase_if(groups, [&](const RvcCorridorTransitionGroup& group) { return group.baseline != baseline; });
-    normalizeTransitionGroups(groups); // as they will be read from the text
     record(ChangeCode::transitions, {});
     transitionGroups_[baseline] = std::move(groups);
     return true;
@@ -73,44 +71,17 @@ std::set<double> RvcImpCorridor::regionTransitionStations(uint32_t baseline, uin
     return stations;
 }
 
-/// Adds the regions in which some bindings drive a subassembly that the others do not.
-static void addMissing(const RegionBindings& some, const RegionBindings& others, std::set<Guid>& regions) {
-    for (const auto& binding : some) {
-        const auto [first, last] = others.equal_range(binding.first);
-        if (std::find(first, last, binding) == last) regions.insert(binding.first);
-    }
-}
-
-void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t baseline) {
+void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t index) {
     const RvcDbCorridor* corridor = owningCorridor();
-    if (!corridor || !baselineAt(baseline)) return;
-    const Guid guid = baselines[baseline].guid;
-    const RvcCorridorTransitionGroupVector& groups = transitionGroupsForBaseline(guid);
+    CorridorBaseline* baseline = baselineAt(index);
+    if (!corridor || !baseline) return;
+    RvcCorridorTransitionGroupVector groups = transitionGroupsForBaseline(baseline->guid);
     if (groups.empty()) return;
-
-    using Order = RvcTransitionContinuity::Order;
-    const RvcCorridorRegionTable table = collectBaselineRegionTable(*corridor, guid);
-    std::set<Guid> resting;
-    for (const CorridorRegion& region : baselines[baseline].regions)
-        if (!table.contains(region.stations.guid)) resting.insert(region.stations.guid);
-    const RvcCorridorTransitionEvaluator evaluator(table, optionWord ? Order::fromOutside : Order::fromInside,
-                                                   optionFlagA, std::move(resting));
-    std::map<size_t, RegionBindings> rebound; // by the place of the group
-    std::set<Guid> driven;
-    for (size_t i = 0; i < groups.size(); ++i) {
-        auto now = evaluator.reboundRegions(groups[i]);
-        if (!now || *now == groups[i].saByRegion) continue;
-        addMissing(groups[i].saByRegion, *now, driven);
-        addMissing(*now, groups[i].saByRegion, driven);
-        rebound[i] = std::move(*now);
-    }
-    for (CorridorRegion& region : baselines[baseline].regions)
+    const std::set<Guid> driven = evaluatorOfTransitions(*corridor, index).rebindGroups(groups);
+    if (driven.empty()) return;
+    for (CorridorRegion& region : baseline->regions)
         if (driven.contains(region.stations.guid)) region.build.inputChanged();
-    if (rebound.empty()) return;
-    RvcCorridorTransitionGroupVector changed = groups;
-    for (auto& [group, bindings] : rebound)
-        changed[group].saByRegion = std::move(bindings);
-    setTransitionGroupsForBaseline(guid, std::move(changed));
+    setTransitionGroupsForBaseline(baseline->guid, std::move(groups));
 }
 
 void RvcImpCorridor::renamePlace(const Guid& old, const Guid& now) {
@@ -119,14 +90,14 @@ void RvcImpCorridor::renamePlace(const Guid& old, const Guid& now) {
     tellPlaceKeepers(corridor, [&](CorridorPlaceKeeper& keeper) { keeper.renamePlace(corridor, old, now); });
     if (transitionGroups_.empty()) return;
     record(ChangeCode::transitions, {});
-    for (auto& [baseline, groups] : std::exchange(transitionGroups_, {}))
-        for (RvcCorridorTransitionGroup group : *groups) {
-            if (group.baseline == old) group.baseline = now;
-            group.saByRegion.renameRegion(old, now);
-            for (RvcCorridorTransition& transition : group.transitions)
-                transition.saByRegion.renameRegion(old, now);
-            transitionGroups_[group.baseline].write().push_back(std::move(group));
-        }
+    for (auto& [baseline, groups] : transitionGroups_)
+        editBindings(groups, [&](RegionBindings& bindings) { bindings.renameRegion(old, now); });
+    if (auto renamed = transitionGroups_.extract(old)) {
+        for (RvcCorridorTransitionGroup& group : renamed.mapped())
+            group.baseline = now;
+        renamed.key() = now;
+        transitionGroups_.insert(std::move(renamed));
+    }
 }
 
 std::string RvcImpCorridor::transitionText() const {
@@ -138,19 +109,14 @@ std::string RvcImpCorridor::transitionText() const {
 /// Files the transitions: here for all but drawings, which have their text among the attributes. One that cannot be
 /// read stays there.
 void RvcImpCorridor::fileTransitionGroups(FieldList& file) {
-    if (file.kind() == FilerKind::undo) return file.map(transitionGroups_);
-    if (file.kind() != FilerKind::file)
-        return file.map(transitionGroups_, [&](Guid& baseline, CopyOnWrite<RvcCorridorTransitionGroupVector>& groups) {
-            file.value(baseline);
-            file.list(groups.write());
-        });
+    if (file.kind() != FilerKind::file) return file.map(transitionGroups_);
     if (!file.reading()) return;
     RvcCorridorTransitionDataCodecJson codec(database());
     if (const RvcAttribute* text = attributes().find(attr::transitionGroups))
         codec.decode(text->get<std::string>().value_or(""));
     transitionGroups_.clear();
     for (RvcCorridorTransitionGroup& group : codec.groups)
-        transitionGroups_[group.baseline].write().push_back(std::move(group));
+        transitionGroups_[group.baseline].push_back(std::move(group));
     if (!transitionGroups_.empty()) noteAttribute(RvcAttribute(attr::transitionGroups));
     std::ranges::for_each(baselines, [&](CorridorBaseline& each) { markDrivenParams(each); });
 }
@@ -168,18 +134,13 @@ void RvcDbCorridor::updateTransitionGroups(uint32_t index, uint32_t from, uint32
     const auto baseline = getBaselineGuid(index), source = getRegionGuid(index, from),
                target = getRegionGuid(index, to);
     if (!baseline || !source || !target) return;
-    const auto share = [&](RegionBindings& bindings) {
+    RvcCorridorTransitionGroupVector groups = getTransitionGroups(*baseline);
+    editBindings(groups, [&](RegionBindings& bindings) {
         const RegionBindings old = bindings;
         const auto [first, last] = old.equal_range(*source);
         for (auto binding = first; binding != last; ++binding)
             bindings.emplace(*target, binding->second);
-    };
-    RvcCorridorTransitionGroupVector groups = getTransitionGroups(*baseline);
-    for (RvcCorridorTransitionGroup& group : groups) {
-        share(group.saByRegion);
-        for (RvcCorridorTransition& transition : group.transitions)
-            share(transition.saByRegion);
-    }
+    });
     setTransitionGroups(*baseline, std::move(groups));
 }
 

@@ -32,6 +32,18 @@ RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor,
     return table;
 }
 
+RvcCorridorTransitionEvaluator evaluatorOfTransitions(const RvcDbCorridor& corridor, uint32_t baseline) {
+    using Order = RvcTransitionContinuity::Order;
+    const CorridorBaseline& record = *corridor.imp().baselineAt(baseline);
+    RvcCorridorRegionTable table = collectBaselineRegionTable(corridor, record.guid);
+    std::set<Guid> resting;
+    for (const CorridorRegion& region : record.regions)
+        if (!table.contains(region.stations.guid)) resting.insert(region.stations.guid);
+    return RvcCorridorTransitionEvaluator(std::move(table),
+                                          corridor.imp().optionWord ? Order::fromOutside : Order::fromInside,
+                                          corridor.imp().optionFlagA, std::move(resting));
+}
+
 namespace {
 
 /// What the results of a baseline take from transitions: values, and the stations at their ends.
@@ -46,17 +58,11 @@ struct DrivenResults {
     std::set<double> ends;
 };
 
-/// Groups from a table have no bindings, and get none by themselves before one of their transitions is complete. But
-/// only to a group that drives something people can add transitions.
-void bindUnfinishedGroups(RvcDbCorridor& corridor, const Guid& baseline) {
-    const RvcCorridorTransitionGroupVector& stored = corridor.getTransitionGroups(baseline);
-    if (std::ranges::none_of(stored, [](auto& group) { return group.saByRegion.empty(); })) return;
-    const RvcCorridorTransitionEvaluator evaluator(collectBaselineRegionTable(corridor, baseline));
-    RvcCorridorTransitionGroupVector groups = stored;
-    bool isBound = false;
+/// Binds groups that come from a table without bindings. They get none by themselves before one of their transitions is
+/// complete, but only to a group that drives something people can add transitions.
+void bindUnfinished(RvcCorridorTransitionGroupVector& groups, const RvcCorridorTransitionEvaluator& evaluator) {
     for (RvcCorridorTransitionGroup& group : groups)
-        isBound |= group.saByRegion.empty() && evaluator.bindTransitionGroupRegions(group);
-    if (isBound) corridor.imp().setTransitionGroupsForBaseline(baseline, std::move(groups));
+        if (group.saByRegion.empty()) evaluator.bindTransitionGroupRegions(group);
 }
 
 } // namespace
@@ -68,26 +74,35 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     const auto index = model.baselineIndexFromGuid(baseline);
     if (!index) return {};
     std::vector<uint32_t> changed;
-    if (groups == corridor.getTransitionGroups(baseline)) return changed;
-    model.record(ChangeCode::baselineBuildState, {.baseline = *index});
-    model.refreshBaselineTransitionGroups(*index); // undo takes away what a rebuild has bound, but not its results
-    const EqualEnds alike(corridor.getTransitionGroups(baseline), groups);
-    const DrivenResults old(corridor, *index, alike.between(corridor.getTransitionGroups(baseline)));
-    model.setTransitionGroupsForBaseline(baseline, std::move(groups));
-    model.refreshBaselineTransitionGroups(*index);
-    bindUnfinishedGroups(corridor, baseline);
+    const RvcCorridorTransitionGroupVector& stored = corridor.getTransitionGroups(baseline);
+    const EqualEnds alike(stored, groups);
+    RvcCorridorTransitionGroupVector before = alike.between(stored), after = alike.between(groups);
+    after.eraseIf([&](const RvcCorridorTransitionGroup& group) { return group.baseline != baseline; });
+    normalizeTransitionGroups(after); // as they will be read from the text
+    if (after == before) return changed;
 
-    const DrivenResults now(corridor, *index, alike.between(corridor.getTransitionGroups(baseline)));
-    const auto guids = RvcCorridorTransitionUtils::compareEvaluations(old.values, now.values).regions();
+    const RvcCorridorTransitionEvaluator evaluator = evaluatorOfTransitions(corridor, *index);
+    std::set<Guid> guids = evaluator.rebindGroups(before); // undo takes away what a rebuild has bound, not its results
+    evaluator.rebindGroups(after);
+    bindUnfinished(after, evaluator);
+    for (RvcCorridorTransitionGroup& group : after)
+        group.saByRegion.shareRepeated();
+    alike.setBetween(groups, after);
+
+    const DrivenResults old(corridor, *index, before), now(corridor, *index, after);
+    guids.merge(RvcCorridorTransitionUtils::compareEvaluations(old.values, now.values).regions());
     std::vector<double> otherEnds;
     std::ranges::set_symmetric_difference(old.ends, now.ends, std::back_inserter(otherEnds));
     std::vector<CorridorRegion>& regions = model.baselines[*index].regions;
     for (uint32_t region = 0; region < regions.size(); ++region) {
         const auto isInside = [&](double end) { return RvcCorridorTransitionUtils::isStationOf(regions[region], end); };
-        if (!guids.contains(regions[region].stations.guid) && std::ranges::none_of(otherEnds, isInside)) continue;
-        regions[region].build.inputChanged();
-        changed.push_back(region);
+        if (guids.contains(regions[region].stations.guid) || std::ranges::any_of(otherEnds, isInside))
+            changed.push_back(region);
     }
+    if (!changed.empty()) model.record(ChangeCode::baselineBuildState, {.baseline = *index, .regions = changed});
+    for (const uint32_t region : changed)
+        regions[region].build.inputChanged();
+    model.setTransitionGroupsForBaseline(baseline, std::move(groups));
     return changed;
 }
 
@@ -146,28 +161,38 @@ bool isStationOf(const CorridorRegion& region, double end) {
            RvcGeUtils::fuzzyLessThan(end, region.stations.range.end(), tolerance);
 }
 
-std::set<double> baselineStations(const RvcDbCorridor& corridor, uint32_t index) {
-    std::set<double> stations;
-    const CorridorBaseline* baseline = corridor.imp().baselineAt(index);
-    if (!baseline) return stations;
-    for (const CorridorRegion& region : baseline->regions)
-        for (const auto& [station, result] : region.stationData())
-            stations.insert(station);
-    for (const AddedStation& added :
-         corridor.getBaselineAdditionalStations(index).value_or(std::vector<AddedStation>()))
-        stations.insert(added.station);
-    return stations;
+/// The stretch from the first start to the last end of transitions; none when no transition has an effect.
+static std::optional<StationSpan> stretchOf(const RvcCorridorTransitionGroupVector& groups) {
+    std::optional<StationSpan> whole;
+    for (const RvcCorridorTransitionGroup& group : groups)
+        for (const RvcCorridorTransition& transition : group.transitions) {
+            if (!transition.isComplete()) continue;
+            const StationSpan span = *transition.span();
+            whole = whole ? StationSpan{std::min(whole->start, span.start), std::max(whole->end, span.end)} : span;
+        }
+    return whole;
 }
 
 ValuesByRegion evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32_t index,
                                            const RvcCorridorTransitionGroupVector& groups) {
     const CorridorBaseline* baseline = corridor.imp().baselineAt(index);
-    if (!baseline || groups.empty()) return {};
+    const std::optional<StationSpan> stretch = stretchOf(groups);
+    if (!baseline || !stretch) return {};
+    std::set<double> stations;
+    const auto add = [&](double station) {
+        if (stretch->covers(station)) stations.insert(station);
+    };
+    for (const AddedStation& added : baseline->addedStations.getStations())
+        add(added.station);
     std::vector<RegionRange> ranges = baseline->regionRanges();
     std::vector<PlanBox> spans;
-    for (RegionRange& range : ranges) {
-        range.includesStart = true; // there the region has a result of its own
-        spans.push_back({{range.start, 0}, {range.end, 0}});
+    for (size_t i = 0; i < ranges.size(); ++i) {
+        const auto& results = baseline->regions[i].stationData();
+        for (auto at = results.lower_bound(stretch->start - corridorTolerance);
+             at != results.end() && stretch->covers(at->first); ++at)
+            add(at->first);
+        ranges[i].includesStart = true; // there the region has a result of its own
+        spans.push_back({{ranges[i].start, 0}, {ranges[i].end, 0}});
         spans.back().expandBy(2 * corridorTolerance);
     }
     const PlanBoxTree tree(spans);
@@ -177,7 +202,7 @@ ValuesByRegion evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32
             if (ranges[i].contains(station)) regions.push_back(baseline->regions[i].stations.guid);
         return regions;
     };
-    return evaluateGroups(baselineStations(corridor, index), true, regionsAt, groups);
+    return evaluateGroups(stations, true, regionsAt, groups);
 }
 
 ValuesByRegion evaluateBaseline(const RvcDbCorridor& corridor, uint32_t baseline) {

@@ -5,15 +5,19 @@
 #include "roadway/transitions/region_table.h"
 #include "roadway/transitions/transition_csv.h"
 
+class RvcCorridorTransitionEvaluator;
 class RvcDbCorridor;
 struct CorridorRegion;
 
 /// The regions of a baseline, without those that lie beside the alignment or have no assembly in the drawing.
 RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor, const Guid& baseline);
 
+/// Judges the bindings of transitions by the regions that a baseline has now. The baseline must exist.
+RvcCorridorTransitionEvaluator evaluatorOfTransitions(const RvcDbCorridor& corridor, uint32_t baseline);
+
 /// Gives a baseline these transitions in place of those that it has, bound to the subassemblies that its regions have
-/// now. Regions in which they lead to other results are out of date: gives their places. None and unchanged: there is
-/// no such baseline.
+/// now. Groups of other baselines are left out. What is the same as before is not looked at. Regions in which they lead
+/// to other results are out of date: gives their places. None and unchanged: there is no such baseline.
 std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corridor, const Guid& baseline,
                                                            RvcCorridorTransitionGroupVector groups);
 
@@ -24,7 +28,6 @@ namespace RvcCorridorTransitionUtils {
 ValuesByRegion evaluateBaseline(const RvcDbCorridor& corridor, uint32_t baseline);
 ValuesByRegion evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32_t baseline,
                                            const RvcCorridorTransitionGroupVector& groups);
-std::set<double> baselineStations(const RvcDbCorridor& corridor, uint32_t baseline);
 /// Whether a region is built at the end of a transition because of that: it lies between the ends of the region.
 bool isStationOf(const CorridorRegion& region, double endOfTransition);
 

@@ -97,13 +97,18 @@ void RvcImpCorridor::moveStations(uint32_t index, CxDbObjectId along, const Stat
 
 /// Moves what undo brings back by itself: transitions, and what others keep.
 void RvcImpCorridor::moveStationsElsewhere(const Guid& baseline, const StationMove& move) {
-    RvcCorridorTransitionGroupVector groups = transitionGroupsForBaseline(baseline);
+    const RvcCorridorTransitionGroupVector& old = transitionGroupsForBaseline(baseline);
+    RvcCorridorTransitionGroupVector groups = old;
     bool areMoved = false;
-    for (RvcCorridorTransitionGroup& group : groups)
-        for (RvcCorridorTransition& transition : group.transitions) {
-            const auto old = std::pair(transition.startStation, transition.endStation);
-            transition.moveStations(move);
-            areMoved |= move.isReversed || old != std::pair(transition.startStation, transition.endStation);
+    for (size_t group = 0; group < old.size(); ++group)
+        for (size_t i = 0; i < old[group].transitions.size(); ++i) {
+            const RvcCorridorTransition& before = old[group].transitions[i];
+            RvcCorridorTransition moved = before;
+            moved.moveStations(move);
+            if (!move.isReversed && before.startStation == moved.startStation && before.endStation == moved.endStation)
+                continue;
+            groups[group].transitions[i] = std::move(moved);
+            areMoved = true;
         }
     if (areMoved) setTransitionGroupsForBaseline(baseline, std::move(groups));
     const CxDbObjectId corridor = entity() ? entity()->objectId() : CxDbObjectId();

@@ -356,7 +356,7 @@ public:
     // for it, have them as the text of an attribute
     /// The transitions of a baseline; empty when it has none.
     const RvcCorridorTransitionGroupVector& transitionGroupsForBaseline(const Guid& baseline) const;
-    /// Replaces the transitions of a baseline, without groups of others. False: there is no such baseline.
+    /// Replaces the transitions of a baseline, see storeTransitionGroups. False: there is no such baseline.
     bool setTransitionGroupsForBaseline(const Guid& baseline, RvcCorridorTransitionGroupVector groups);
     /// The transitions of all baselines, in their order.
     RvcCorridorTransitionGroupVector allTransitionGroups() const;
@@ -508,8 +508,7 @@ private:
     void fileBaselines(FieldList& file, std::vector<CorridorBaseline>& list, bool partial);
     void repairGuids();
 
-    /// Undo keeps them as they were, and what it keeps is shared: change them in a copy, after `record`.
-    std::map<Guid, CopyOnWrite<RvcCorridorTransitionGroupVector>> transitionGroups_;
+    std::map<Guid, RvcCorridorTransitionGroupVector> transitionGroups_;
 
     struct ChangesTogether {
         std::set<uint32_t> recorded, changed; // baselines

@@ -75,17 +75,14 @@ void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
         if (!areTargetsChanged && !areTransitionsChanged)
             corridor.record(ChangeCode::baselineBuildState, {.baseline = index});
     };
-    const auto replaceIn = [&](RegionBindings& bindings, const Guid& region, CxDbObjectId old, CxDbObjectId now) {
-        if (!bindings.replace(region, old, now)) return;
-        recordOnce();
-        areTransitionsChanged = true;
-    };
-    for (const auto& [region, old, now] : replacements) {
-        for (RvcCorridorTransitionGroup& group : groups) {
-            replaceIn(group.saByRegion, region.stations.guid, old, now);
-            for (RvcCorridorTransition& transition : group.transitions)
-                replaceIn(transition.saByRegion, region.stations.guid, old, now);
+    editBindings(groups, [&](RegionBindings& bindings) {
+        for (const auto& [region, old, now] : replacements) {
+            if (!bindings.replace(region.stations.guid, old, now)) continue;
+            recordOnce();
+            areTransitionsChanged = true;
         }
+    });
+    for (const auto& [region, old, now] : replacements) {
         const bool hasLayers = std::ranges::count(region.targetLayers, old, &TargetLayers::subassembly) > 0;
         if (!region.subassemblyParams.contains(old) && !hasLayers) continue;
         recordOnce();

@@ -164,7 +164,7 @@ TEST(TransitionJson, ComesBackAsItWas) {
 TEST(TransitionJson, RefusesOtherVersionsAndForgivesMissingMembers) {
     const auto groupsIn = [](const std::string& text) {
         RvcCorridorTransitionDataCodecJson codec(nullptr);
-        codec.groups.resize(5);
+        codec.groups = RvcCorridorTransitionGroupVector(5);
         codec.decode(text);
         return codec.groups;
     };

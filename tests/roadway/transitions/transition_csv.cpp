@@ -35,7 +35,7 @@ struct TransitionCsv : RebuildTest {
     }
     RvcCorridorTransitionDataCodecCsv read(std::string_view text) const {
         RvcCorridorTransitionDataCodecCsv codec(CxDbObjectIdArray{lane, stairs});
-        codec.groups.resize(7);
+        codec.groups = Groups(7);
         codec.decode(text);
         return codec;
     }
@@ -167,5 +167,5 @@ TEST_F(TransitionCsv, ReadsOtherEncodings) {
     const std::string text = header + "Stra\u00DFe,,Stairs,0,0,Rise,1,1,2,2,,Right\n";
     const std::string wide = "\xFF\xFE" + encode(text, TextEncoding::utf16le);
     for (const std::string& file : {text, wide, encode(text, TextEncoding::ansi)})
-        EXPECT_EQ(read(file).groups.at(0).name, "Stra\u00DFe");
+        EXPECT_EQ(read(file).groups[0].name, "Stra\u00DFe");
 }
