@@ -219,6 +219,10 @@ bool RvcDbVAlignment::getAttribute(RvcAttribute& attribute, const RvcAttributeCo
 
 void RvcDbVAlignment::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
+    // Without its surface a profile keeps the points that it has, which nobody makes again.
+    const bool isSource = change.source.objectId() == valueOf(*this, attr::sampledSurface, CxDbObjectId());
+    if (change.kind != RelatedChange::Kind::modified && isSource && kind() == sampled)
+        if (const WriteAccess write(*this); write) assertWriteEnabled(true, false);
     if (!saysGeometry(change.what)) return;
     if (const WriteAccess write(*this); write && kind() != sampled) follow();
 }

@@ -124,6 +124,32 @@ TEST(Followers, StayWithUndoAndRedoAsTheirRoadWasFrozen) {
     EXPECT_EQ(path(), before);
 }
 
+TEST(Followers, KeepTheProfileThatTheyHadWhenItsSurfaceWentAway) {
+    Followers all(false);
+    const auto level = [&] { return open<RvcDbVAlignment>(all.profile, Access::read)->points(); };
+    const auto erase = [&](bool erasing) {
+        const CommandScope command(all.drawing, "ERASE");
+        open<RvcDbSurfaceTin>(all.surface, Access::write, {.acceptErased = true})->erase(erasing);
+    };
+    open<RvcDbVAlignment>(all.profile, Access::write)->sampleSurface(all.surface);
+    all.drawing.undo().clear();
+    const auto before = level();
+    all.play('w');
+    erase(true);
+    all.play('b');
+    while (all.surface.isErased())
+        all.play('u');
+    EXPECT_NE(level(), before) << "it follows the road that was built last";
+    while (!all.surface.isErased())
+        all.play('r');
+    EXPECT_EQ(level(), before);
+
+    erase(false);
+    EXPECT_NE(level(), before);
+    all.play('u');
+    EXPECT_EQ(level(), before);
+}
+
 TEST(Followers, LayNoProfileOnTheRoadThatIsBuiltAlongIt) {
     Followers all(false);
     const auto levelOf = [&](CxDbObjectId corridor) {
