@@ -11,20 +11,6 @@ constexpr uint32_t noPlace = std::numeric_limits<uint32_t>::max(); // stored for
 
 uint16_t writtenVersion = currentObjectVersion;
 
-constexpr size_t longText = 4096;
-
-/// The beginning of a long text that undo keeps as one value: a list in brackets if it is long, else all up to the next
-/// one that is. Such lists come again in one text and from change to change, as JSON has them.
-std::string_view firstPiece(std::string_view text) {
-    const auto isBracket = [](char each) { return each == '[' || each == ']'; }; // faster than find_first_of
-    for (size_t begin = 0; begin < text.size();) {
-        const size_t end = std::find_if(text.begin() + begin, text.end(), isBracket) - text.begin();
-        if (end - begin >= longText) return text.substr(0, begin == 0 ? end : begin);
-        begin = end + 1;
-    }
-    return text;
-}
-
 } // namespace
 
 uint32_t FieldList::count(size_t present) {
@@ -50,38 +36,12 @@ std::string_view FieldList::view(size_t itemSize) {
     return block;
 }
 
-/// Undo keeps long texts in pieces, of which equal ones share their memory.
 void FieldList::text(std::string& field) {
-    if (writing()) {
-        count(field.size());
-        if (!keeping_ || field.size() < longText) {
-            out_->append(field);
-            return;
-        }
-        for (std::string_view rest = field; !rest.empty();) {
-            CopyOnWrite<std::string> piece = std::string(firstPiece(rest));
-            if (piece->size() >= longText) piece.shareRepeated();
-            rest.remove_prefix(piece->size());
-            std::shared_ptr<void> held = piece.held();
-            shared(held);
-        }
-    } else if (kept_) {
-        uint32_t size = 0;
-        raw(&size, sizeof size);
-        field.clear();
-        if (size < longText) {
-            if (size > bytesLeft()) return fail(Crvx::eDamaged);
-            field = std::string_view(at_, size);
-            at_ += size;
-        }
-        while (field.size() < size) {
-            std::shared_ptr<void> piece;
-            shared(piece);
-            if (!piece) return fail(Crvx::eDamaged);
-            field += *std::static_pointer_cast<std::string>(piece);
-        }
-    } else if (reading()) {
+    if (reading()) {
         field.assign(view(1));
+    } else if (writing()) {
+        count(field.size());
+        out_->append(field);
     }
 }
 

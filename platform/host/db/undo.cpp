@@ -54,17 +54,27 @@ uint64_t UndoStack::epoch() {
     return epoch_;
 }
 
+/// Brings the content into the form in which it may stay for a whole day of work.
+void UndoStack::keepSmall(UndoEntry& entry) {
+    constexpr size_t many = 4096;
+    std::string& bytes = entry.content.bytes;
+    if (bytes.size() >= many) entry.pieces = repeated_.keep(std::exchange(bytes, {}));
+    bytes.shrink_to_fit();
+    entry.content.shared.shrink_to_fit();
+}
+
 void UndoStack::record(UndoEntry entry) {
     if (!isRecording()) return;
     epoch();
     if (isStepOpen()) redo_ = {};
     entry.serial = nextSerial_++;
-    entry.content.bytes.shrink_to_fit(); // it may stay for a whole day of work
+    keepSmall(entry);
     target_->entries.push_back(std::move(entry));
 }
 
 void UndoStack::clear() {
     undo_ = redo_ = {};
+    repeated_ = {};
     command_ = 0;
     ++epoch_;
 }
@@ -155,7 +165,9 @@ Crvx::ErrorStatus UndoStack::play(const UndoEntry& entry) {
         return Crvx::eOk;
     }
     const ObjectKeeper::Hold open(*object);
-    FieldList file(entry.content);
+    UndoContent content = entry.content;
+    if (!entry.pieces.empty()) content.bytes = RepeatedBytes::join(entry.pieces);
+    FieldList file(std::as_const(content));
     if (entry.kind == UndoEntry::Kind::whole) {
         record(ObjectKeeper::wholeEntry(*object));
         return object->dwgInFields(file);
@@ -190,6 +202,7 @@ void UndoStack::forget(CxDbObject& object, uint64_t mark) {
             play(entry);
             entry.kind = UndoEntry::Kind::forgotten;
             entry.content = {};
+            entry.pieces = {};
         }
     }
     ++epoch_;

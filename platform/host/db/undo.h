@@ -8,6 +8,7 @@
 // derived data compares, see derived.h in platform/framework.
 #pragma once
 
+#include "platform/common/repeated_bytes.h"
 #include "platform/host/db/field_list.h"
 
 #include <memory>
@@ -28,6 +29,7 @@ struct UndoEntry {
     CxDbObjectId object;
     CxRxClass* addressee = nullptr;
     UndoContent content;
+    BytePieces pieces;   // of the bytes of the content, when they are many: these are empty then
     uint64_t serial = 0; // in the order of recording
 };
 
@@ -68,6 +70,7 @@ private:
     /// The current epoch: whole objects that were filed in another one are filed again at their next change.
     uint64_t epoch();
     void record(UndoEntry entry);
+    void keepSmall(UndoEntry& entry);
     /// Where recording stands: entries from now on have this serial number or a higher one.
     uint64_t mark() const { return nextSerial_; }
 
@@ -83,6 +86,7 @@ private:
 
     CxDbDatabase& drawing_;
     Log undo_, redo_;
+    RepeatedBytes repeated_; // an edit of one part may file its whole road, which is nearly the same each time
     Log* target_ = &undo_;
     uint64_t epoch_ = 1, nextSerial_ = 1;
     uint64_t command_ = 0; // the one that the last step belongs to

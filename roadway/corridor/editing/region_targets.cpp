@@ -91,6 +91,7 @@ bool RvcImpCorridor::setRegionTargets(const TargetPlace& place, const Targets& t
     params.clear(place.kind, Usage::both);
     for (const auto& [name, target] : targets.values())
         *params.addParam(name, place.kind) = target;
+    params.shareRepeated(); // along a road region after region aims at the same
     regionChanged(place.baseline, place.region);
     return true;
 }

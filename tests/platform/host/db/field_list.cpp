@@ -51,29 +51,6 @@ TEST(FieldList, KeepsForUndoWhatCopiesShare) {
     EXPECT_EQ(*value, std::vector<double>(1000, 1.5));
 }
 
-TEST(FieldList, KeepsLongListsInTextsOnceForAllUndo) {
-    const std::string list(5000, 'x');
-    std::string text = "{[" + list + "],[" + list + "]}", after = "next";
-    const auto keep = [&](UndoContent& content) {
-        FieldList file(content);
-        file.value(text);
-        file.value(after);
-    };
-    UndoContent first, second;
-    keep(first);
-    text.replace(0, 1, "{\"name\":");
-    keep(second);
-    EXPECT_EQ(first.shared[1], second.shared[1]);
-    EXPECT_EQ(first.shared.size(), 4u); // the list once, and what stands around it
-
-    std::string readText, readAfter;
-    FieldList file(std::as_const(second));
-    file.value(readText);
-    file.value(readAfter);
-    EXPECT_EQ(readText, text);
-    EXPECT_EQ(readAfter, "next");
-}
-
 TEST(FieldList, ReadsWhatItWroteAndNothingBeyondTheEnd) {
     std::string bytes;
     FieldList out(bytes, false);
