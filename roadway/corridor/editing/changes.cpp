@@ -264,7 +264,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case wholeObject:
     case graphics: break;
     }
-    fileBuildStates(file, outdated);
+    fileBuildStates(file, outdated, at.regions);
     if (file.reading()) std::ranges::for_each(baselines, &CorridorBaseline::noteLines);
     if (file.reading() && (outdated.areLinesFormedAnew || code == surfacesRefreshed)) formFeatureLines(false);
 }
@@ -315,7 +315,7 @@ void RvcImpCorridor::fileStationReferences(FieldList& file) {
 
 /// When a result comes back with the change, its region is as up to date as before: everything is undone in reverse
 /// order, so the results around it were built from the same inputs, even if that was done anew meanwhile.
-void RvcImpCorridor::fileBuildStates(FieldList& file, const Outdated& outdated) {
+void RvcImpCorridor::fileBuildStates(FieldList& file, const Outdated& outdated, const std::vector<uint32_t>& regions) {
     const auto isBuilt = [](const CorridorBaseline& each) { return each.buildState() == BuildState::upToDate; };
     const bool areBuilt = outdated.isResultBack && !build.isOutOfDate() && std::ranges::all_of(baselines, isBuilt);
     bool wereBuilt = areBuilt;
@@ -323,8 +323,8 @@ void RvcImpCorridor::fileBuildStates(FieldList& file, const Outdated& outdated) 
     build.fileForUndo(file);
     if (outdated.baseline) {
         outdated.baseline->build.fileForUndo(file);
-        for (CorridorRegion& region : outdated.baseline->regions)
-            region.build.fileForUndo(file);
+        for (CorridorRegion* region : outdated.baseline->chosenRegions(regions))
+            region->build.fileForUndo(file);
     }
     if (outdated.region) outdated.region->build.fileForUndo(file);
     for (CorridorBaseline& baseline : baselines) {

@@ -492,12 +492,13 @@ private:
     void fileStationReferences(FieldList& file);
     /// What a change may make out of date, beside the corridor itself.
     struct Outdated {
-        CorridorBaseline* baseline = nullptr; // with all its regions
+        CorridorBaseline* baseline = nullptr; // with those of its regions that the change concerns
         CorridorRegion* region = nullptr;
         bool isResultBack = false; // the change touches a result of the region
         bool areLinesFormedAnew = false;
     };
-    void fileBuildStates(FieldList& file, const Outdated& outdated);
+    /// Files what is to be built again. The places are those of regions of the outdated baseline; none: those are all.
+    void fileBuildStates(FieldList& file, const Outdated& outdated, const std::vector<uint32_t>& regions);
     void fileOptions(FieldList& file);
     void fileSurfaces(FieldList& file, bool partial);
     /// Finds which offset baseline without an alignment a slope pattern means. Drawings do not say
