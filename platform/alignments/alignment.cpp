@@ -228,18 +228,6 @@ CxDbObjectIdArray RvcDbAlignment::offsetAlignments() const {
     return found;
 }
 
-Crvx::ErrorStatus RvcDbAlignment::releaseLocations(const std::vector<Guid>& keys) {
-    assertWriteEnabled(true, false);
-    released_.insert(keys.begin(), keys.end());
-    released_.erase(Guid());
-    return Crvx::eOk;
-}
-
-bool RvcDbAlignment::isReleased(const Guid& key) const {
-    assertReadEnabled();
-    return released_.contains(key);
-}
-
 bool RvcDbAlignment::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     switch (attribute.id()) {
     case attr::startStation: return attribute.set(startStation()) == Crvx::eOk;
@@ -283,7 +271,6 @@ void RvcDbAlignment::fields(FieldList& file) {
     file.value(superelevation_);
     file.list(equations_);
     file.value(kind_);
-    if (file.kind() == FilerKind::undo) file.value(released_);
     if (file.version() >= 1211) {
         file.optional(offsetData_);
         file.optional(curbReturn_);

@@ -12,7 +12,6 @@
 #include "platform/entities/land_entity.h"
 
 #include <memory>
-#include <set>
 #include <span>
 
 class CxDbPolyline;
@@ -132,11 +131,6 @@ public:
     /// The alignments that are edges of this one, in handle order.
     CxDbObjectIdArray offsetAlignments() const;
 
-    /// Lets station references with these keys (see RvcHAGeometryLocation) stay where they are from now on. Unknown and
-    /// repeated keys do no harm. Open for write; nobody is told.
-    Crvx::ErrorStatus releaseLocations(const std::vector<Guid>& keys);
-    bool isReleased(const Guid& key) const;
-
     /// Answers its start and end station too.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
 
@@ -168,5 +162,4 @@ private:
     Superelevation superelevation_;
     std::vector<StationEquation> equations_;
     int32_t kind_ = centreLine;
-    std::set<Guid> released_; // of this session: who was released is gone by the next one
 };

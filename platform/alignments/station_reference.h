@@ -11,8 +11,6 @@ public:
 
     virtual double station() const = 0;
     virtual void setStation(double station) = 0;
-    /// The key by which an alignment releases the reference; null when none holds it.
-    virtual Guid locationKey() const { return {}; }
     virtual void fields(FieldList& file) = 0;
 };
 
@@ -29,8 +27,7 @@ private:
     double station_;
 };
 
-/// A place on an alignment, with a key by which that knows it until it is released
-/// (`RvcDbAlignment::releaseLocations`).
+/// A place on an alignment, with a key of its own.
 class RvcHAGeometryLocation : public RvcHAStationReference {
 public:
     explicit RvcHAGeometryLocation(double station = 0, CxDbObjectId alignment = {})
@@ -39,7 +36,6 @@ public:
 
     double station() const override { return station_; }
     void setStation(double station) override { station_ = station; }
-    Guid locationKey() const override { return key_; }
     void fields(FieldList& file) override;
 
 private:

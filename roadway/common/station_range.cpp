@@ -51,11 +51,6 @@ StationSpan StationRange::in(const StationSpan& region) const {
     return {followsStart ? region.start : inside(start()), followsEnd ? region.end : inside(end())};
 }
 
-void StationRange::collectLocationKeys(std::vector<Guid>& keys) const {
-    for (const auto* end : {&start_, &end_})
-        if (const Guid key = (*end)->locationKey(); !key.isNull()) keys.push_back(key);
-}
-
 void StationRange::convert(StationReferenceKind kind, CxDbObjectId alignment) {
     for (auto* end : {&start_, &end_})
         *end = makeStationReference(kind, (*end)->station(), alignment);

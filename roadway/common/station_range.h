@@ -93,9 +93,7 @@ public:
     /// The stretch that an offset baseline really covers, which never reaches out of its region.
     StationSpan in(const StationSpan& region) const;
 
-    /// Appends the keys by which the alignment knows the two places.
-    void collectLocationKeys(std::vector<Guid>& keys) const;
-    /// Converts both ends to another kind of station. Release the old keys afterwards.
+    /// Converts both ends to another kind of station.
     void convert(StationReferenceKind kind, CxDbObjectId alignment);
     /// Moves both ends along with their alignment.
     void move(const StationMove& move);

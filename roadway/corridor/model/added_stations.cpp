@@ -66,25 +66,16 @@ void RvcHAStationRefCollection::merge(const std::vector<AddedStation>& stations,
         known.emplace(each.station, places_.size());
         places_.push_back({makeStationReference(kind_, each.station, alignment), each.description});
     }
-    std::vector<Guid> released;
     std::erase_if(places_, [&](const Place& place) {
         const double station = place.reference->station();
-        if (!stretch(station) || findStation(wanted, station) != wanted.end()) return false;
-        released.push_back(place.reference->locationKey());
-        return true;
+        return stretch(station) && findStation(wanted, station) == wanted.end();
     });
-    releaseGeometryLocations(alignment, released);
 }
 
 void RvcHAStationRefCollection::convert(StationReferenceKind kind, CxDbObjectId alignment) {
     kind_ = kind;
     for (Place& place : places_)
         place.reference = makeStationReference(kind, place.reference->station(), alignment);
-}
-
-void RvcHAStationRefCollection::collectLocationKeys(std::vector<Guid>& keys) const {
-    for (const Place& place : places_)
-        if (const Guid key = place.reference->locationKey(); !key.isNull()) keys.push_back(key);
 }
 
 void RvcHAStationRefCollection::moveStations(const StationMove& move) {
@@ -116,10 +107,4 @@ void RvcHAStationRefCollection::keepOfTransitions(RvcHAStationRefCollection buil
     std::erase_if(places_, std::not_fn(isEntered));
     std::erase_if(built.places_, isEntered);
     std::ranges::move(built.places_, std::back_inserter(places_));
-}
-
-Crvx::ErrorStatus releaseGeometryLocations(CxDbObjectId alignment, const std::vector<Guid>& keys) {
-    if (keys.empty()) return Crvx::eInvalidInput;
-    const auto opened = open<RvcDbAlignment>(alignment, Access::write);
-    return opened ? opened->releaseLocations(keys) : Crvx::eInvalidInput;
 }

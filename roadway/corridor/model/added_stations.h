@@ -29,14 +29,13 @@ public:
     static bool everywhere(double /*station*/) { return true; }
 
     std::vector<AddedStation> getStations(const Stretch& stretch = everywhere) const;
-    /// Replaces the added stations of a stretch. Of geometry locations those stay that are still wanted,
-    /// with the new description; the alignment, which is that of the baseline, releases the others.
+    /// Replaces the added stations of a stretch. Of geometry locations on the alignment, which is that of the baseline,
+    /// those stay that are still wanted, with the new description.
     void setStations(const std::vector<AddedStation>& stations, CxDbObjectId alignment,
                      const Stretch& stretch = everywhere);
-    /// Converts the stations to another kind. Release the old keys afterwards.
+    /// Converts the stations to another kind.
     void convert(StationReferenceKind kind, CxDbObjectId alignment);
 
-    void collectLocationKeys(std::vector<Guid>& keys) const;
     void moveStations(const StationMove& move);
 
     void fields(FieldList& file, bool withoutDescriptions);
@@ -53,7 +52,3 @@ private:
     StationReferenceKind kind_;
     std::vector<Place> places_;
 };
-
-/// Tells an alignment that it need not keep these places any more. eInvalidInput: there are none, or the alignment does
-/// not open.
-Crvx::ErrorStatus releaseGeometryLocations(CxDbObjectId alignment, const std::vector<Guid>& keys);

@@ -114,14 +114,6 @@ void CorridorBaseline::forgetPlaces() const {
         region.findings().inPlan = {};
 }
 
-std::vector<Guid> CorridorBaseline::locationKeys() const {
-    std::vector<Guid> keys;
-    for (const CorridorRegion& region : regions)
-        region.collectLocationKeys(keys);
-    addedStations.collectLocationKeys(keys);
-    return keys;
-}
-
 void CorridorBaseline::convertStationReferences(StationReferenceKind kind) {
     for (CorridorRegion& region : regions)
         region.convertStationReferences(kind, alignmentId);
@@ -129,10 +121,8 @@ void CorridorBaseline::convertStationReferences(StationReferenceKind kind) {
 }
 
 void CorridorBaseline::setAlignment(CxDbObjectId id, StationReferenceKind kind) {
-    const std::vector<Guid> keys = locationKeys();
-    const CxDbObjectId old = std::exchange(alignmentId, id);
+    alignmentId = id;
     convertStationReferences(kind);
-    releaseGeometryLocations(old, keys);
     places.erase(id);
     noteLines();
     if (const auto alignment = open<RvcDbAlignment>(id, Access::read))

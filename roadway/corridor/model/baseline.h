@@ -79,10 +79,8 @@ struct CorridorBaseline {
     /// Forgets the places of results in plan: the alignments may have changed along which they lie.
     void forgetPlaces() const;
 
-    /// The keys by which the alignment knows the places of regions and added stations.
-    std::vector<Guid> locationKeys() const;
     void convertStationReferences(StationReferenceKind kind);
-    /// Lets the baseline run along another alignment. All stations stay, now on this one; the old one releases them.
+    /// Lets the baseline run along another alignment. All stations stay, now on this one.
     void setAlignment(CxDbObjectId alignment, StationReferenceKind kind);
     /// Brings `places` in line with the alignments that the baseline has now.
     void noteLines();

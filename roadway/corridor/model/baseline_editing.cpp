@@ -49,7 +49,6 @@ uint32_t RvcImpCorridor::addBaseline(CxDbObjectId source, CxDbObjectId profile, 
 bool RvcImpCorridor::deleteBaseline(uint32_t index) {
     const CorridorBaseline* baseline = baselineAt(index);
     if (!baseline) return false;
-    releaseGeometryLocations(baseline->alignmentId, baseline->locationKeys());
     const Guid guid = baseline->guid;
     baselines.erase(baselines.begin() + index);
     editLineAddresses([&](FeatureLineAddress& line) { line.baselineRemoved(index, guid); });
@@ -77,11 +76,8 @@ bool RvcImpCorridor::setBaselineAdditionalStations(uint32_t index, const std::ve
 void RvcImpCorridor::setStationReferenceKind(StationReferenceKind kind) {
     if (kind == stationReferenceKind) return;
     stationReferenceKind = kind;
-    for (CorridorBaseline& baseline : baselines) {
-        const std::vector<Guid> keys = baseline.locationKeys();
+    for (CorridorBaseline& baseline : baselines)
         baseline.convertStationReferences(kind);
-        releaseGeometryLocations(baseline.alignmentId, keys);
-    }
 }
 
 CxDbObjectId CorridorBaseline::madeProfileId() const {
@@ -119,14 +115,6 @@ Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
         for (uint32_t i = 0; i < baselineCount(); ++i) // nobody told it what has changed meanwhile
             markBaselineOutOfDate(i);
         if (CommandScope::defer(entity()->objectId()) && rebuildAutomatic) owningCorridor()->markForRebuild();
-    }
-    if (stationReferenceKind == StationReferenceKind::geometryLocations) {
-        if (!erasing) record(ChangeCode::stationReferenceKind, {});
-        for (CorridorBaseline& baseline : baselines)
-            if (erasing)
-                releaseGeometryLocations(baseline.alignmentId, baseline.locationKeys());
-            else // the alignment has let go of the old places
-                baseline.convertStationReferences(stationReferenceKind);
     }
     for (uint32_t i = 0; i < baselineCount() && !erasing; ++i)
         if (const auto alignment = open<RvcDbAlignment>(baselines[i].alignmentId, Access::read))

@@ -7,6 +7,7 @@
 #include "roadway/corridor/model/corridor_follower.h"
 
 #include <algorithm>
+#include <set>
 
 std::optional<uint32_t> baselineFollowedBy(CxDbObjectId line, CxDbObjectId corridor) {
     const auto opened = open<RvcDbFeatureLine>(line, Access::read);

@@ -76,13 +76,8 @@ void CorridorRegion::rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjec
 }
 
 void CorridorRegion::matchOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
-    std::vector<Guid> released;
-    std::erase_if(offsetBaselines, [&](const OffsetBaseline& each) {
-        if (assemblyData.getOffsetBaselineByGuid(each.key)) return false;
-        each.range.collectLocationKeys(released);
-        return true;
-    });
-    releaseGeometryLocations(baselineAlignment, released);
+    std::erase_if(offsetBaselines,
+                  [&](const OffsetBaseline& each) { return !assemblyData.getOffsetBaselineByGuid(each.key); });
     for (const RvcAssemblyBaseline& wanted : assemblyData.offsetBaselines()) {
         if (std::ranges::count(offsetBaselines, wanted.guid, &OffsetBaseline::key)) continue;
         offsetBaselines.emplace_back(kind, baselineAlignment, StationSpan{stations.range.start(), stations.range.end()})
@@ -106,12 +101,6 @@ const OffsetBaseline* CorridorRegion::findOffsetBaseline(std::string_view name) 
 
 OffsetBaseline* CorridorRegion::findOffsetBaseline(std::string_view name) {
     return const_cast<OffsetBaseline*>(std::as_const(*this).findOffsetBaseline(name));
-}
-
-void CorridorRegion::collectLocationKeys(std::vector<Guid>& keys) const {
-    stations.range.collectLocationKeys(keys);
-    for (const OffsetBaseline& each : offsetBaselines)
-        each.range.collectLocationKeys(keys);
 }
 
 void CorridorRegion::convertStationReferences(StationReferenceKind kind, CxDbObjectId baselineAlignment) {

@@ -95,7 +95,7 @@ struct CorridorRegion : StationMap {
     /// The structure that a station keeps, with the edits that the assembly has had since the region read it.
     RvcAssemblyData keptStructure(const RvcRoadwayStateData& result, const RvcAssemblyData& now) const;
     /// Reads the assembly again and brings the offset baselines and the kept structures in line with it. Those that it
-    /// still has stay as they are, also under a new name; new ones come last. The alignment releases the others.
+    /// still has stay as they are, also under a new name; new ones come last.
     void rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment);
     /// Brings the offset baselines in line with the structure as it is here.
     void matchOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment);
@@ -104,8 +104,6 @@ struct CorridorRegion : StationMap {
     const OffsetBaseline* findOffsetBaseline(std::string_view name) const;
     OffsetBaseline* findOffsetBaseline(std::string_view name);
 
-    /// Appends the keys by which the alignment knows the region's own ends, then those of its offset baselines.
-    void collectLocationKeys(std::vector<Guid>& keys) const;
     void convertStationReferences(StationReferenceKind kind, CxDbObjectId baselineAlignment);
     /// Moves the ends and all that lies at the stations of the region along with the alignment of its baseline.
     void moveStations(const StationMove& move);

@@ -22,12 +22,8 @@ std::optional<uint32_t> RvcImpCorridor::regionIndexAtStation(uint32_t index, dou
 }
 
 bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) {
-    const CorridorRegion* region = regionAt(baselineIndex, regionIndex);
-    if (!region) return false;
+    if (!regionAt(baselineIndex, regionIndex)) return false;
     CorridorBaseline& baseline = baselines[baselineIndex];
-    std::vector<Guid> keys;
-    region->collectLocationKeys(keys);
-    releaseGeometryLocations(baseline.alignmentId, keys);
     baseline.regions.erase(baseline.regions.begin() + regionIndex);
     std::vector<uint32_t> beside; // they may have to follow
     for (const uint32_t place : {regionIndex - 1, regionIndex})

@@ -168,7 +168,6 @@ TEST_F(AlignmentTest, TellsOfAnEditWithoutSayingWhat) {
         road.copyPath(RvcDbAlignment(straight({}, 0, 10)));
         road.setName("and after");
     });
-    edit(id, [](RvcDbAlignment& road) { road.releaseLocations({Guid::create()}); });
     EXPECT_EQ(open<Follower>(follower, Access::read)->heard, std::vector<ChangeList>{{}});
 }
 

@@ -9,12 +9,9 @@ TEST_F(CorridorTest, AddedStationsThatStayKeepTheirPlace) {
     const auto& added = model.baselines[baseline].addedStations;
     model.setBaselineAdditionalStations(baseline, {{10, "Gate"}, {50, "Culvert"}, {50.00005, "Pipe"}});
     EXPECT_EQ(added.getStations(), (Stations{{10, "Gate"}, {50, "Pipe"}})) << "near stations are one place";
-    const auto keys = model.baselines[baseline].locationKeys();
 
     model.setBaselineAdditionalStations(baseline, {{50, "Pipe"}, {100.00005, "Joint"}, {150, "Bridge"}});
     EXPECT_EQ(added.getStations(), (Stations{{50, "Pipe"}, {100.00005, "Joint"}, {150, "Bridge"}}));
-    EXPECT_TRUE(isReleased(keys[keys.size() - 2]));
-    EXPECT_FALSE(isReleased(keys.back()));
 
     EXPECT_EQ(model.regionAddedStations(baseline, 0), (Stations{{50, "Pipe"}, {100.00005, "Joint"}}));
     model.setRegionAddedStations(baseline, 0, {{120, "Pier"}, {20, "Drain"}});
@@ -27,19 +24,13 @@ TEST_F(CorridorTest, StationsStayWhenTheirKindChanges) {
     const uint32_t baseline = addBaseline({{0, 100}});
     const Stations stations{{10, "Gate"}, {1 / 3.0, "Pipe"}};
     model.setBaselineAdditionalStations(baseline, stations);
-    const auto keys = model.baselines[baseline].locationKeys();
-    ASSERT_EQ(keys.size(), 4u);
 
     model.setStationReferenceKind(StationReferenceKind::plainStations);
     EXPECT_EQ(model.baselines[baseline].addedStations.getStations(), stations);
     EXPECT_EQ(spanOf(baseline, 0), (StationSpan{0, 100}));
-    EXPECT_TRUE(model.baselines[baseline].locationKeys().empty());
-    for (const Guid& key : keys)
-        EXPECT_TRUE(isReleased(key));
 
     model.setStationReferenceKind(StationReferenceKind::geometryLocations);
     EXPECT_EQ(model.baselines[baseline].addedStations.getStations(), stations);
-    EXPECT_EQ(model.baselines[baseline].locationKeys().size(), 4u);
 }
 
 TEST_F(CorridorTest, StationsFollowTheirAlignment) {

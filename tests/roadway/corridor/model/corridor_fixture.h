@@ -42,9 +42,6 @@ struct CorridorTest : testing::Test {
         const StationRange& range = model.baselines[baseline].regions[region].stations.range;
         return {range.start(), range.end()};
     }
-    bool isReleased(const Guid& key) const {
-        return open<RvcDbAlignment>(road.alignment, Access::read)->isReleased(key);
-    }
 
     /// Expects that undo takes a change back, see expectUndone.
     template <class Change>

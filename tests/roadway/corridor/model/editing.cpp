@@ -73,11 +73,9 @@ TEST_F(CorridorTest, BaselinesAreKnownByTheirGuids) {
     for (int i = 0; i < 3; ++i)
         addBaseline({{0, 100}});
     const Guid first = *corridor->getBaselineGuid(0), last = *corridor->getBaselineGuid(2);
-    const auto keys = model.baselines[0].locationKeys();
     EXPECT_TRUE(corridor->deleteBaselines({first, Guid(), Guid::create()}));
     EXPECT_EQ(corridor->baselineIndexFromGuid(last), 1u);
     EXPECT_FALSE(corridor->deleteBaselines({first}));
-    EXPECT_TRUE(isReleased(keys[0]));
 
     const Guid other = Guid::create();
     EXPECT_TRUE(corridor->setBaselineGuid(1, other));
@@ -87,11 +85,9 @@ TEST_F(CorridorTest, BaselinesAreKnownByTheirGuids) {
 
 TEST_F(CorridorTest, StationsStayOnAnotherAlignment) {
     addBaseline({{20, 120}});
-    const auto keys = model.baselines[0].locationKeys();
     const CxDbObjectId other = addStraight(drawing, {0, 50}, 500);
     EXPECT_TRUE(corridor->setBaselineSource(0, other, false));
     EXPECT_EQ(spanOf(0, 0), (StationSpan{20, 120}));
-    EXPECT_TRUE(isReleased(keys[0]));
 
     auto alignment = open<RvcDbAlignment>(other, Access::write);
     alignment->setPath({{0, 50}, 0, 1000, {{500}}});
@@ -175,14 +171,11 @@ TEST_F(CorridorTest, OffsetBaselinesAreThoseOfTheAssembly) {
     EXPECT_EQ(model.offsetBaselineSpan(0, 0, "Path"), (StationSpan{20, 80}));
 
     region.findOffsetBaseline("Path")->offsetAlignmentId = road.alignment;
-    std::vector<Guid> keys;
-    region.findOffsetBaseline("Ditch")->range.collectLocationKeys(keys);
     assembly->removeOffsetBaseline("Ditch", false);
     assembly->renameOffsetBaseline("Path", "Cycles");
     assembly->addOffsetBaseline("Wall", 12, 0);
     EXPECT_EQ(synchronised(), (Names{"Cycles", "Wall"}));
     EXPECT_EQ(region.findOffsetBaseline("Cycles")->offsetAlignmentId, road.alignment);
-    EXPECT_TRUE(isReleased(keys[0]));
 
     assembly->erase();
     EXPECT_EQ(synchronised(), (Names{"Cycles", "Wall"}));

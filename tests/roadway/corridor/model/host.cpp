@@ -67,18 +67,15 @@ TEST_F(CorridorTest, FeatureLinesTakeTheirStylesFromTheCodeSet) {
 
 TEST_F(CorridorTest, TakesItsSurfacesAlongWhenItIsErased) {
     addBaseline({{0, 100}});
-    const auto keys = model.baselines[0].locationKeys();
     const CxDbObjectId surface = drawing.add(std::make_unique<RvcDbSurfaceTin>())->objectId();
     model.surfaceDefinitions.emplace_back().surfaceEntityId = surface;
     drawing.undo().clear();
     corridor->erase();
     EXPECT_TRUE(surface.isErased());
-    EXPECT_TRUE(isReleased(keys[0]));
 
     corridor.close();
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
     EXPECT_TRUE(surface.isAlive());
-    EXPECT_FALSE(isReleased(keys[0]));
 }
 
 TEST_F(CorridorTest, FollowsItsAlignmentAgainWhenItIsBroughtBack) {
