@@ -158,6 +158,8 @@ void collect(const RvcVantrelRoadwayParams& params, ReferenceCollector& referenc
 
 void collect(const CorridorRegion& region, ReferenceCollector& references) {
     references.add(region.assemblyId);
+    for (const CxDbObjectId id : region.subassembliesOfStations())
+        references.add(id);
     for (const auto& offset : region.offsetBaselines)
         for (const CxDbObjectId id : {offset.offsetAlignmentId, offset.offsetProfileId, offset.creationAlignmentId,
                                       offset.secondProfileId, offset.lostAlignmentId})

@@ -265,6 +265,15 @@ std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVant
     return layers;
 }
 
+std::set<CxDbObjectId> CorridorRegion::subassembliesOfStations() const {
+    std::set<CxDbObjectId> all;
+    for (const double station : stationsWithEntries())
+        if (const RvcRoadwayStateData& result = stationData().at(station); result.isEdited())
+            for (const CxDbObjectId id : result.getAssemblyData().getSubassemblyIds())
+                if (!assemblyData.findSubassembly(id)) all.insert(id);
+    return all;
+}
+
 bool CorridorRegion::runs(CxDbObjectId subassembly) const {
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     return (assembly ? assembly->getAssemblyData() : assemblyData).findSubassembly(subassembly) ||

@@ -84,6 +84,8 @@ struct CorridorRegion : StationMap {
     /// Whether the region applies the subassembly: its assembly or a station has it. What the region overrules there
     /// stays in case it comes back.
     bool runs(CxDbObjectId subassembly) const;
+    /// Lists the subassemblies that users have inserted at single stations.
+    std::set<CxDbObjectId> subassembliesOfStations() const;
     std::set<CxDbObjectId> layersOf(CxDbObjectId subassembly, std::string_view parameter) const;
     void setLayersOf(CxDbObjectId subassembly, const std::string& parameter, std::set<CxDbObjectId> layers);
     /// Takes over structure, name and description of the assembly. False and unchanged: it does not open.

@@ -18,6 +18,7 @@
 #include "roadway/corridor/rebuild/erased_inputs.h"
 #include "roadway/corridor/rebuild/followed_lines.h"
 #include "roadway/styles/code_set_style.h"
+#include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
 #include <optional>
@@ -152,6 +153,7 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
     if (id == baseline.profileId)
         return markChangedRegions(index, &CorridorRegion::hasProfileChanged, BuildState::outOfDate);
 
+    const bool isSubassembly = dynamic_cast<const RvcDbSubassembly*>(&modified);
     std::vector<uint32_t> affected;
     for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
         const CorridorRegion& region = baseline.regions[i];
@@ -159,7 +161,9 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
         for (const OffsetBaseline& offset : region.offsetBaselines)
             if (followFeatureLine(offset, id) || offset.offsetAlignmentId == id || offset.offsetProfileId == id)
                 return outdated();
-        if (aimsAt(region, id) && region.hasInSight(id, baseline)) affected.push_back(i);
+        const bool isTarget = aimsAt(region, id) && region.hasInSight(id, baseline);
+        const bool isApplied = isSubassembly && region.subassembliesOfStations().contains(id);
+        if (isTarget || isApplied) affected.push_back(i);
     }
     return markRegions(index, affected, BuildState::outOfDate);
 }

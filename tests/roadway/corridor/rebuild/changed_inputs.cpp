@@ -263,7 +263,8 @@ TEST_F(ChangedInputs, ReplaceSubassembliesEverywhere) {
     });
     corridor = open<RvcDbCorridor>(id, Access::write);
     corridor->rebuildAll(false);
-    corridor->insertSubassemblyAtStation(0, 50, addLane(), outer);
+    const CxDbObjectId inserted = addLane();
+    corridor->insertSubassemblyAtStation(0, 50, inserted, outer);
     finish();
     const auto widths = [&] {
         open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
@@ -275,6 +276,10 @@ TEST_F(ChangedInputs, ReplaceSubassembliesEverywhere) {
         return all;
     };
     EXPECT_EQ(widths(), (std::vector<double>{8, 12, 8}));
+    for (const double width : {5, 4}) {
+        edit<RvcDbSubassembly>(inserted, [&](auto& lane) { lane.setDoubleParam("Width", width); });
+        EXPECT_EQ(widths(), (std::vector<double>{8, 8 + width, 8})) << "only one station has it";
+    }
 
     const CxDbObjectId wider = addLane();
     open<RvcDbSubassembly>(wider, Access::write)->setDoubleParam("Width", 5);
