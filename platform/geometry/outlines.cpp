@@ -12,6 +12,7 @@ template <> struct boost::polygon::high_precision_type<int> { using type = __flo
 #include <boost/polygon/polygon.hpp>
 
 #include <algorithm>
+#include <functional>
 #include <map>
 
 namespace {
@@ -68,10 +69,8 @@ void removeSpikes(RvcGeUtils::Outline& ring) {
     }
 }
 
-/// The rings of one ground after the other, the largest first.
-using RingsBySize = std::multimap<double, RvcGeUtils::GroundRing, std::greater<>>;
-
-void addUnited(std::span<const RvcGeUtils::Outline> outlines, RingsBySize& rings) {
+/// The rings around the ground of a few outlines, with their areas.
+std::vector<std::pair<double, RvcGeUtils::GroundRing>> ringsOf(std::span<const RvcGeUtils::Outline> outlines) {
     Grid places(outlines);
     grid::polygon_set_data<int> ground;
     for (const RvcGeUtils::Outline& outline : outlines) {
@@ -95,6 +94,7 @@ void addUnited(std::span<const RvcGeUtils::Outline> outlines, RingsBySize& rings
 
     std::vector<grid::polygon_with_holes_data<int>> pieces;
     ground.get(pieces);
+    std::vector<std::pair<double, RvcGeUtils::GroundRing>> rings;
     const auto add = [&](const auto& ring, bool isHole) {
         RvcGeUtils::Outline outline;
         for (const GridPoint& place : ring)
@@ -102,14 +102,15 @@ void addUnited(std::span<const RvcGeUtils::Outline> outlines, RingsBySize& rings
         if (outline.size() > 1 && outline.front() == outline.back()) outline.pop_back();
         if (grid::winding(ring) == grid::CLOCKWISE) std::reverse(outline.begin(), outline.end());
         removeSpikes(outline);
-        rings.emplace(grid::area(ring) * places.step() * places.step(),
-                      RvcGeUtils::GroundRing{std::move(outline), isHole});
+        rings.emplace_back(grid::area(ring) * places.step() * places.step(),
+                           RvcGeUtils::GroundRing{std::move(outline), isHole});
     };
     for (const auto& piece : pieces) {
         add(grid::polygon_data<int>(piece.begin(), piece.end()), false);
         for (auto hole = piece.begin_holes(); hole != piece.end_holes(); ++hole)
             if (grid::area(*hole) * places.step() > narrowest * grid::perimeter(*hole) / 2) add(*hole, true);
     }
+    return rings;
 }
 
 /// Gathers outlines that may meet: their boxes touch, or both touch those of others. Along a road there are many groups
@@ -144,11 +145,27 @@ std::vector<std::vector<RvcGeUtils::Outline>> groupsOf(std::span<const RvcGeUtil
 } // namespace
 
 std::vector<RvcGeUtils::GroundRing> RvcGeUtils::uniteOutlines(std::span<const Outline> outlines) {
-    RingsBySize rings;
-    for (const std::vector<Outline>& group : groupsOf(outlines))
-        addUnited(group, rings);
+    return OutlineUnion().unite(outlines);
+}
+
+std::vector<RvcGeUtils::GroundRing> RvcGeUtils::OutlineUnion::unite(std::span<const Outline> outlines) {
+    std::vector<Group> now;
+    for (std::vector<Outline>& group : groupsOf(outlines)) {
+        const auto known = std::ranges::find(last_, group, &Group::outlines);
+        if (known == last_.end())
+            now.push_back({group, ringsOf(group)});
+        else
+            now.push_back(*known);
+    }
+    last_ = std::move(now);
+
+    std::vector<std::pair<double, const GroundRing*>> bySize;
+    for (const Group& group : last_)
+        for (const auto& [size, ring] : group.rings)
+            bySize.emplace_back(size, &ring);
+    std::ranges::stable_sort(bySize, std::greater(), &std::pair<double, const GroundRing*>::first);
     std::vector<GroundRing> united;
-    for (auto& [size, ring] : rings)
-        united.push_back(std::move(ring));
+    for (const auto& [size, ring] : bySize)
+        united.push_back(*ring);
     return united;
 }

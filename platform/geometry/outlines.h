@@ -4,6 +4,7 @@
 #include "platform/geometry/point.h"
 
 #include <span>
+#include <utility>
 #include <vector>
 
 namespace RvcGeUtils {
@@ -22,5 +23,19 @@ struct GroundRing {
 /// Points that nothing cuts off keep their coordinates. New ones are accurate to the billionth part of the whole
 /// ground's size.
 std::vector<GroundRing> uniteOutlines(std::span<const Outline> outlines);
+
+/// Unites outlines that change here and there, like those of a long road. Where all that may meet is as it was the last
+/// time, so are the rings.
+class OutlineUnion {
+public:
+    std::vector<GroundRing> unite(std::span<const Outline> outlines);
+
+private:
+    struct Group {
+        std::vector<Outline> outlines;
+        std::vector<std::pair<double, GroundRing>> rings; // with their areas
+    };
+    std::vector<Group> last_;
+};
 
 } // namespace RvcGeUtils

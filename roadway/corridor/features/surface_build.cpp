@@ -1,6 +1,7 @@
 // The triangles of a corridor surface, from the results of the last rebuild.
 
 #include "platform/common/text.h"
+#include "platform/framework/drawing_data.h"
 #include "platform/geometry/line_combine.h"
 #include "platform/geometry/outlines.h"
 #include "platform/geometry/polygon.h"
@@ -13,6 +14,7 @@
 #include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
+#include <map>
 #include <unordered_map>
 
 namespace {
@@ -268,6 +270,11 @@ void warnOfMask(const std::string& surface, size_t mask, const CxGePoint2d& cros
     postEvent(rebuildEvent(RvcEvent::error, message, CxGePoint3d{crossing.x, crossing.y, 0}), drawing);
 }
 
+/// The ground that corridors cover. All their surfaces may end there.
+struct KnownGround {
+    std::map<CxDbObjectId, RvcGeUtils::OutlineUnion> ofCorridors;
+};
+
 } // namespace
 
 RvcSurfaceTin RvcImpCorridor::buildSurfaceIntoTin(const CorridorSurface& definition, const RvcSurfaceTin& like) const {
@@ -314,7 +321,10 @@ void RvcImpCorridor::applySurfaceBoundaries(const CorridorSurface& definition, R
                 outlines.push_back(RvcGeUtils::inPlan(polygon));
             else
                 add(i, polygon, mask.flags & SurfaceMask::outside);
-        for (const RvcGeUtils::GroundRing& ring : RvcGeUtils::uniteOutlines(outlines))
+        if (outlines.empty()) continue;
+        RvcGeUtils::OutlineUnion alone;
+        auto& ground = database() ? drawingData<KnownGround>(*database()).ofCorridors[entity()->objectId()] : alone;
+        for (const RvcGeUtils::GroundRing& ring : ground.unite(outlines))
             add(i, RvcGeUtils::inSpace(ring.outline), !ring.isHole); // what a road encloses is a hole
     }
 }
