@@ -31,6 +31,25 @@ private:
     std::unordered_map<CodeList, bool> known_;
 };
 
+/// A number for where an alignment runs, and how high.
+uint64_t courseOf(CxDbObjectId alignmentId, CxDbObjectId profileId) {
+    const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
+    const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
+    return combinedRevision(alignment ? alignment->fingerprint(everywhere.start, everywhere.end) : 0,
+                            profile ? profile->fingerprint(everywhere.start, everywhere.end) : 0);
+}
+
+/// A number for the codes of links and points that a surface takes.
+uint64_t codesOf(const CorridorSurface& surface) {
+    RvcSignature signature;
+    for (const auto* codes : {&surface.linkCodes, &surface.pointCodes}) {
+        signature.addCount(static_cast<uint32_t>(codes->size()));
+        for (const auto& [code, option] : *codes)
+            signature.add(code);
+    }
+    return signature.value();
+}
+
 class Inputs {
 public:
     explicit Inputs(const CorridorSurface& surface)
@@ -40,9 +59,11 @@ public:
 
     void addSections(const CorridorBaseline& baseline) {
         if (surface_.linkCodes.empty() && surface_.pointCodes.empty()) return;
-        for (SectionWalk walk(baseline); walk.nextStation();)
-            while (const PlacedSection* section = walk.nextSection())
-                addPoints(*section);
+        const uint64_t basis = combinedRevision(codesOf(surface_), courseOf(baseline.alignmentId, baseline.profileId));
+        for (const uint32_t region : baseline.regionsByStation())
+            if (baseline.showsResultsOf(baseline.regions[region]))
+                for (const CxGePoint3d& point : pointsOf(baseline, region, basis))
+                    signature_.add(point);
         for (const auto& [code, isBreakline] : surface_.linkCodes) {
             signature_.add(code);
             signature_.add(int32_t{isBreakline});
@@ -82,7 +103,23 @@ public:
     uint64_t signature() const { return signature_.value(); }
 
 private:
-    void addPoints(const PlacedSection& section) {
+    /// Gives the points of one region. Nearly all regions of a long road still have those of the last time.
+    const CxGePoint3dArray& pointsOf(const CorridorBaseline& baseline, uint32_t place, uint64_t basis) {
+        const CorridorRegion& region = baseline.regions[place];
+        for (const OffsetBaseline& offset : region.offsetBaselines)
+            basis = combinedRevision(basis, courseOf(offset.offsetAlignmentId, offset.offsetProfileId));
+        auto& [knownBasis, known] = region.findings().surfacePoints[surface_.guid];
+        if (known && knownBasis == basis) return *known;
+        CxGePoint3dArray points;
+        for (SectionWalk walk(baseline, place); walk.nextStation();)
+            while (const PlacedSection* section = walk.nextSection())
+                addPoints(*section, points);
+        known = std::make_shared<const CxGePoint3dArray>(std::move(points));
+        knownBasis = basis;
+        return *known;
+    }
+
+    void addPoints(const PlacedSection& section, CxGePoint3dArray& all) {
         const auto& points = section.data->points();
         counts_.assign(points.size(), false);
         for (const RvcSubassemblyLinkData& link : section.data->links())
@@ -90,7 +127,7 @@ private:
                 for (const uint32_t point : link.pointIndices)
                     if (point < points.size()) counts_[point] = true;
         for (size_t i = 0; i < points.size(); ++i)
-            if (counts_[i] || hasPointCode_(points[i].codes)) signature_.add(section.locationOf(points[i]));
+            if (counts_[i] || hasPointCode_(points[i].codes)) all.push_back(section.locationOf(points[i]));
     }
 
     const CorridorSurface& surface_;
@@ -168,25 +205,19 @@ uint64_t definitionOf(const RvcImpCorridor& corridor, const CorridorSurface& sur
 uint64_t RvcImpCorridor::placedResultsSignature() const {
     uint64_t basis = 0;
     const auto add = [&](uint64_t number) { basis = combinedRevision(basis, number); };
-    const auto addLines = [&](CxDbObjectId alignmentId, CxDbObjectId profileId) {
-        if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read))
-            add(alignment->fingerprint(everywhere.start, everywhere.end));
-        if (const auto profile = open<RvcDbVAlignment>(profileId, Access::read))
-            add(profile->fingerprint(everywhere.start, everywhere.end));
-    };
     const auto addSpan = [&](const StationSpan& span) {
         add(std::bit_cast<uint64_t>(span.start));
         add(std::bit_cast<uint64_t>(span.end));
     };
     for (const CorridorBaseline& baseline : baselines) {
-        addLines(baseline.alignmentId, baseline.profileId);
+        add(courseOf(baseline.alignmentId, baseline.profileId));
         std::ranges::for_each(baseline.regionRanges(), addSpan); // outlines end there
         std::ranges::for_each(baseline.linesBuiltFrom, add);
         for (const CorridorRegion& region : baseline.regions) {
             add(region.stamp());
             add(baseline.showsResultsOf(region));
             for (const OffsetBaseline& offset : region.offsetBaselines) {
-                addLines(offset.offsetAlignmentId, offset.offsetProfileId);
+                add(courseOf(offset.offsetAlignmentId, offset.offsetProfileId));
                 addSpan({offset.range.start(), offset.range.end()});
             }
         }

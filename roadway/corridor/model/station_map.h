@@ -71,6 +71,8 @@ public:
         std::optional<std::vector<double>> stationsWithEntries;
         uint64_t stamp = 0; // 0: nobody has asked yet
         std::map<ElementKind, std::set<std::string>> codes;
+        /// The points that surfaces take, with a number for all else that these follow from, see surface_signature.cpp.
+        std::map<Guid, std::pair<uint64_t, std::shared_ptr<const CxGePoint3dArray>>> surfacePoints;
         /// What is known in plan. It is also forgotten when the alignments change along which the results lie.
         struct {
             std::map<std::string, RegionBoundary, std::less<>> boundaries; // by assembly baseline
