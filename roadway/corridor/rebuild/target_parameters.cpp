@@ -15,6 +15,7 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
+#include <functional>
 #include <ranges>
 
 using Targets = std::vector<TesObjectReference>;
@@ -98,17 +99,25 @@ std::vector<std::pair<const RvcParameterData*, RvcParameterData*>> counterparts(
     return pairs;
 }
 
+bool canBeByLayer(const RvcParameterData& row) {
+    return row.targetKind == LogicalName::offsetsByLayer || row.targetKind == LogicalName::elevationsByLayer;
+}
+
 /// Collects the rows of one region after the other. The code of each assembly is asked once.
 class RowsOfRegions {
 public:
-    explicit RowsOfRegions(const RvcDbCorridor& corridor) : corridor_(corridor) {}
+    enum class Kind { all, byLayer };
+    explicit RowsOfRegions(const RvcDbCorridor& corridor, Kind kind = Kind::all) : corridor_(corridor), kind_(kind) {}
 
     void add(uint32_t baseline, uint32_t region, CxDbObjectId assembly = {}) {
         const CorridorRegion* record = corridor_.imp().regionAt(baseline, region);
         if (!record) return;
         if (assembly.isNull()) assembly = record->assemblyId;
         const auto [names, isNew] = ofAssemblies_.try_emplace(assembly);
-        if (isNew) collectAssemblyLogicalNames(names->second, assembly);
+        if (isNew) {
+            collectAssemblyLogicalNames(names->second, assembly);
+            if (kind_ == Kind::byLayer) std::erase_if(names->second, std::not_fn(canBeByLayer));
+        }
         for (RvcParameterData row : names->second) {
             row.baselineIndex = static_cast<int32_t>(baseline);
             row.regionIndex = static_cast<int32_t>(region);
@@ -125,6 +134,7 @@ public:
 
 private:
     const RvcDbCorridor& corridor_;
+    const Kind kind_;
     std::map<CxDbObjectId, RvcParameterTable> ofAssemblies_;
 };
 
@@ -216,9 +226,7 @@ RvcParameterTable refreshLayerTargets(RvcParameterTable rows, const RvcDbCorrido
     std::map<std::pair<CxDbObjectId, std::string>, Answer> answers;
     std::erase_if(rows, [&](RvcParameterData& row) {
         const Targets* targets = row.value.getIf<Targets>();
-        const bool isByLayer =
-            row.targetKind == LogicalName::offsetsByLayer || row.targetKind == LogicalName::elevationsByLayer;
-        if (!isByLayer || (row.layers.empty() && (!targets || targets->empty()))) return true;
+        if (!canBeByLayer(row) || (row.layers.empty() && (!targets || targets->empty()))) return true;
         Answer& last = answers[{row.subassemblyId, row.name}];
         if (last.before.value == row.value && last.before.layers == row.layers) {
             row.takeTargets(last.after.value);
@@ -320,7 +328,7 @@ std::map<uint32_t, bool> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t b
     const RvcDbCorridor* corridor = owningCorridor();
     if (!corridor) return others;
     const std::vector<CorridorRegion>& regions = baselines[baseline].regions;
-    RowsOfRegions all(*corridor);
+    RowsOfRegions all(*corridor, RowsOfRegions::Kind::byLayer);
     for (uint32_t region = 0; region < regions.size(); ++region)
         if (!regions[region].targetLayers.empty()) all.add(baseline, region);
     for (const RvcParameterData& row : ::refreshLayerTargets(std::move(all.rows), *corridor))
@@ -331,7 +339,7 @@ std::map<uint32_t, bool> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t b
 void RvcImpCorridor::refreshLayerTargets(std::span<const RegionPlace> regions) {
     auto* corridor = owningCorridor();
     if (!corridor || !corridor->database()) return;
-    RowsOfRegions all(*corridor);
+    RowsOfRegions all(*corridor, RowsOfRegions::Kind::byLayer);
     for (const auto& [baseline, region] : regions) {
         const CorridorRegion* record = regionAt(baseline, region);
         if (!record) continue;
