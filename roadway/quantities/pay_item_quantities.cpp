@@ -84,6 +84,10 @@ private:
         for (const std::string& code : codes_) {
             const auto ofCode = lines->linesByCode.find(code);
             if (ofCode == lines->linesByCode.end()) continue;
+            if (ofCode->second.size() == 1) {
+                measureLine(code, ofCode->second.front());
+                continue;
+            }
             std::vector<std::pair<const FeatureLine*, StationSpan>> before;
             for (const FeatureLine& line : ofCode->second) {
                 const StationSpan offsets = offsetsOf(line);
