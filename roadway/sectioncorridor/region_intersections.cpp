@@ -8,6 +8,7 @@
 #include "roadway/common/target_points.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/region_boundary.h"
 #include "roadway/corridor/model/road_changes.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/sectioncorridor/search_tree.h"
@@ -102,11 +103,7 @@ private:
     static PlanBox groundOf(const RvcImpCorridor& corridor, const RegionOnGround& place) {
         const CorridorBaseline& baseline = corridor.baselines[place.baseline];
         const CorridorRegion& region = baseline.regions[place.region];
-        PlanBox ground;
-        const auto addResults = [&](std::string_view offset) {
-            const auto* tree = corridor.searchTree(place.baseline, place.region, offset);
-            if (tree && tree->root && !tree->root->box.isEmpty()) ground.add(PlanBox::around(tree->root->box));
-        };
+        PlanBox ground = ::groundOf(baseline, region, "");
         // A line may also cross an alignment where there is no result yet: no place on it is farther from its start
         // than it is long.
         const auto addStretch = [&](CxDbObjectId id, const StationSpan& span) {
@@ -120,10 +117,9 @@ private:
             around.expandBy(length + 2 * corridorTolerance);
             ground.add(around);
         };
-        addResults("");
         addStretch(baseline.alignmentId, place.range);
         for (const std::string& name : region.offsetBaselineNames()) {
-            addResults(name);
+            ground.add(::groundOf(baseline, region, name));
             addStretch(region.findOffsetBaseline(name)->offsetAlignmentId, everywhere);
         }
         return ground;

@@ -30,12 +30,13 @@ bool hasCodedPoint(const RvcRoadwayStateData& section) {
         section.records(), [&](const auto& record) { return std::ranges::any_of(record.second.points(), isCoded); });
 }
 
-RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view name,
-                            bool onlyCoded) {
+/// Calls `add(station, points)` with the outermost points of each cross-section that has a place.
+template <class Add>
+void forEachSection(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view name,
+                    bool onlyCoded, Add add) {
     const auto* offset = name.empty() ? nullptr : region.findOffsetBaseline(name);
     SectionPlacement placement(baseline, offset ? offset->offsetAlignmentId : CxDbObjectId());
     const bool isBeside = !name.empty() && !placement.hasOwnAlignment();
-    RegionBoundary boundary;
     for (const auto& [station, section] : region.stationData()) {
         placement.moveTo(station);
         if (!placement.isPlaced()) continue;
@@ -45,8 +46,16 @@ RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegi
         const auto* bends = placement.hasOwnAlignment() ? nullptr : section.sectionPlacement();
         const auto pointAt = [&](double reach) { return placement.at(reach + beside, 0, bends).inPlan(); };
         const Reach reach = reachOf(section, name, onlyCoded);
-        boundary.emplace_hint(boundary.end(), station, BoundaryPoints{pointAt(reach.right), pointAt(reach.left)});
+        add(station, BoundaryPoints{pointAt(reach.right), pointAt(reach.left)});
     }
+}
+
+RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view name,
+                            bool onlyCoded) {
+    RegionBoundary boundary;
+    forEachSection(baseline, region, name, onlyCoded, [&](double station, const BoundaryPoints& points) {
+        boundary.emplace_hint(boundary.end(), station, points);
+    });
     return boundary;
 }
 
@@ -64,6 +73,15 @@ const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const Cor
 RegionBoundary reachOfAllPoints(const CorridorBaseline& baseline, const CorridorRegion& region,
                                 std::string_view assemblyBaseline) {
     return makeBoundary(baseline, region, assemblyBaseline, false);
+}
+
+PlanBox groundOf(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view assemblyBaseline) {
+    PlanBox ground;
+    forEachSection(baseline, region, assemblyBaseline, false, [&](double, const BoundaryPoints& points) {
+        ground.add(points.right);
+        ground.add(points.left);
+    });
+    return ground;
 }
 
 void BoundaryStrip::add(const RegionBoundary& boundary, const StationSpan& span) {
