@@ -1,10 +1,6 @@
 // Settings of a corridor and its baselines, with undo.
 
-#include "platform/common/command_line.h"
-#include "platform/common/text.h"
 #include "platform/profiles/profile.h"
-#include "platform/settings/name_templates.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/styles/code_set_style.h"
@@ -100,14 +96,6 @@ bool RvcDbCorridor::deleteBaselines(const std::vector<Guid>& guids) {
         if (const auto baseline = guid.isNull() ? std::nullopt : baselineIndexFromGuid(guid))
             deleted |= deleteBaseline(*baseline);
     return deleted;
-}
-
-/// Refuses a line, an alignment or a profile that is made from the corridor itself, and says so.
-static bool canRunAlong(const RvcDbCorridor& corridor, CxDbObjectId line) {
-    if (!isMadeFrom(line, corridor.objectId())) return true;
-    constexpr int32_t text = 1836;
-    cxutPrintf("\n%s\n", formatText(roadwayText(text), nameOf(line), corridor.name()).c_str());
-    return false;
 }
 
 bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine) {

@@ -1,7 +1,11 @@
 // What corridors are built along that is made from corridors, and the order that follows from it.
 
+#include "platform/common/command_line.h"
+#include "platform/common/text.h"
 #include "platform/featurelines/feature_line.h"
 #include "platform/framework/relations.h"
+#include "platform/settings/name_templates.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_follower.h"
@@ -51,6 +55,13 @@ bool isMadeFrom(CxDbObjectId object, CxDbObjectId source) {
             if (!isCorridor || !std::ranges::binary_search(namedBy(each), id))
                 add(each); // corridors also name what is made from them
     }
+    return false;
+}
+
+bool canRunAlong(const RvcDbCorridor& corridor, CxDbObjectId line) {
+    if (!isMadeFrom(line, corridor.objectId())) return true;
+    constexpr int32_t text = 1836;
+    cxutPrintf("\n%s\n", formatText(roadwayText(text), nameOf(line), corridor.name()).c_str());
     return false;
 }
 

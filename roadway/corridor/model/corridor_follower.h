@@ -8,6 +8,8 @@
 #include <map>
 #include <optional>
 
+class RvcDbCorridor;
+
 /// A feature line that takes its vertices from a baseline of a corridor.
 class CorridorFollower {
 public:
@@ -38,3 +40,6 @@ MadeLines madeLinesOf(CxDbObjectId corridor);
 /// Whether an object is made from another one, like a profile from a corridor on whose surface it lies, also by way of
 /// others that are built from it. The source cannot be built from the object then: it would change with each rebuild.
 bool isMadeFrom(CxDbObjectId object, CxDbObjectId source);
+/// Whether a corridor can run along a line, an alignment or a profile. One that is made from the corridor is refused
+/// with a message.
+bool canRunAlong(const RvcDbCorridor& corridor, CxDbObjectId line);

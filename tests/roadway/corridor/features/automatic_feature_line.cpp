@@ -279,6 +279,10 @@ TEST_F(AutomaticLine, LeavesAloneWhatItsBaselineIsGivenFromOtherRoads) {
     corridor->setBaselineProfile(path, profile);
     EXPECT_FALSE(corridor->setBaselineAlignment(0, alignment)) << "the road would move with each rebuild";
     EXPECT_FALSE(corridor->setBaselineProfile(0, profile));
+    addPathLane(assembly, 12);
+    rebuild();
+    EXPECT_FALSE(corridor->setOffsetBaselineAlignment(0, 0, "Path", {alignment, {}}));
+    EXPECT_FALSE(corridor->setOffsetBaselineProfile(0, 0, "Path", {profile, {}}));
     EXPECT_EQ(corridor->baselineProfileId(path), profile);
 
     const SampleRoad other = addShortRoad(drawing);
