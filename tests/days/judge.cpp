@@ -61,12 +61,12 @@ std::string auditErrors(CxDbDatabase& drawing) {
     return auditDrawing(drawing, audit) ? printed.text() + "    " + std::to_string(audit.found()) + " in all\n" : "";
 }
 
-/// What a forced rebuild of everything gives. None: corridors are built from each other in a circle, and none is built.
-std::optional<Sight> afterForcedRebuild(CxDbDatabase& drawing, CxDbDatabase& copy) {
+Sight afterForcedRebuild(CxDbDatabase& drawing, CxDbDatabase& copy) {
     const WorkingDatabase working(&copy);
     {
         const CommandScope command(copy, "REBUILD");
-        if (!rebuildCorridorsInDependencyOrder(copy, true)) return {};
+        if (!rebuildCorridorsInDependencyOrder(copy, true))
+            throw std::runtime_error("Corridors are built from each other in a circle.");
     }
     followEditor(drawing, copy);
     return lookAt(copy);
@@ -79,7 +79,7 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
         return "The screen still shows what was there before:\n" + wrong;
     const auto copy = throughFile(drawing);
     const std::set<CxDbHandle> old = outOfDate(drawing);
-    Moment now{lookAt(drawing)};
+    Moment now{lookAt(drawing), {}};
     const auto isUpToDate = [&](const SeenThing& thing) {
         return thing.corridor == CxDbHandle() ? old.empty() : !old.contains(thing.corridor);
     };
@@ -95,9 +95,8 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
     if (const std::string errors = auditErrors(*copy); !errors.empty()) return "The audit finds errors:\n" + errors;
 
     now.rebuilt = afterForcedRebuild(drawing, *copy);
-    if (now.rebuilt)
-        if (const std::string wrong = differences(*now.rebuilt, now.now, isUpToDate); !wrong.empty())
-            return "It says that it is up to date, but is not what a forced rebuild gives:\n" + wrong;
+    if (const std::string wrong = differences(now.rebuilt, now.now, isUpToDate); !wrong.empty())
+        return "It says that it is up to date, but is not what a forced rebuild gives:\n" + wrong;
 
     if (const auto before = back ? past_.find(*back) : past_.end(); before != past_.end()) {
         const auto isEntered = [](const SeenThing& thing) { return thing.isEntered; };
@@ -105,9 +104,8 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
             return "It is not the drawing that it was here before:\n" + wrong;
         // Baselines that a rebuild lays out for junctions count as entered, and have other GUIDs each time.
         const auto isMade = [](const SeenThing& thing) { return !thing.isEntered && !thing.isLeftOver; };
-        if (const auto& rebuilt = before->second.rebuilt; rebuilt && now.rebuilt)
-            if (const std::string wrong = differences(*rebuilt, *now.rebuilt, isMade); !wrong.empty())
-                return "A forced rebuild gives something else than it did here before:\n" + wrong;
+        if (const std::string wrong = differences(before->second.rebuilt, now.rebuilt, isMade); !wrong.empty())
+            return "A forced rebuild gives something else than it did here before:\n" + wrong;
     }
     const size_t done = drawing.undo().undoCount();
     if (drawing.undo().redoCount() == 0) past_.erase(past_.upper_bound(done), past_.end());

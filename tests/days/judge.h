@@ -32,8 +32,7 @@ public:
 
 private:
     struct Moment {
-        Sight now;
-        std::optional<Sight> rebuilt; // what a forced rebuild gives, where there can be one
+        Sight now, rebuilt; // as it is, and what a forced rebuild gives
     };
     Screen screen_;
     std::map<size_t, Moment> past_; // by the number of commands that can be undone; also those that can be redone
