@@ -75,11 +75,14 @@ public:
         if (const auto r = corridor_.regionIndexFromGuid(*b, region.guid)) corridor_.deleteRegion(*b, *r);
     }
 
-    /// Gives the place of the baseline in the corridor; makes the baseline when it is not there.
-    uint32_t provideBaseline(Baseline& baseline) {
+    /// Gives the place of the baseline in the corridor; makes the baseline when it is not there. None: the corridor
+    /// cannot run along its alignment.
+    std::optional<uint32_t> provideBaseline(Baseline& baseline) {
         const auto known = baseline.guid.isNull() ? std::nullopt : corridor_.baselineIndexFromGuid(baseline.guid);
-        const uint32_t b = known ? *known : corridor_.addBaseline(baseline.alignmentId);
-        if (known) return b;
+        if (known) return known;
+        baseline.guid = {};
+        const uint32_t b = corridor_.addBaseline(baseline.alignmentId);
+        if (b == RvcDbCorridor::noIndex) return {};
         baseline.guid = *corridor_.getBaselineGuid(b);
         const std::string name =
             setting(corridor_.database(), createCorridorSettings, attr::baselineNameTemplate, std::string());
@@ -263,15 +266,17 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
         }
     corridor.imp().changeTogether([&] {
         for (Baseline& baseline : layout.baselines) {
-            const uint32_t b = upkeep.provideBaseline(baseline);
+            const auto b = upkeep.provideBaseline(baseline);
+            if (!b) continue;
             for (const Region& region : baseline.regions)
-                upkeep.makeRoom(b, baseline, region);
+                upkeep.makeRoom(*b, baseline, region);
             for (Region& region : baseline.regions)
-                if (!upkeep.moveRegion(b, region))
-                    upkeep.createRegion(b, baseline.isCurbReturn, region);
+                if (!upkeep.moveRegion(*b, region))
+                    upkeep.createRegion(*b, baseline.isCurbReturn, region);
                 else if (isAssigned)
-                    upkeep.setAssembly(b, baseline.isCurbReturn, region);
+                    upkeep.setAssembly(*b, baseline.isCurbReturn, region);
         }
+        std::erase_if(layout.baselines, [](const Baseline& baseline) { return baseline.guid.isNull(); });
     });
     assertWriteEnabled();
     std::ranges::move(waiting, std::back_inserter(layout.baselines));

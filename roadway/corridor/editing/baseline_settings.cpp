@@ -79,6 +79,8 @@ void RvcDbCorridor::markGraphicsModified() {
 
 uint32_t RvcDbCorridor::addBaseline(CxDbObjectId source, bool isFeatureLine) {
     if (!canReferTo(*this, source)) return noIndex;
+    const bool followsOwn = isFeatureLine && baselineFollowedBy(source, objectId());
+    if (!followsOwn && !canRunAlong(*this, source)) return noIndex;
     recordChange(ChangeCode::baselineAdded, {.baseline = baselineCount()});
     return imp().addBaseline(source, {}, Guid::create(), isFeatureLine);
 }

@@ -52,6 +52,7 @@ public:
         if (alignment.isNull() || profile.isNull() || profile.database() != alignment.database()) return false;
         if (target_.database() && target_.database() != alignment.database()) return false;
         const uint32_t to = target_.addBaseline(alignment);
+        if (to == RvcDbCorridor::noIndex) return false;
         target_.setBaselineProfile(to, profile);
         target_.setBaselineName(to, baseline.name);
         target_.setBaselineAddedStations(to, baseline.addedStations.getStations());

@@ -279,6 +279,7 @@ TEST_F(AutomaticLine, LeavesAloneWhatItsBaselineIsGivenFromOtherRoads) {
     corridor->setBaselineProfile(path, profile);
     EXPECT_FALSE(corridor->setBaselineAlignment(0, alignment)) << "the road would move with each rebuild";
     EXPECT_FALSE(corridor->setBaselineProfile(0, profile));
+    EXPECT_EQ(corridor->addBaseline(alignment), RvcDbCorridor::noIndex);
     addPathLane(assembly, 12);
     rebuild();
     EXPECT_FALSE(corridor->setOffsetBaselineAlignment(0, 0, "Path", {alignment, {}}));
