@@ -39,7 +39,8 @@ public:
     std::vector<std::string> renew(std::vector<BaselineFeatureLines>& all, const StationSpan& stretch) {
         if (!canRenew(all)) return codes_;
         StationSpan formed = form();
-        formed = {std::min(formed.start, stretch.start), std::max(formed.end, stretch.end)}; // also without results there
+        // Nothing may be left in the stretch.
+        formed = {std::min(formed.start, stretch.start), std::max(formed.end, stretch.end)};
         const bool hasBefore = formed.start < stretch.start - corridorTolerance;
         const bool hasBehind = formed.end > stretch.end + corridorTolerance;
         if (!hasBefore && !hasBehind) return codes_;
