@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/featurelines/feature_line.h"
 #include "platform/host/db/polyline.h"
+#include "platform/labels/label.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/section_view.h"
 #include "platform/surfaces/surface_entity.h"
@@ -12,6 +13,7 @@
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/intersection/assembly_set.h"
+#include "roadway/subassembly/subassembly.h"
 #include "roadway/transitions/transition.h"
 #include "sample/assembly_builder.h"
 #include "sample/junctions.h"
@@ -81,6 +83,14 @@ void addProfile(Work& work, int number) {
 void liftProfile(Work& work, int number) {
     open<RvcDbVAlignment>(work.made[number], Access::write)->setPoints({{0, 11}, {500, 20}});
 }
+void addFeatureLine(Work& work, int number) {
+    const CxGePoint3dArray points{{10.0 * number, -40, 0}, {10.0 * number + 9, -40, 1}};
+    keep(work, std::make_unique<RvcDbFeatureLine>(points), numbered("Ditch ", number));
+}
+void addNote(Work& work, int number) {
+    keep(work, std::make_unique<RvcDbNoteLabel>(), "");
+    open<RvcDbNoteLabel>(work.made.back(), Access::write)->setNote(numbered("Note ", number), {10.0 * number, 50, 0});
+}
 void addGround(Work& work, int number) {
     work.made.push_back(RvcDbSurfaceTin::create(work.drawing, numbered("Ground ", number)));
 }
@@ -89,6 +99,23 @@ void addAssembly(Work& work, int number) {
     const AssemblyBuilder::Part parts[]{{"Lane", 0}};
     street.addSide(AssemblyBuilder::right, parts);
     work.made.push_back(street.finish());
+}
+/// Adds a subassembly at the end of an assembly.
+void addSubassembly(Work& work, int number) {
+    const auto subassembly = work.drawing.add(std::make_unique<RvcDbSubassembly>());
+    subassembly->setAssemblyAndClassName({RvcFilename("VTRStockSubassemblies.dll"), "Subassembly.Lane"});
+    subassembly->upgradeSubassemblyParams();
+    subassembly->setSubassemblyName(numbered("Lane ", number));
+    const auto assembly = open<RvcDbAssembly>(work.assembly, Access::write);
+    assembly->attachSubassembly(subassembly->objectId(), work.made.empty() ? work.lane : work.made.back(),
+                                RvcAssemblyData::AttachTo::givenPoint);
+    work.made.push_back(subassembly->objectId());
+}
+void widenSubassembly(Work& work, int number) {
+    open<RvcDbSubassembly>(work.made[number], Access::write)->setDoubleParam("Width", 3.25);
+}
+void eraseSubassembly(Work& work, int number) {
+    open<RvcDbAssembly>(work.assembly, Access::write)->removeSubassembly(work.made[number]);
 }
 void addWholeCorridor(Work& work, int number) {
     work.addCorridor(1, 4000);
@@ -120,6 +147,17 @@ void addSampleLine(Work& work, int number) {
 }
 void moveSampleLine(Work& work, int number) {
     open<RvcDbSampleLine>(work.made[number], Access::write)->setPlace(9 * number + 1, 15, 15);
+}
+void prepareSampleLines(Work& work) {
+    prepareSections(work);
+    for (int number = 0; number < 100; ++number)
+        addSampleLine(work, number);
+    work.made.clear();
+}
+/// Adds a surface that all sections show.
+void addSampledGround(Work& work, int number) {
+    addGround(work, number);
+    open<RvcDbSampleLineGroup>(work.sampleLineGroup, Access::write)->addSource({.object = {work.made.back()}});
 }
 void addSectionView(Work& work, int number) {
     addSampleLine(work, number);
@@ -207,6 +245,29 @@ void addTargetLine(Work& work, int number) {
     corridorOf(work)->setRegionTarget({0, 0, work.lane, ParamKind::offsetTargets}, "Lane Edge", target);
 }
 
+/// Lets the lane of one region after the other aim at the ground.
+void aimAtGround(Work& work, int number) {
+    RvcVantrelParamValue ground(ParamType::object);
+    ground.set(work.road.ground);
+    corridorOf(work)->setRegionTarget({0, static_cast<uint32_t>(number), work.lane, ParamKind::surface}, "Ground",
+                                      ground);
+}
+void aimAtNothing(Work& work, int number) {
+    corridorOf(work)->setRegionTargets({0, static_cast<uint32_t>(number), work.lane, ParamKind::surface},
+                                       RvcVantrelScriptParamMap(ParamType::object));
+}
+
+void addSlopePattern(Work& work, int) {
+    const auto corridor = corridorOf(work);
+    const auto pick = [&](const char* code) {
+        return corridor->addMarker(1, false, {CorridorMarker::Line{FeatureLineAddress{.code = code}}});
+    };
+    const int64_t upper = pick("Crown"), lower = pick("ETW");
+    corridor->addSlopePattern(upper, lower, {});
+}
+void endSlopePattern(Work& work, int number) { corridorOf(work)->setSlopePatternEnd(number, false, 100); }
+void eraseSlopePattern(Work& work, int number) { corridorOf(work)->removeSlopePattern(number); }
+
 constexpr const char* surface = "Top";
 void prepareSurface(Work& work) {
     work.addCorridor(40, 1000);
@@ -228,11 +289,15 @@ constexpr Thing things[]{
     {"polyline", 4000, prepareNothing, addPolyline, moveObject, eraseObject},
     {"alignment", 4000, prepareNothing, addAlignment, bendAlignment, eraseObject},
     {"profile", 4000, prepareNothing, addProfile, liftProfile, eraseObject},
+    {"feature line", 4000, prepareNothing, addFeatureLine, moveObject, eraseObject},
+    {"note", 4000, prepareNothing, addNote, moveObject, eraseObject},
     {"surface", 4000, prepareNothing, addGround, rename<RvcDbSurfaceTin>, eraseObject},
     {"assembly", 1000, prepareNothing, addAssembly, moveObject, eraseObject},
+    {"subassembly", 64, prepareNothing, addSubassembly, widenSubassembly, eraseSubassembly},
     {"corridor", 1000, prepareNothing, addWholeCorridor, rename<RvcDbCorridor>, eraseObject},
     {"junction", 250, prepareNothing, addJunctionWithRoad, rename<RvcDbEntity>, eraseObject},
     {"sample line", 4000, prepareSections, addSampleLine, moveSampleLine, eraseObject},
+    {"sampled ground", 64, prepareSampleLines, addSampledGround, rename<RvcDbSurfaceTin>, eraseObject},
     {"section view", 4000, prepareSections, addSectionView, moveSectionView, eraseObject},
     {"baseline", 1000, prepareRegions, addBaseline, renameBaseline, eraseBaseline},
     {"region", 4000, prepareRegions, addRegion, changeRegion, eraseRegion},
@@ -242,6 +307,8 @@ constexpr Thing things[]{
     {"added station", 4000, prepareBuilt, addStation, changeStation, eraseStation},
     {"hand edit", 4000, prepareBuilt, liftPoints, liftPoints, forgetHandEdit},
     {"target line", 1000, prepareBuilt, addTargetLine, moveObject, eraseObject},
+    {"region target", 1600, prepareManyRegions, aimAtGround, aimAtNothing, aimAtNothing},
+    {"slope pattern", 1000, prepareBuilt, addSlopePattern, endSlopePattern, eraseSlopePattern},
     {"mask", 1000, prepareSurface, addMask, renameMask, eraseMask},
 };
 
