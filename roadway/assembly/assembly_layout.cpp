@@ -108,11 +108,9 @@ bool RvcDbAssembly::refreshSubassemblies() {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
         if (!subassembly) continue;
         noteDrawingInputs(subassembly->imp()); // what is built now is built with these
-        using State = RvcDbSubassembly::CodeFileState;
-        const State state = subassembly->getCodeFileState();
-        if (state == State::missing) RvcSAChangeTracker::Instance().addMissingSA(id);
-        // Other code than at the last run may also be that of the stock library, which stands in for missing code.
-        isOtherCode |= state == State::changed || (hasStandIn(*subassembly) && subassembly->isCodeFileChanged());
+        if (subassembly->getCodeFileState() == RvcDbSubassembly::CodeFileState::missing)
+            RvcSAChangeTracker::Instance().addMissingSA(id);
+        isOtherCode |= hasOtherCode(*subassembly);
     }
     if (!isLayoutOutOfDate() && !isOtherCode) return false;
     if (const WriteAccess access(*this); access) {

@@ -18,6 +18,7 @@
 #include "roadway/corridor/rebuild/erased_inputs.h"
 #include "roadway/corridor/rebuild/followed_lines.h"
 #include "roadway/styles/code_set_style.h"
+#include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -222,14 +223,22 @@ void RvcImpCorridor::followInputs() {
 }
 
 bool RvcImpCorridor::refreshRegionAssemblies() {
-    std::set<CxDbObjectId> assemblies;
+    std::set<CxDbObjectId> assemblies, ofStations;
     for (const CorridorBaseline& baseline : baselines)
-        for (const CorridorRegion& region : baseline.regions)
+        for (const CorridorRegion& region : baseline.regions) {
             assemblies.insert(region.assemblyId);
+            ofStations.merge(region.subassembliesOfStations());
+        }
     bool haveChanged = false;
     for (const CxDbObjectId id : assemblies) {
         const auto assembly = open<RvcDbAssembly>(id, Access::read);
         if (assembly && assembly->refreshSubassemblies()) haveChanged |= updateForModifiedObject(*assembly);
+    }
+    for (const CxDbObjectId id : ofStations) {
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::write);
+        if (!subassembly || !hasOtherCode(*subassembly)) continue;
+        subassembly->runInLayout();
+        haveChanged |= updateForModifiedObject(*subassembly);
     }
     for (uint32_t baseline = 0; baseline < baselineCount() && !isCorridorStatic(); ++baseline)
         followReplacedSubassemblies(*this, baseline);

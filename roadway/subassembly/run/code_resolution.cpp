@@ -199,6 +199,11 @@ bool hasStandIn(const RvcDbSubassembly& subassembly) {
            !IsVTRStockSubassemblyFilePattern(subassembly.imp().code.assemblyPath);
 }
 
+bool hasOtherCode(const RvcDbSubassembly& subassembly) {
+    return subassembly.isCodeFileChanged() &&
+           (hasStandIn(subassembly) || subassembly.getCodeFileState() == RvcDbSubassembly::CodeFileState::changed);
+}
+
 void adoptCodeFile(RvcDbSubassembly& subassembly) {
     const RvcFilename file = resolveCodeFile(subassembly);
     const SubassemblyCodeName code = subassembly.getAssemblyAndClassName();

@@ -33,6 +33,9 @@ bool verifyCode(const RvcDbSubassembly& subassembly, bool report, bool resolve =
 /// Whether the stock library draws in place of the subassembly's own code, which is missing or must not run. It serves
 /// corridors only: the subassembly keeps nothing of it, so that all is as it was once its own code is back.
 bool hasStandIn(const RvcDbSubassembly& subassembly);
+/// Whether the code is another one than at the last run. It may also be that of the stock library, which stands in for
+/// missing code.
+bool hasOtherCode(const RvcDbSubassembly& subassembly);
 /// Stores where the code was found, and the help and the texts beside it.
 void adoptCodeFile(RvcDbSubassembly& subassembly);
 /// Replaces a macro of the stock library by the class that does the same.

@@ -566,6 +566,18 @@ TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
     folder.write("Lane.dll", "stands for another class");
     EXPECT_EQ(runsOfRebuild(), 12 + 2);
     EXPECT_EQ(runsOfRebuild(), 0);
+
+    const RvcFilename other = folder.write("Other.dll", "stands for the same class");
+    RvcDotNetUtils::offer(other, {{"Lane", Subassembly::makeCode<Lane>}});
+    const CxDbObjectId inserted = addLane(), lane = region(0, 0).assemblyData.getSubassemblyIds().front();
+    open<RvcDbSubassembly>(inserted, Access::write)->setAssemblyAndClassName({other, "Lane"});
+    open<RvcDbSubassembly>(inserted, Access::write)->runInLayout();
+    open<RvcDbCorridor>(id, Access::write)->insertSubassemblyAtStation(0, 10, inserted, lane);
+    runsOfRebuild();
+    EXPECT_EQ(runsOfRebuild(), 0);
+    folder.write("Other.dll", "stands for another class");
+    EXPECT_EQ(runsOfRebuild(), 4 + 1) << "two of them at the station that has a lane more";
+    EXPECT_EQ(runsOfRebuild(), 0);
 }
 
 TEST_F(ChangedInputs, TakeWithThemWhatNeedsThemUntilUndoBringsThemBack) {
