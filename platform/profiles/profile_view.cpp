@@ -14,7 +14,8 @@ CxDbObjectIdArray RvcDbProfileView::ofAlignment(CxDbObjectId alignment) {
     return dependentsOf(alignment, desc<RvcDbProfileView>());
 }
 
-CxDbObjectIdArray RvcDbProfileView::content() const { return profilesOf(alignmentId()); }
+/// Also when the alignment is erased, and the view with it.
+CxDbObjectIdArray RvcDbProfileView::content() const { return dependentsOf(alignmentId(), desc<RvcDbVAlignment>()); }
 
 /// Stations and elevations of a profile, close enough together for its curves to look round.
 static CxGePoint2dArray lineOf(const ProfileCurve& profile) {

@@ -203,4 +203,7 @@ TEST_F(ViewTest, ProfilesStandInTheViewsOfTheirAlignment) {
     open<RvcDbVAlignment>(other, Access::write)->setPoints({{0, 100}, {200, 120}});
     EXPECT_TRUE(view->isGraphicsModified()) << "it has become higher";
     EXPECT_TRUE(open<RvcDbVAlignment>(profile, Access::read)->isGraphicsModified()) << "it lies elsewhere now";
+    drawDrawing(drawing, {});
+    open<RvcDbAlignment>(road, Access::write)->erase();
+    EXPECT_TRUE(open<RvcDbVAlignment>(profile, Access::read)->isGraphicsModified()) << "its view has gone";
 }
