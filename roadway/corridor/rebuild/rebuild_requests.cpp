@@ -1,6 +1,7 @@
 // When a corridor is rebuilt.
 
 #include "platform/common/scope.h"
+#include "platform/framework/derived.h"
 #include "platform/host/db/undo.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/common/command_group.h"
@@ -100,9 +101,12 @@ void RvcDbCorridor::followSources() {
     if (!access || isRebuilding_ || request_ != Request::none) return; // the rebuild is still to come
     followTargets(*this); // a rebuild may have found some on their layers that undo has taken away
     imp().followInputs();
-    if (!isOutOfDate())
+    if (!isOutOfDate()) {
         imp().updateFeatureLineCodeMap();
-    else if (imp().rebuildAutomatic && !isLeftAsBuilt()) // once, if it fails
+        // Lines may move the results along them by so little that nothing is built anew. Surfaces tell that apart.
+        for (const CorridorSurface& surface : imp().surfaceDefinitions)
+            followLater(surface.surfaceEntityId);
+    } else if (imp().rebuildAutomatic && !isLeftAsBuilt()) // once, if it fails
         build(false);
 }
 
