@@ -85,6 +85,14 @@ TEST_F(OffsetBaselines, LieBesideTheRoadWhenTheirAlignmentIsGone) {
     EXPECT_LT(model.extentsMax.x, 21);
 }
 
+TEST_F(OffsetBaselines, TakeTheirOutlineAlongInAFrozenCorridor) {
+    const auto outlineStart = [&] { return model.getOffsetBaselineOutlines().at(0).at(0); };
+    const CxGePoint2d before = outlineStart();
+    corridor->setCorridorStatic(true);
+    corridor->setOffsetBaselineAlignment(0, 0, "Path", {addStraight(drawing, {0, -30}, 100, 0, 1000)});
+    EXPECT_TRUE(outlineStart().isEqualTo({before.x, before.y - 20}, 1e-9));
+}
+
 TEST_F(OffsetBaselines, AreBuiltBesideTheRoadFromThenOn) {
     const CxGePoint3dArray line = pathLine();
     corridor.close();
