@@ -73,11 +73,16 @@ public:
         Entries& entries = entries_.write();
         entries.erase(entries.begin() + place);
     }
-    /// Replaces the entries from one place up to another.
+    /// Replaces the entries from one place up to another. The list takes no more memory than it needs: undo may keep
+    /// it.
     void replace(size_t first, size_t last, const SharedList& others) {
-        Entries& entries = entries_.write();
-        const auto end = entries.erase(entries.begin() + first, entries.begin() + last);
-        entries.insert(end, others.entries_->begin(), others.entries_->end());
+        const Entries& old = *entries_;
+        Entries now;
+        now.reserve(first + others.size() + old.size() - last);
+        now.insert(now.end(), old.begin(), old.begin() + first);
+        now.insert(now.end(), others.entries_->begin(), others.entries_->end());
+        now.insert(now.end(), old.begin() + last, old.end());
+        entries_ = std::move(now);
     }
     /// Erases the entries of which the test says so. Others are not touched, and the list is not when there are none.
     template <class Test> void eraseIf(Test test) {
