@@ -103,7 +103,8 @@ bool canBeByLayer(const RvcParameterData& row) {
     return row.targetKind == LogicalName::offsetsByLayer || row.targetKind == LogicalName::elevationsByLayer;
 }
 
-/// Collects the rows of one region after the other. The code of each assembly is asked once.
+/// Collects the rows of one region after the other: all, or those by layer that aim at something. The code of each
+/// assembly is asked once.
 class RowsOfRegions {
 public:
     enum class Kind { all, byLayer };
@@ -118,15 +119,19 @@ public:
             collectAssemblyLogicalNames(names->second, assembly);
             if (kind_ == Kind::byLayer) std::erase_if(names->second, std::not_fn(canBeByLayer));
         }
-        for (RvcParameterData row : names->second) {
+        for (const RvcParameterData& name : names->second) {
+            std::set<CxDbObjectId> layers = record->layersOf(name.subassemblyId, name.name);
+            const auto params = record->subassemblyParams.find(name.subassemblyId);
+            const RvcVantrelParamValue* targets =
+                params == record->subassemblyParams.end()
+                    ? nullptr
+                    : params->second.findParam(name.name, *LogicalName::paramKind(name.targetKind));
+            if (kind_ == Kind::byLayer && layers.empty() && !targets) continue;
+            RvcParameterData& row = rows.emplace_back(name);
             row.baselineIndex = static_cast<int32_t>(baseline);
             row.regionIndex = static_cast<int32_t>(region);
-            row.layers = record->layersOf(row.subassemblyId, row.name);
-            const auto params = record->subassemblyParams.find(row.subassemblyId);
-            if (params != record->subassemblyParams.end())
-                if (const auto* targets = params->second.findParam(row.name, *LogicalName::paramKind(row.targetKind)))
-                    row.takeTargets(*targets);
-            rows.push_back(std::move(row));
+            row.layers = std::move(layers);
+            if (targets) row.takeTargets(*targets);
         }
     }
 
