@@ -257,7 +257,7 @@ bool RvcDbSampleLine::regainSection(const RvcSampledObjectInfo& source) {
 }
 
 void RvcDbSampleLine::addSection(CxDbObjectId section) {
-    assertWriteEnabled();
+    assertWriteEnabled(true, false); // the new section has its views drawn anew; the others are as they were
     sections_.push_back(section);
 }
 
