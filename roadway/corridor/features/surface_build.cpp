@@ -304,12 +304,11 @@ void RvcImpCorridor::applySurfaceBoundaries(const CorridorSurface& definition, R
     // The first one that leaves only its inside is the border; later ones bring back what was taken away in between.
     bool hasBorder = false;
     const auto add = [&](size_t mask, const CxGePoint3dArray& polygon, bool outside) {
-        CxGePoint2dArray plan;
-        std::ranges::transform(polygon, std::back_inserter(plan), &CxGePoint3d::inPlan);
-        CxGePoint2d crossing;
-        if (!RvcGeUtils::isSimplePolygon(plan, &crossing)) return warnOfMask(surface.name, mask, crossing, database());
         const auto type = !outside ? RvcSurface::hide : hasBorder ? RvcSurface::show : RvcSurface::outer;
-        hasBorder |= surface.addBoundary(polygon, type) && outside;
+        if (surface.addBoundary(polygon, type))
+            hasBorder |= outside;
+        else if (CxGePoint2d crossing; !RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon), &crossing))
+            warnOfMask(surface.name, mask, crossing, database());
     };
     for (size_t i = 0; i < masks->second.size(); ++i) {
         const SurfaceMask& mask = masks->second[i];
