@@ -43,6 +43,7 @@ bool isInPolygon(const CxGePoint2d& point, std::span<const CxGePoint2d> polygon,
 class Outline {
 public:
     explicit Outline(std::span<const CxGePoint2d> points) : tolerance_(toleranceAt(points)) {
+        ring_.reserve(points.size());
         for (const auto& point : points)
             if (ring_.empty() || !isSame(ring_.back(), point)) ring_.push_back(point);
         while (ring_.size() > 1 && isSame(ring_.front(), ring_.back()))
@@ -76,6 +77,7 @@ private:
             int number;
         };
         std::vector<Edge> edges;
+        edges.reserve(ring_.size());
         for (int i = 0; i < size(); ++i) {
             const auto [low, high] = std::minmax(at(i).*axis, at(i + 1).*axis);
             edges.push_back({low - tolerance_, high + tolerance_, i});
@@ -97,7 +99,11 @@ private:
     };
 
     int size() const { return int(ring_.size()); }
-    const CxGePoint2d& at(int vertex) const { return ring_[size_t((vertex % size() + size()) % size())]; }
+    /// The vertex with a number that may lie rounds before or behind the ring. Few do, and to divide takes long.
+    const CxGePoint2d& at(int vertex) const {
+        const bool isInRing = vertex >= 0 && vertex < size();
+        return ring_[size_t(isInRing ? vertex : (vertex % size() + size()) % size())];
+    }
     bool isSame(const CxGePoint2d& a, const CxGePoint2d& b) const { return RvcGeUtils::fuzzyEqual2d(a, b, tolerance_); }
     bool isOn(const CxGePoint2d& point, const CxGePoint2d& a, const CxGePoint2d& b) const {
         return squaredDistance(point, a, b) <= tolerance_ * tolerance_;
