@@ -24,10 +24,17 @@ MadeLines madeLinesOf(CxDbObjectId id) {
     MadeLines made;
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
     if (!corridor) return made;
+    const auto add = [&](CxDbObjectId line, CxDbObjectId source) {
+        if (!line.isNull() && !source.isNull()) made.emplace(line, source);
+    };
     for (const CorridorBaseline& baseline : corridor->imp().baselines) {
-        if (baseline.sourceId.isNull()) continue;
         for (const CxDbObjectId line : {baseline.alignmentId, baseline.madeProfileId()})
-            if (!line.isNull()) made.emplace(line, baseline.sourceId);
+            add(line, baseline.sourceId);
+        for (const CorridorRegion& region : baseline.regions)
+            for (const OffsetBaseline& offset : region.offsetBaselines) {
+                add(offset.offsetAlignmentId, offset.creationAlignmentId);
+                add(offset.offsetProfileId, offset.secondProfileId);
+            }
     }
     return made;
 }

@@ -413,6 +413,9 @@ public:
     std::map<uint32_t, bool> regionsWithOtherLayerTargets(uint32_t baseline) const;
     /// Leads a baseline that runs along a feature line to where that is now. False: it has not moved.
     bool refreshBaselineFromFeatureLine(uint32_t baseline);
+    /// Leads the offset baselines of a baseline to where their feature lines are now, except for those along lines of
+    /// this corridor: they come with the rebuild. False: none has moved.
+    bool refreshOffsetBaselinesFromFeatureLines(uint32_t baseline);
 
     /// Finds the stations of a region near a line: those with results, or those at which an offset baseline was
     /// applied. Made at the first request after a change. Null: there is no such region or offset baseline.

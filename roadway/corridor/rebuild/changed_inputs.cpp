@@ -160,7 +160,8 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
         const CorridorRegion& region = baseline.regions[i];
         if (region.assemblyId == id) return outdated();
         for (const OffsetBaseline& offset : region.offsetBaselines)
-            if (followFeatureLine(offset, id) || offset.offsetAlignmentId == id || offset.offsetProfileId == id)
+            if ((!isCorridorStatic() && followFeatureLine(offset, id)) || offset.offsetAlignmentId == id ||
+                offset.offsetProfileId == id)
                 return outdated();
         const bool isTarget = aimsAt(region, id) && region.hasInSight(id, baseline);
         const bool isApplied = isSubassembly && region.subassembliesOfStations().contains(id);
@@ -200,6 +201,7 @@ void RvcImpCorridor::followInputs() {
         const bool alongOwnLine = followedBaseline(index).has_value(); // that comes with the rebuild
         if (!alongOwnLine && !baseline.sourceId.isNull() && refreshBaselineFromFeatureLine(index))
             markBaselineOutOfDate(index);
+        if (refreshOffsetBaselinesFromFeatureLines(index)) markBaselineOutOfDate(index);
         followLines(index);
         const std::map<uint32_t, bool> haveOtherLayerTargets = regionsWithOtherLayerTargets(index);
         // The next rebuild has to complete their lists, also where nothing comes out otherwise.

@@ -68,6 +68,16 @@ bool RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
     return true;
 }
 
+bool RvcImpCorridor::refreshOffsetBaselinesFromFeatureLines(uint32_t index) {
+    bool isChanged = false;
+    for (const CorridorRegion& region : baselines[index].regions)
+        for (const OffsetBaseline& offset : region.offsetBaselines)
+            for (const CxDbObjectId line : {offset.creationAlignmentId, offset.secondProfileId})
+                if (!line.isNull() && !baselineFollowedBy(line, entity()->objectId()))
+                    isChanged |= followFeatureLine(offset, line);
+    return isChanged;
+}
+
 Crvx::ErrorStatus RvcDbCorridor::finishRebuild() {
     const auto status = rebuildSelfFollowingBaselines();
     request_ = Request::none;

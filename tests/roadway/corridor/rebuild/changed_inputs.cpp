@@ -701,6 +701,21 @@ TEST_F(ChangedInputs, LeadAlignmentsThatAreMadeFromThem) {
     open<RvcDbFeatureLine>(line, Access::write)->setName("Renamed");
     EXPECT_EQ(marks(), "0(000)0(0)");
 
+    edit([](RvcDbCorridor& road) { road.setCorridorStatic(true); });
+    move(line, 90);
+    move(kerb, 9);
+    EXPECT_EQ(placeOf(path), CxGePoint3d(10, 80, 5)) << "a frozen corridor stays where it is";
+    EXPECT_EQ(placeOf(edge), CxGePoint3d(10, 8, 5));
+    edit([](RvcDbCorridor& road) {
+        road.setCorridorStatic(false);
+        road.rebuildAll(false);
+    });
+    EXPECT_EQ(placeOf(path), CxGePoint3d(10, 90, 6));
+    EXPECT_EQ(placeOf(edge), CxGePoint3d(10, 9, 6));
+    while (drawing.undo().undoCount() > 0)
+        drawing.undo().undo();
+    EXPECT_EQ(marks(), "0(000)0(0)");
+
     // They go with their line, and the offset baseline then lies beside its baseline.
     for (const bool automatic : {false, true}) {
         open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(automatic);
