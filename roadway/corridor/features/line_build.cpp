@@ -38,9 +38,7 @@ public:
     /// Takes over what the lines are now in a stretch. Gives the codes for which it cannot, see renewFeatureLines.
     std::vector<std::string> renew(std::vector<BaselineFeatureLines>& all, const StationSpan& stretch) {
         if (!canRenew(all)) return codes_;
-        StationSpan formed = form();
-        // Nothing may be left in the stretch.
-        formed = {std::min(formed.start, stretch.start), std::max(formed.end, stretch.end)};
+        const StationSpan formed = form();
         const bool hasBefore = formed.start < stretch.start - corridorTolerance;
         const bool hasBehind = formed.end > stretch.end + corridorTolerance;
         if (!hasBefore && !hasBehind) return codes_;

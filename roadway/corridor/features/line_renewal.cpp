@@ -58,9 +58,11 @@ std::optional<Part> partBetweenItsEnds(std::vector<Line>& lines, std::span<const
 
 bool renewStretch(std::vector<Line>& lines, const std::vector<Line>& now, const FormedStretch& stretch) {
     size_t old = 0, found = 0; // points
+    // Where the road begins or ends now it may have gone on before.
+    const double start = stretch.hasBefore ? stretch.span.start - corridorTolerance : everywhere.start,
+                 end = stretch.hasBehind ? stretch.span.end + corridorTolerance : everywhere.end;
     for (const Line& line : lines)
-        old += placeOf(line.points, stretch.span.end + corridorTolerance) -
-               placeOf(line.points, stretch.span.start - corridorTolerance);
+        old += placeOf(line.points, end) - placeOf(line.points, start);
     std::vector<Part> parts;
     for (const Line& line : now)
         for (const std::span<const Line::Point> piece : line.pieces()) {

@@ -213,12 +213,13 @@ TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
         baseline().regions[region].clearStationData();
         baseline().regions[region].build.built();
         if (random() % 8 == 0) return;
-        const double distance = random() % 2 ? 10 : 25;
-        for (double station = 50.0 * region; station <= 50.0 * (region + 1); station += distance) {
+        const double start = 50.0 * region + (random() % 4 == 0 ? 15 : 0), distance = random() % 2 ? 10 : 25;
+        baseline().regions[region].stations.range.set(RangeEnd::start, start, false);
+        for (double station = start; station <= 50.0 * (region + 1); station += distance) {
             RvcRoadwayStateData result;
             result.setAssemblyData(assembly);
             for (const auto& [offset, code] : edges)
-                if (code != "Toe" || station < 50.0 * region + 30) // some lines end within the region
+                if (code != "Toe" || station < 50.0 * region + 12) // lines that end within the region
                     result.provideSubassemblyData(offset < 0 ? ditch : lane).addPoint(offset, -0.5, code);
             baseline().regions[region].putStationData(station, result);
         }
