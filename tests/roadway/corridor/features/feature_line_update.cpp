@@ -213,7 +213,7 @@ TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
         baseline().regions[region].clearStationData();
         baseline().regions[region].build.built();
         if (random() % 8 == 0) return;
-        const double start = 50.0 * region + (random() % 4 == 0 ? 15 : 0), distance = random() % 2 ? 10 : 25;
+        const double start = 50.0 * region + (random() % 4 == 0 ? 35 : 0), distance = random() % 2 ? 10 : 25;
         baseline().regions[region].stations.range.set(RangeEnd::start, start, false);
         for (double station = start; station <= 50.0 * (region + 1); station += distance) {
             RvcRoadwayStateData result;
