@@ -46,14 +46,16 @@ bool followFeatureLine(const OffsetBaseline& offset, CxDbObjectId line) {
 
 namespace {
 
-/// The offset baselines of a baseline that run along feature lines of its own corridor, each with the line.
-std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> offsetsAlongOwnLines(const CorridorBaseline& baseline,
-                                                                                 CxDbObjectId corridor) {
+/// The offset baselines of a baseline that run along feature lines, each with the line: along those that follow its own
+/// corridor, or along all others.
+std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> offsetsAlongLines(const CorridorBaseline& baseline,
+                                                                              CxDbObjectId corridor, bool ownLines) {
     std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> found;
     for (const CorridorRegion& region : baseline.regions)
         for (const OffsetBaseline& offset : region.offsetBaselines)
             for (const CxDbObjectId line : {offset.creationAlignmentId, offset.secondProfileId})
-                if (baselineFollowedBy(line, corridor)) found.emplace_back(&offset, line);
+                if (!line.isNull() && baselineFollowedBy(line, corridor).has_value() == ownLines)
+                    found.emplace_back(&offset, line);
     return found;
 }
 
@@ -70,11 +72,8 @@ bool RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
 
 bool RvcImpCorridor::refreshOffsetBaselinesFromFeatureLines(uint32_t index) {
     bool isChanged = false;
-    for (const CorridorRegion& region : baselines[index].regions)
-        for (const OffsetBaseline& offset : region.offsetBaselines)
-            for (const CxDbObjectId line : {offset.creationAlignmentId, offset.secondProfileId})
-                if (!line.isNull() && !baselineFollowedBy(line, entity()->objectId()))
-                    isChanged |= followFeatureLine(offset, line);
+    for (const auto& [offset, line] : offsetsAlongLines(baselines[index], entity()->objectId(), false))
+        isChanged |= followFeatureLine(*offset, line);
     return isChanged;
 }
 
@@ -98,13 +97,13 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildSelfFollowingBaselines() {
     };
     std::vector<uint32_t> withOffsets;
     for (uint32_t baseline = 0; baseline < baselineCount(); ++baseline)
-        if (!offsetsAlongOwnLines(imp().baselines[baseline], objectId()).empty()) withOffsets.push_back(baseline);
+        if (!offsetsAlongLines(imp().baselines[baseline], objectId(), true).empty()) withOffsets.push_back(baseline);
     if (!withOffsets.empty()) {
         tellRelated();
         followChanges(); // the feature lines take over what was built so far
         bool hasMoved = false;
         for (const uint32_t baseline : withOffsets)
-            for (const auto& [offset, line] : offsetsAlongOwnLines(imp().baselines[baseline], objectId()))
+            for (const auto& [offset, line] : offsetsAlongLines(imp().baselines[baseline], objectId(), true))
                 hasMoved |= followFeatureLine(*offset, line);
         if (hasMoved) rebuild(withOffsets);
     }
