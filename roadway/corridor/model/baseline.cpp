@@ -75,18 +75,20 @@ std::optional<StationSpan> CorridorBaseline::stretchWithOtherLines() const {
     if (std::ranges::any_of(regions, [](auto& region) { return !region.shown && !region.stationData().empty(); }))
         return {};
     const std::vector<RegionRange> ranges = regionRanges();
-    const std::vector<uint32_t> order = regionsByStation();
     std::optional<StationSpan> stretch;
-    for (size_t place = 0; place < order.size(); ++place) {
-        const uint32_t i = order[place];
+    for (size_t i = 0; i < regions.size(); ++i) {
         if (inputs[common + i] == linesBuiltFrom[common + i]) continue;
-        // Before, the region may have reached as far as to its neighbours.
-        const double start = place > 0 ? ranges[order[place - 1]].end : ranges[i].start,
-                     end = place + 1 < order.size() ? ranges[order[place + 1]].start : ranges[i].end;
         if (!stretch) stretch = ranges[i];
-        stretch = {std::min({stretch->start, start, ranges[i].start}), std::max({stretch->end, end, ranges[i].end})};
+        stretch = {std::min(stretch->start, ranges[i].start), std::max(stretch->end, ranges[i].end)};
     }
-    return stretch;
+    if (!stretch) return {};
+    // Before, the regions may have reached as far as to their neighbours.
+    std::optional<double> before, behind;
+    for (const RegionRange& range : ranges) {
+        if (range.end <= stretch->start) before = std::max(before.value_or(range.end), range.end);
+        if (range.start >= stretch->end) behind = std::min(behind.value_or(range.start), range.start);
+    }
+    return StationSpan{before.value_or(stretch->start), behind.value_or(stretch->end)};
 }
 
 uint64_t CorridorBaseline::stationFingerprint() const {
