@@ -2,6 +2,7 @@
 
 #include "platform/common/contain.h"
 #include "platform/common/reset.h"
+#include "platform/framework/entity.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/entity.h"
@@ -51,7 +52,12 @@ void follow(CxDbObjectId id) {
     });
 }
 
-/// Lets all take part that depend on what undo has changed.
+bool isBuiltFrom(CxDbObjectId id, CxDbObjectId source) {
+    const auto entity = open<TesDbEntity>(id, Access::read);
+    return !entity || entity->isBuiltFrom(source);
+}
+
+/// Lets all take part that are built from what undo has changed.
 void takeUndone() {
     CxDbObjectIdArray reached = std::exchange(pass().undone, {});
     std::unordered_set<CxDbObjectId> known(reached.begin(), reached.end());
@@ -61,7 +67,10 @@ void takeUndone() {
         if (const auto entity = open<CxDbEntity>(id, Access::read, {.acceptErased = true}))
             entity->recordGraphicsModified();
         for (const CxDbObjectId dependent : dependentsOf(id))
-            if (known.insert(dependent).second) reached.push_back(dependent);
+            if (!known.contains(dependent) && isBuiltFrom(dependent, id)) {
+                known.insert(dependent);
+                reached.push_back(dependent);
+            }
     }
 }
 

@@ -31,7 +31,7 @@ std::optional<uint64_t> contentSignatureOf(CxDbObjectId object);
 void followLater(CxDbObjectId object);
 /// Lets all objects that name this one take part in the next pass, as far as they are derived.
 void letDependentsFollow(CxDbObjectId object);
-/// Has everything that depends on an object, directly or not, drawn anew and take part in the next pass.
+/// Has everything that is built from an object, directly or not, drawn anew and take part in the next pass.
 void followUndone(CxDbObjectId object);
 /// Lets derived data follow now, for those who build on it before the change is over.
 void followChanges();

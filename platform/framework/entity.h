@@ -30,6 +30,9 @@ public:
     virtual void collectReferences(ReferenceCollector& references) const;
     /// Whether the entity is of no use without an object that it depends on: they are erased and come back together.
     virtual bool livesWith(CxDbObjectId /*id*/) const { return false; }
+    /// Whether the content of an object that this one names matters to it. Otherwise it only belongs there, and undoing
+    /// a change of that object leaves it as it is, with all that is built from it.
+    virtual bool isBuiltFrom(CxDbObjectId /*id*/) const { return true; }
     CxDbObjectIdArray companions() const override;
 
     void fields(FieldList& file) override;

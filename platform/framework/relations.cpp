@@ -97,6 +97,14 @@ public:
         return all;
     }
 
+    /// The objects that name both, in handle order, erased ones too.
+    CxDbObjectIdArray namingBoth(CxDbObjectId a, CxDbObjectId b) const {
+        if (dependentCount(a) > dependentCount(b)) std::swap(a, b);
+        CxDbObjectIdArray both = dependentsOf(a);
+        std::erase_if(both, [&](CxDbObjectId id) { return !std::ranges::binary_search(namedBy(id), b); });
+        return both;
+    }
+
     const CxDbObjectIdArray& namedBy(CxDbObjectId id) const {
         static const CxDbObjectIdArray none;
         const auto found = named_.find(id);
@@ -104,6 +112,14 @@ public:
     }
 
 private:
+    size_t dependentCount(CxDbObjectId id) const {
+        size_t count = 0;
+        if (const auto found = dependents_.find(id); found != dependents_.end())
+            for (const auto& [type, dependents] : found->second)
+                count += dependents.size();
+        return count;
+    }
+
     struct Named {
         CxDbObjectIdArray listed; // as the object lists them
         CxDbObjectIdArray ids;    // each once, in handle order
@@ -230,6 +246,11 @@ CxDbObjectIdArray livingWith(CxDbObjectId id) {
         return !entity || !entity->livesWith(id);
     });
     return all;
+}
+
+CxDbObjectIdArray namingBoth(CxDbObjectId a, CxDbObjectId b) {
+    CxDbDatabase* drawing = a.database();
+    return drawing ? drawingData<RelationMap>(*drawing).namingBoth(a, b) : CxDbObjectIdArray();
 }
 
 const CxDbObjectIdArray& namedBy(CxDbObjectId id) {

@@ -57,6 +57,9 @@ public:
 
 /// The living objects that name this one, in handle order. Those of other classes cost nothing.
 CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass = nullptr);
+/// The objects that name both of these, in handle order, erased ones too. Costs as much as the one has of them that has
+/// fewer.
+CxDbObjectIdArray namingBoth(CxDbObjectId a, CxDbObjectId b);
 /// The entities that live with this object, see TesDbEntity::livesWith: in handle order, erased ones too.
 CxDbObjectIdArray livingWith(CxDbObjectId id);
 /// The objects that this one names, in handle order.

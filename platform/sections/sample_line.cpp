@@ -38,7 +38,6 @@ void addSurfaceSection(RvcDbSampleLine& line, const RvcSampledObjectInfo& source
     if (section->styleId().isNull()) section->setStyleId(defaultStyle(styles::section, line.database(), true));
     section->setLayer(provideObjectLayer(line.database(), desc<RvcDbSection>()));
     section->imp().update(&line);
-    line.addSection(section->objectId());
 }
 
 } // namespace
@@ -241,24 +240,17 @@ void RvcDbSampleLine::setLocked(bool locked) { storeField(*this, locked_, locked
 
 CxDbObjectIdArray RvcDbSampleLine::sections() const {
     assertReadEnabled();
-    return livingOf(sections_);
+    return dependentsOf(objectId(), desc<RvcDbSection>());
 }
 
 bool RvcDbSampleLine::regainSection(const RvcSampledObjectInfo& source) {
-    return std::ranges::any_of(sections_, [&](CxDbObjectId id) {
+    return std::ranges::any_of(namingBoth(objectId(), source.object.objectId()), [&](CxDbObjectId id) {
         const auto section = open<RvcDbSection>(id, Access::read, {.acceptErased = true});
-        if (!section || section->imp().source.objectId() != source.object.objectId() ||
-            section->imp().surfaceKey != source.surfaceKey)
-            return false;
+        if (!section || section->imp().surfaceKey != source.surfaceKey) return false;
         if (!id.isErased()) return true;
         const WriteAccess write(*section);
         return write && section->erase(false) == Crvx::eOk;
     });
-}
-
-void RvcDbSampleLine::addSection(CxDbObjectId section) {
-    assertWriteEnabled(true, false); // the new section has its views drawn anew; the others are as they were
-    sections_.push_back(section);
 }
 
 CxDbObjectIdArray RvcDbSampleLine::sectionViews() const { return dependentsOf(objectId(), desc<RvcDbSectionView>()); }
@@ -287,12 +279,10 @@ Opened<CxDbObject> RvcDbSampleLine::subDeepClone(CxDbObjectId owner, IdMap& ids,
     Opened<CxDbObject> made = LandEntity::subDeepClone(owner, ids, primary);
     auto* copy = dynamic_cast<RvcDbSampleLine*>(made.get());
     if (!copy || ids.from != ids.to) return made;
-    copy->sections_ = copy->sections();
-    for (CxDbObjectId& id : copy->sections_) {
+    for (const CxDbObjectId id : sections()) {
         if (ids.covers(id)) continue;
         const auto original = open<RvcDbSection>(id, Access::read);
-        const auto section = original ? original->subDeepClone(owner, ids, false) : Opened<CxDbObject>();
-        id = section ? section->objectId() : CxDbObjectId();
+        const auto section = original->subDeepClone(owner, ids, false);
         if (section) static_cast<RvcDbSection&>(*section).imp().sampleLineId = copy->objectId();
     }
     return made;
@@ -319,6 +309,8 @@ void RvcDbSampleLine::onRelated(const RelatedChange& change) {
 void RvcDbSampleLine::collectReferences(ReferenceCollector& references) const {
     LandEntity::collectReferences(references);
     references.add(group_);
+    if (const auto group = open<RvcDbSampleLineGroup>(group_, Access::read, {.acceptErased = true}))
+        references.add(group->alignmentId());
 }
 
 void RvcDbSampleLine::fields(FieldList& file) {
@@ -328,6 +320,9 @@ void RvcDbSampleLine::fields(FieldList& file) {
     file.value(left_);
     file.value(right_);
     file.value(locked_);
-    file.softPointers(sections_);
+    if (file.version() < 1218) { // no longer used: the sections name their line
+        CxDbObjectIdArray sections;
+        file.softPointers(sections);
+    }
     if (file.version() >= 1212) file.value(skew_);
 }

@@ -39,7 +39,7 @@ public:
 
     /// The living lines, in handle order.
     CxDbObjectIdArray sampleLines() const;
-    /// The sections of all lines: by line, then as each line got them.
+    /// The sections of all lines: by line, then in handle order.
     CxDbObjectIdArray sections() const;
 
     /// Keeps the lines in their places along the alignment.
@@ -104,12 +104,11 @@ public:
     bool isLocked() const;
     void setLocked(bool locked);
 
-    /// The living sections, in the order of adding.
+    /// The living sections, in handle order.
     CxDbObjectIdArray sections() const;
     /// Whether the line has a section of the same object and, of a corridor, of the same surface. An erased one comes
     /// back.
     bool regainSection(const RvcSampledObjectInfo& source);
-    void addSection(CxDbObjectId section);
     /// The views that show the line, in handle order; and the one of them that lies at a point of the drawing.
     CxDbObjectIdArray sectionViews() const;
     CxDbObjectId sectionViewAt(const CxGePoint2d& point) const;
@@ -122,6 +121,8 @@ public:
     Crvx::ErrorStatus subClose() override;
     bool commandEnded(std::string_view command) override;
     bool livesWith(CxDbObjectId id) const override { return id == group_; }
+    /// The alignment places the line; what its group cuts along all lines is a matter of the sections.
+    bool isBuiltFrom(CxDbObjectId id) const override { return id != group_; }
     /// Copies the line with its sections. Unless its group is copied too, the copy joins that.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     void onRelated(const RelatedChange& change) override;
@@ -135,5 +136,4 @@ private:
     CxDbObjectId group_;
     double station_, left_, right_, skew_ = 0;
     bool locked_ = false;
-    CxDbObjectIdArray sections_;
 };

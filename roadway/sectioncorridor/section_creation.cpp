@@ -48,7 +48,6 @@ static Crvx::ErrorStatus create(RvcDbSampleLine& line, const RvcDbSampleLineGrou
     if (!hasStyle) made->setStyleId(defaultStyle(isCorridor ? styles::codeSet : styles::section, &drawing, true));
     made->setName(sectionName(*made, line, group, source));
     made->setLayer(provideObjectLayer(&drawing, desc<RvcDbSection>(), made->name()));
-    line.addSection(made->objectId());
     if (!updateNow) return Crvx::eOk;
     return made->imp().update(&line);
 }

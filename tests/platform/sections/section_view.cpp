@@ -172,9 +172,7 @@ TEST_F(ViewTest, SaysWhichCorridorItShows) {
     const CxDbObjectId line = addLine(30);
     const CxDbObjectId view = drawing.add(std::make_unique<RvcDbSectionView>(line))->objectId();
     EXPECT_FALSE(sectionContext(view));
-    const auto section = drawing.add(std::make_unique<RoadSection>());
-    section->take({.object = {road}}, *open<RvcDbSampleLine>(line, Access::read));
-    open<RvcDbSampleLine>(line, Access::write)->addSection(section->objectId());
+    drawing.add(std::make_unique<RoadSection>())->take({.object = {road}}, *open<RvcDbSampleLine>(line, Access::read));
     const auto context = sectionContext(view);
     ASSERT_TRUE(context);
     EXPECT_EQ(context->corridor, road);
