@@ -85,7 +85,8 @@ void RvcDbAssembly::updateSubassemblyLayouts() {
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
     if (state && state->imp().isTaken()) return;
     imp().endRun();
-    changed(Change::drawnAnew); // who is built from it has heard of the reason
+    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges(); // the user may have put other files in place
+    changed(Change::drawnAnew);                                     // who is built from it has heard of the reason
     RvcRoadwayStateData layout;
     layout.setAssemblyData(getAssemblyData());
     for (const CxDbObjectId id : getSubassemblyIdsByGroup()) {

@@ -235,7 +235,8 @@ public:
     SubassemblyHelp getHelpInfoFromPktFile(SubassemblyHelp otherwise = {}) const;
 
     // ---- Running the code
-    /// Computes the cross-section anew. A code file that has changed may bring other parameters.
+    /// Computes the cross-section anew. A code file that has changed may bring other parameters. Who runs many has the
+    /// disk looked at once before, see RvcSAFileInfoCache.
     virtual Crvx::ErrorStatus runInLayout();
     /// The parameters that overrule those of subassemblies at a station of a corridor, by subassembly.
     using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
@@ -362,7 +363,8 @@ public:
     /// Replaces a macro of the stock library by the class that does the same.
     CodeUpgrade upgradeStockCode();
     void showHelp() const;
-    Crvx::ErrorStatus refreshLayout() { return runInLayout(); }
+    /// Computes the cross-section anew, with the code file that lies on the disk now.
+    Crvx::ErrorStatus refreshLayout();
 
     // Values of single elements; nothing: there is no such element
     std::optional<double> getPointElevation(uint32_t index) const;

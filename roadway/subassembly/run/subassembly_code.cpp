@@ -34,9 +34,13 @@ bool RvcDbSubassembly::verifyCode(bool report, bool resolve) const { return ::ve
 
 Crvx::ErrorStatus RvcDbSubassembly::runInLayout() {
     assertWriteEnabled();
-    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges(); // the user may have put another file in place
     changed(Change::geometry);
     return runLayoutScript(*this);
+}
+
+Crvx::ErrorStatus RvcDbSubassembly::refreshLayout() {
+    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
+    return runInLayout();
 }
 
 Crvx::ErrorStatus RvcDbSubassembly::runForRoadwayState(const std::string& baselineName,
