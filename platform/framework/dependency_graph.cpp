@@ -13,8 +13,7 @@ size_t DependencyGraph::indexOf(CxDbObjectId id) {
 
 void DependencyGraph::addEdge(CxDbObjectId source, CxDbObjectId dependent) {
     const size_t from = indexOf(source), to = indexOf(dependent);
-    auto& dependents = nodes_[from].dependents;
-    if (from != to && std::ranges::find(dependents, to) == dependents.end()) dependents.push_back(to);
+    if (from != to) nodes_[from].dependents.push_back(to);
 }
 
 static bool isOf(DependencyGraph::Classes classes, CxDbObjectId id) {

@@ -20,6 +20,7 @@ public:
     void addNode(CxDbObjectId id) { indexOf(id); }
     /// Adds an edge and missing nodes; nothing when both objects are the same.
     void addEdge(CxDbObjectId source, CxDbObjectId dependent);
+    bool contains(CxDbObjectId id) const { return indices_.contains(id); }
 
     /// The objects of these classes, sources first, also where the way between two of them leads through objects of
     /// other classes. Empty: one of them is built from itself that way. Circles of other objects alone do not matter.

@@ -7,7 +7,7 @@
 #include "platform/host/db/database.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/corridor/model/corridor_follower.h"
+#include "roadway/corridor/model/made_from.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/location_label.h"

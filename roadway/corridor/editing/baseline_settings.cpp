@@ -2,7 +2,7 @@
 
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/model/accessors.h"
-#include "roadway/corridor/model/corridor_follower.h"
+#include "roadway/corridor/model/made_from.h"
 #include "roadway/styles/code_set_style.h"
 
 // ---- The corridor
@@ -78,9 +78,7 @@ void RvcDbCorridor::markGraphicsModified() {
 // ---- Baselines
 
 uint32_t RvcDbCorridor::addBaseline(CxDbObjectId source, bool isFeatureLine) {
-    if (!canReferTo(*this, source)) return noIndex;
-    const bool followsOwn = isFeatureLine && baselineFollowedBy(source, objectId());
-    if (!followsOwn && !canRunAlong(*this, source)) return noIndex;
+    if (!canRunAlong(*this, source)) return noIndex;
     recordChange(ChangeCode::baselineAdded, {.baseline = baselineCount()});
     return imp().addBaseline(source, {}, Guid::create(), isFeatureLine);
 }
@@ -103,10 +101,9 @@ bool RvcDbCorridor::deleteBaselines(const std::vector<Guid>& guids) {
 bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine) {
     assertReadEnabled();
     const CorridorBaseline* record = imp().baselineAt(baseline);
-    if (!record || !canReferTo(*this, source)) return false;
+    if (!record) return false;
     if (source == (record->sourceId.isNull() ? record->alignmentId : record->sourceId)) return true;
-    const auto followed = isFeatureLine ? baselineFollowedBy(source, objectId()) : std::nullopt;
-    if ((!followed || *followed == baseline) && !canRunAlong(*this, source)) return false;
+    if (!canRunAlong(*this, source, baseline)) return false;
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
     return imp().setBaselineSource(baseline, source, isFeatureLine);
 }
@@ -115,7 +112,7 @@ bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignme
     assertReadEnabled();
     CorridorBaseline* record = imp().baselineAt(baseline);
     if (!record || record->alignmentId == alignment) return record;
-    if (!canReferTo(*this, alignment) || !canRunAlong(*this, alignment)) return false;
+    if (!canRunAlong(*this, alignment)) return false;
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
     if (!record->sourceId.isNull()) {
         markFollowingAlignment(record->alignmentId, false);
@@ -132,7 +129,7 @@ bool RvcDbCorridor::setBaselineProfile(uint32_t baseline, CxDbObjectId profile) 
     if (!record || record->profileId == profile) return record;
     const auto level = open<RvcDbVAlignment>(profile, Access::read);
     const bool isMadeForIt = !record->sourceId.isNull() && level && level->alignmentId() == record->alignmentId;
-    if (!canReferTo(*this, profile) || (!isMadeForIt && !canRunAlong(*this, profile))) return false;
+    if (!isMadeForIt && !canRunAlong(*this, profile)) return false;
     return store(*this, ChangeCode::baselineProfile, {baseline}, imp().baselineAt(baseline),
                  &CorridorBaseline::profileId, profile);
 }

@@ -3,7 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/accessors.h"
-#include "roadway/corridor/model/corridor_follower.h"
+#include "roadway/corridor/model/made_from.h"
 
 namespace {
 
@@ -33,12 +33,10 @@ bool setEnd(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_
     });
 }
 
-/// Whether an offset baseline can run along a line: also along one that follows its own corridor, but along nothing
-/// else that is made from that.
-bool canFollow(const RvcDbCorridor& corridor, const RvcDbCorridor::OffsetLine& line) {
-    if (!canReferTo(corridor, line.id) || !canReferTo(corridor, line.source)) return false;
-    const CxDbObjectId given = line.source.isNull() ? line.id : line.source;
-    return baselineFollowedBy(given, corridor.objectId()) || canRunAlong(corridor, given);
+/// Whether an offset baseline can run along a line, or along one that is made for it from its source.
+bool canRunAlong(const RvcDbCorridor& corridor, const RvcDbCorridor::OffsetLine& line) {
+    return line.source.isNull() ? canRunAlong(corridor, line.id)
+                                : canReferTo(corridor, line.id) && canRunAlong(corridor, line.source);
 }
 
 } // namespace
@@ -46,7 +44,7 @@ bool canFollow(const RvcDbCorridor& corridor, const RvcDbCorridor::OffsetLine& l
 bool RvcDbCorridor::setOffsetBaselineAlignment(uint32_t baseline, uint32_t region, std::string_view name,
                                                const OffsetLine& line) {
     if (getOffsetBaselineAlignmentId(baseline, region, name) == line.id) return true;
-    if (!canFollow(*this, line)) return false;
+    if (!canRunAlong(*this, line)) return false;
     return change(*this, ChangeCode::offsetAlignment, baseline, region, name, [&](OffsetBaseline& offset) {
         if (!offset.creationAlignmentId.isNull()) markFollowingAlignment(offset.offsetAlignmentId, false);
         if (!line.source.isNull()) markFollowingAlignment(line.id);
@@ -59,7 +57,7 @@ bool RvcDbCorridor::setOffsetBaselineAlignment(uint32_t baseline, uint32_t regio
 bool RvcDbCorridor::setOffsetBaselineProfile(uint32_t baseline, uint32_t region, std::string_view name,
                                              const OffsetLine& line) {
     if (getOffsetBaselineProfileId(baseline, region, name) == line.id) return true;
-    if (!canFollow(*this, line)) return false;
+    if (!canRunAlong(*this, line)) return false;
     return change(*this, ChangeCode::offsetProfile, baseline, region, name, [&](OffsetBaseline& offset) {
         offset.offsetProfileId = line.id;
         offset.secondProfileId = line.source;

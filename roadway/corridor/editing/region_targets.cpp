@@ -5,7 +5,7 @@
 #include "platform/settings/name_templates.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
-#include "roadway/corridor/model/corridor_follower.h"
+#include "roadway/corridor/model/made_from.h"
 #include "roadway/corridor/model/target_lists.h"
 
 #include <algorithm>

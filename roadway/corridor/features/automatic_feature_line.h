@@ -79,7 +79,7 @@ public:
     CxDbObjectId getCorridorId() const override;
     uint32_t getBaselineIndex() const override;
     CxDbObjectId getBaselineAlignmentId() const;
-    bool isLinked() const;
+    bool isLinked() const override;
     void setLinked(bool linked);
 
     /// Notes what old drawings do not say: the GUIDs of the regions that the line follows, and how the road runs.

@@ -10,8 +10,8 @@
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
-#include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/corridor/model/intersection_hooks.h"
+#include "roadway/corridor/model/made_from.h"
 
 #include <algorithm>
 

@@ -9,9 +9,8 @@
 #include "roadway/common/target_points.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/corridor/model/corridor_follower.h"
+#include "roadway/corridor/model/made_from.h"
 #include "roadway/corridor/model/target_lists.h"
-#include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -29,17 +28,8 @@ std::set<CxDbObjectId> idsOf(const Targets& targets) {
 
 /// Drops the lines that follow the corridor, or one that is built from it: it must not run after itself.
 void dropFollowers(CxDbObjectIdArray& lines, const RvcDbCorridor& corridor) {
-    std::optional<CxDbObjectIdArray> dependents;
-    std::erase_if(lines, [&](CxDbObjectId id) {
-        const auto line = open<RvcDbFeatureLine>(id, Access::read);
-        const auto* follower = dynamic_cast<const CorridorFollower*>(line.get());
-        const CxDbObjectId followed = follower ? follower->getCorridorId() : CxDbObjectId();
-        if (followed.isNull() || followed == corridor.objectId()) return !followed.isNull();
-        if (!dependents)
-            dependents = buildRebuildDependencyGraph(*corridor.database())
-                             .dependents({corridor.objectId()}, {desc<RvcDbCorridor>()});
-        return std::ranges::count(*dependents, followed) > 0;
-    });
+    const DependencyGraph followers = allMadeFrom({corridor.objectId()});
+    std::erase_if(lines, [&](CxDbObjectId id) { return followers.contains(id); });
 }
 
 /// The lines among the entities of a block that can be aimed at. Flat polylines have no elevations.

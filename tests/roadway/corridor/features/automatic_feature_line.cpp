@@ -5,6 +5,7 @@
 #include "platform/profiles/feature_line_alignment.h"
 #include "platform/xml/document.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -292,6 +293,27 @@ TEST_F(AutomaticLine, LeavesAloneWhatItsBaselineIsGivenFromOtherRoads) {
     corridor->setBaselineProfile(path, other.profile);
     rebuild();
     EXPECT_EQ(levels(), before);
+}
+
+// Another road runs along two lines of this one, of which one follows nothing any more.
+TEST_F(AutomaticLine, LeadsNoRoadInACircle) {
+    lineId = addLine(edge());
+    const CxDbObjectId second = addLine(edge()), path = createFromFeatureLine(lineId, {}, "Path", "0").alignment;
+    {
+        const auto other = drawing.add(std::make_unique<RvcDbCorridor>());
+        other->setBaselineAlignment(other->addBaseline(lineId, true), path);
+        other->addBaseline(second, true);
+    }
+    EXPECT_EQ(corridor->addBaseline(path), RvcDbCorridor::noIndex);
+    open<Line>(lineId, Access::write)->unlink();
+    EXPECT_NE(corridor->addBaseline(path), RvcDbCorridor::noIndex);
+
+    const uint32_t inner = corridor->addBaseline(second, true);
+    FollowedStretch beyond = edge();
+    beyond.line.baseline = inner;
+    EXPECT_FALSE(corridor->setBaselineSource(0, addLine(beyond), true)) << "that baseline follows this one";
+    corridor.close();
+    EXPECT_TRUE(rebuildCorridorsInDependencyOrder(drawing, true));
 }
 
 TEST_F(AutomaticLine, LetsAnOffsetBaselineRunAlongIt) {

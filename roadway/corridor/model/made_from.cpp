@@ -1,0 +1,126 @@
+#include "roadway/corridor/model/made_from.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/common/command_line.h"
+#include "platform/common/text.h"
+#include "platform/featurelines/feature_line.h"
+#include "platform/framework/relations.h"
+#include "platform/profiles/profile.h"
+#include "platform/settings/name_templates.h"
+#include "platform/surfaces/surface_entity.h"
+#include "roadway/common/texts.h"
+#include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor_follower.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+namespace {
+
+bool isOf(CxDbObjectId id, const CxRxClass* type) {
+    return id.isValid() && id.runtimeClass()->derivesFrom(type); // what was erased is in no file
+}
+
+/// Whether a profile names a surface only as the place from where its points once came.
+bool wasOnlySampled(CxDbObjectId profileId, CxDbObjectId source) {
+    if (!isOf(source, desc<RvcDbSurface>())) return false;
+    const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
+    return profile && !(profile->flags() & RvcDbVAlignment::followsSurface);
+}
+
+/// Finds what is made directly from an object.
+class DirectlyMade {
+public:
+    CxDbObjectIdArray from(CxDbObjectId source) {
+        CxDbObjectIdArray made;
+        for (const CxRxClass* type : {desc<RvcDbSurface>(), desc<RvcDbFeatureLine>(), desc<RvcDbAlignment>()})
+            std::ranges::copy(dependentsOf(source, type), std::back_inserter(made));
+        for (const CxDbObjectId profile : dependentsOf(source, desc<RvcDbVAlignment>()))
+            if (!wasOnlySampled(profile, source)) made.push_back(profile);
+
+        // Corridors also name what is made from them: their surfaces, feature lines along which they run, and the
+        // alignments of these.
+        const CxDbObjectIdArray& sources = namedBy(source);
+        CxDbObjectIdArray corridors = dependentsOf(source, desc<RvcDbCorridor>());
+        for (const CxDbObjectId corridor : corridors)
+            if (!std::ranges::binary_search(sources, corridor) && !linesOf(corridor).contains(source))
+                made.push_back(corridor);
+        if (!isOf(source, desc<RvcDbFeatureLine>())) return made;
+        // While a corridor is being changed nobody knows yet that it runs along a line that follows it.
+        std::ranges::copy_if(sources, std::back_inserter(corridors),
+                             [](CxDbObjectId id) { return isOf(id, desc<RvcDbCorridor>()); });
+        for (const CxDbObjectId corridor : corridors)
+            for (const auto& [alongIt, line] : linesOf(corridor))
+                if (line == source) made.push_back(alongIt);
+        return made;
+    }
+
+private:
+    const MadeLines& linesOf(CxDbObjectId corridor) {
+        const auto [lines, isNew] = lines_.try_emplace(corridor);
+        if (isNew) lines->second = madeLinesOf(corridor);
+        return lines->second;
+    }
+
+    std::map<CxDbObjectId, MadeLines> lines_;
+};
+
+/// Whether a baseline is another one, or runs along a feature line that follows it, also by way of further baselines.
+bool isLedBy(const RvcImpCorridor& corridor, uint32_t baseline, std::optional<uint32_t> leader) {
+    std::optional<uint32_t> next = baseline;
+    for (uint32_t step = 0; next && next != leader && step <= corridor.baselineCount(); ++step)
+        next = corridor.baselineAt(*next) ? corridor.followedBaseline(*next) : std::nullopt;
+    return next.has_value();
+}
+
+} // namespace
+
+DependencyGraph allMadeFrom(const CxDbObjectIdArray& sources) {
+    DependencyGraph graph;
+    DirectlyMade made;
+    CxDbObjectIdArray waiting = sources;
+    std::unordered_set<CxDbObjectId> known(waiting.begin(), waiting.end());
+    for (const CxDbObjectId source : sources)
+        graph.addNode(source);
+    for (size_t next = 0; next < waiting.size(); ++next) {
+        const CxDbObjectId source = waiting[next];
+        for (const CxDbObjectId dependent : made.from(source)) {
+            graph.addEdge(source, dependent);
+            if (known.insert(dependent).second) waiting.push_back(dependent);
+        }
+    }
+    return graph;
+}
+
+bool isMadeFrom(CxDbObjectId object, CxDbObjectId source) {
+    return !object.isNull() && allMadeFrom({source}).contains(object);
+}
+
+MadeLines madeLinesOf(CxDbObjectId id) {
+    MadeLines made;
+    const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    if (!corridor) return made;
+    const auto add = [&](CxDbObjectId line, CxDbObjectId source) {
+        if (!line.isNull() && !source.isNull()) made.emplace(line, source);
+    };
+    for (const CorridorBaseline& baseline : corridor->imp().baselines) {
+        for (const CxDbObjectId line : {baseline.alignmentId, baseline.madeProfileId()})
+            add(line, baseline.sourceId);
+        for (const CorridorRegion& region : baseline.regions)
+            for (const OffsetBaseline& offset : region.offsetBaselines) {
+                add(offset.offsetAlignmentId, offset.creationAlignmentId);
+                add(offset.offsetProfileId, offset.secondProfileId);
+            }
+    }
+    return made;
+}
+
+bool canRunAlong(const RvcDbCorridor& corridor, CxDbObjectId line, std::optional<uint32_t> baseline) {
+    if (!canReferTo(corridor, line)) return false;
+    const auto followed = baselineFollowedBy(line, corridor.objectId());
+    if (followed ? !isLedBy(corridor.imp(), *followed, baseline) : !isMadeFrom(line, corridor.objectId())) return true;
+    constexpr int32_t text = 1836;
+    cxutPrintf("\n%s\n", formatText(roadwayText(text), nameOf(line), corridor.name()).c_str());
+    return false;
+}

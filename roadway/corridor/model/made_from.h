@@ -1,0 +1,25 @@
+// What is made from what: corridors, and the surfaces, feature lines, alignments and profiles that lie between them.
+#pragma once
+
+#include "platform/framework/dependency_graph.h"
+
+#include <map>
+#include <optional>
+
+class RvcDbCorridor;
+
+/// Everything that is made from some objects, however far, and these themselves. Each corridor that comes up is asked
+/// once for the lines that it makes.
+DependencyGraph allMadeFrom(const CxDbObjectIdArray& sources);
+/// Whether an object is made from another one, like a profile from a corridor on whose surface it lies, also by way of
+/// others. The source cannot be built from the object then: it would change with each rebuild.
+bool isMadeFrom(CxDbObjectId object, CxDbObjectId source);
+
+/// The alignments and profiles that a corridor makes from the feature lines along which it runs, each with its line.
+using MadeLines = std::map<CxDbObjectId, CxDbObjectId>;
+MadeLines madeLinesOf(CxDbObjectId corridor);
+
+/// Whether a corridor can run along a feature line, an alignment or a profile: with one of its baselines, or a new or
+/// an offset one where none is given. It can run along feature lines that follow its other baselines, as long as these
+/// do not follow this one. Anything else that is made from the corridor is refused with a message.
+bool canRunAlong(const RvcDbCorridor& corridor, CxDbObjectId line, std::optional<uint32_t> baseline = {});
