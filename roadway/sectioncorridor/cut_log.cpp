@@ -24,7 +24,7 @@ RvcSectionCutLog::~RvcSectionCutLog() = default;
 void RvcSectionCutLog::writeIntersection(const RvcDbCorridor& corridor, const RvcSectionHitRecord& hit) {
     if (!file_) return;
     std::string text = std::string(53, '.') + "\n";
-    const auto& [baseline, region, kind, offset] = hit.region;
+    const auto& [baseline, region, kind, offset, baselineGuid, regionGuid] = hit.region;
     const std::string name = corridor.baselineName(baseline).value_or("");
     const std::string place =
         kind == RvcSectionCorridorDataKey::offsetBaseline

@@ -8,8 +8,6 @@
 #include "platform/labels/text_note.h"
 #include "platform/sections/section_view.h"
 #include "roadway/common/texts.h"
-#include "roadway/corridor/model/baseline.h"
-#include "roadway/corridor/model/corridor.h"
 
 namespace {
 struct CodeListLabels {
@@ -43,17 +41,13 @@ void SectionLabelDrawing::enterSection(RvcDbSectionCorridor& section, const Grap
     section_ = &section;
     frame_ = frame;
     isOfReference_ = section.isOfReference();
-    baselines_.clear();
-    if (const auto corridor = open<RvcDbCorridor>(section.sourceId(), Access::read))
-        for (const CorridorBaseline& baseline : corridor->imp().baselines)
-            baselines_.push_back(baseline.guid);
     if (section_ != &drawn_) others_.insert(section_);
 }
 
-void SectionLabelDrawing::enterSubassembly(uint32_t baseline, const TesObjectReference& subassembly,
+void SectionLabelDrawing::enterSubassembly(const RvcSectionCorridorDataKey& key, const TesObjectReference& subassembly,
                                            const RvcRoadwayStateData& piece) {
-    group_.baselineIndex = baseline;
-    group_.baseline = baseline < baselines_.size() ? baselines_[baseline] : Guid();
+    group_.baselineIndex = key.baselineIndex;
+    group_.baseline = key.baseline;
     group_.subassembly = subassembly;
     isInterpolated_ = isOfReference_ && piece.has(RvcRoadwayStateData::sectionSolid);
 }

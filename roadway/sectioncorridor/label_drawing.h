@@ -24,7 +24,8 @@ public:
     void keepClearOf(std::span<const CxGePoint3d> line) { views_.back().room.addLine(line); }
     // Functions that say whose elements come next. The section stays open until the labels are drawn.
     void enterSection(RvcDbSectionCorridor& section, const GraphFrame& frame);
-    void enterSubassembly(uint32_t baseline, const TesObjectReference& subassembly, const RvcRoadwayStateData& piece);
+    void enterSubassembly(const RvcSectionCorridorDataKey& key, const TesObjectReference& subassembly,
+                          const RvcRoadwayStateData& piece);
     /// Takes the label of an element, as ElementDrawing gives it.
     void add(ElementLabel label, CxDbObjectId styleOfCode);
 
@@ -55,7 +56,6 @@ private:
     RvcDbSectionCorridor* section_ = nullptr;
     GraphFrame frame_;
     LabelGroupIdentity group_;
-    std::vector<Guid> baselines_; // of the corridor of the section
     bool labelsPoints_ = true, labelsInterpolated_ = false, isOfReference_ = false, isInterpolated_ = false;
 };
 

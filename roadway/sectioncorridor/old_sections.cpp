@@ -76,9 +76,17 @@ void RvcImpSectionCorridor::convertOldSectionData(const RvcDbSampleLine& line) {
 void RvcImpSectionCorridor::afterLoad(uint16_t version) {
     const auto line = open<RvcDbSampleLine>(sampleLineId, Access::read);
     if (version < 912 && line) convertOldSectionData(*line);
-    if (const auto corridor = open<RvcDbCorridor>(source.objectId(), Access::read))
-        for (LabelOverrides& each : labelOverrides)
-            each.noteBaselines(*corridor);
+    const auto corridor = open<RvcDbCorridor>(source.objectId(), Access::read);
+    if (!corridor) return;
+    for (LabelOverrides& each : labelOverrides)
+        each.noteBaselines(*corridor);
+    if (version >= 1218) return;
+    for (auto& [key, sections] : std::exchange(dataMap, {})) {
+        RvcSectionCorridorDataKey named = key;
+        named.baseline = corridor->getBaselineGuid(key.baselineIndex).value_or(Guid());
+        named.region = corridor->getRegionGuid(key.baselineIndex, key.regionIndex).value_or(Guid());
+        dataMap.emplace(std::move(named), std::move(sections));
+    }
 }
 
 void updateLoadedSections(CxDbDatabase& drawing, CxDbObjectIdArray& touched) {

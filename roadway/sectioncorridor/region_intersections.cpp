@@ -23,6 +23,8 @@ void RvcSectionCorridorDataKey::fields(FieldList& file) {
     file.value(regionIndex);
     file.value(offsetBaselineName);
     file.value(kind);
+    file.valueSince(1218, baseline, Guid());
+    file.valueSince(1218, region, Guid());
 }
 
 namespace {
@@ -166,7 +168,13 @@ public:
         std::optional<uint32_t> baseline;
         for (const RegionOnGround& each : regionsMetBy(corridor_, line_.vertices)) {
             if (std::exchange(baseline, each.baseline) != each.baseline) cutOnBaseline_.clear();
-            findInRegion(model_.baselines[each.baseline], {each.baseline, each.region}, each.range);
+            const CorridorBaseline& record = model_.baselines[each.baseline];
+            findInRegion(record,
+                         {.baselineIndex = each.baseline,
+                          .regionIndex = each.region,
+                          .baseline = record.guid,
+                          .region = record.regions[each.region].stations.guid},
+                         each.range);
         }
         joinPieces();
         return std::move(hits_);

@@ -1,6 +1,7 @@
 // Where a line in plan meets a corridor, and how its cross-section can be had there.
 #pragma once
 
+#include "platform/common/guid.h"
 #include "platform/geometry/point.h"
 #include "platform/host/db/object_id.h"
 
@@ -12,13 +13,15 @@ class FieldList;
 class RvcDbCorridor;
 
 /// Names a piece of the cross-section of a corridor: what one region gives to it, on its baseline or on one of its
-/// offset baselines.
+/// offset baselines. The numbers are those that baseline and region had when the corridor was cut. Until it is built
+/// again others may have them: then only the GUIDs tell what the piece belongs to.
 struct RvcSectionCorridorDataKey {
     enum Kind : int32_t { baselineRegion = 1, offsetBaseline = 2 };
 
     uint32_t baselineIndex = 0, regionIndex = 0;
     int32_t kind = baselineRegion;
     std::string offsetBaselineName; // none for the baseline itself
+    Guid baseline, region;
 
     auto operator<=>(const RvcSectionCorridorDataKey&) const = default;
     void fields(FieldList& file);

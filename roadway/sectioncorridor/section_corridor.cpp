@@ -179,10 +179,15 @@ bool RvcDbSectionCorridor::describeCorridor(SectionContext& context) const {
     context.corridor = sourceId();
     const auto corridor = open<RvcDbCorridor>(context.corridor, Access::read);
     if (!corridor) return true;
+    const auto baselineOf = [&](const RvcSectionCorridorDataKey& key) {
+        return corridor->baselineIndexFromGuid(key.baseline).value_or(RvcDbCorridor::noIndex);
+    };
     const auto alignmentOf = [&](const RvcSectionCorridorDataKey& key) {
-        const auto& [baseline, region, kind, name] = key;
-        return (name.empty() ? corridor->baselineAlignmentId(baseline)
-                             : corridor->getOffsetBaselineAlignmentId(baseline, region, name))
+        const uint32_t baseline = baselineOf(key);
+        const std::string& name = key.offsetBaselineName;
+        if (name.empty()) return corridor->baselineAlignmentId(baseline).value_or(CxDbObjectId());
+        const auto region = corridor->regionIndexFromGuid(baseline, key.region);
+        return corridor->getOffsetBaselineAlignmentId(baseline, region.value_or(RvcDbCorridor::noIndex), name)
             .value_or(CxDbObjectId());
     };
     // What runs along the alignment of the line counts more than what else the line meets, even if it has no region
@@ -195,7 +200,7 @@ bool RvcDbSectionCorridor::describeCorridor(SectionContext& context) const {
         }
     if (shown == dataMap().end()) shown = dataMap().begin();
     if (shown == dataMap().end()) return true;
-    context.baselineIndex = shown->first.baselineIndex;
+    context.baselineIndex = baselineOf(shown->first);
     context.offsetName = shown->first.offsetBaselineName;
     if (!context.offsetName.empty()) context.offsetAlignment = alignmentOf(shown->first);
     return true;

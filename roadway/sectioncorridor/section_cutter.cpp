@@ -70,9 +70,9 @@ void RvcCorridorSectionCutter::cutIntersections(std::span<const RvcSectionHitRec
 void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord& hit, RvcSectionCutLog& log) {
     const RvcStopwatchScope timing(&roadwayStopwatches().copyingCorridorSections);
     const RvcImpCorridor& model = corridor_.imp();
-    const auto& [b, r, kind, name] = hit.region;
-    const CorridorBaseline& baseline = model.baselines[b];
-    const CorridorRegion& region = baseline.regions[r];
+    const std::string& name = hit.region.offsetBaselineName;
+    const CorridorBaseline& baseline = model.baselines[hit.region.baselineIndex];
+    const CorridorRegion& region = baseline.regions[hit.region.regionIndex];
 
     std::optional<RvcRoadwayStateData> computed;
     const RvcRoadwayStateData* applied = region.dataAtStation(hit.station);
@@ -97,7 +97,7 @@ void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord
         section.transformBaselineSubassemblies(alignment.get(), profile.get(), assemblyBaseline, isBeside, true);
         if (alignment && alignmentId != line_.alignmentId) shiftIntoLine(section, ids, *alignment, station);
     };
-    if (kind == RvcSectionCorridorDataKey::offsetBaseline) {
+    if (hit.region.kind == RvcSectionCorridorDataKey::offsetBaseline) {
         const OffsetBaseline& offset = *region.findOffsetBaseline(name);
         take(name, offset.offsetAlignmentId, offset.offsetProfileId, hit.offsetStation, false);
     } else {

@@ -45,9 +45,9 @@ public:
           frame_(frame),
           labels_(labels) {}
 
-    void draw(uint32_t baseline, const RvcRoadwayStateData& section) {
+    void draw(const RvcSectionCorridorDataKey& key, const RvcRoadwayStateData& section) {
         for (const auto& [subassembly, data] : section.records()) {
-            labels_.enterSubassembly(baseline, subassembly, section);
+            labels_.enterSubassembly(key, subassembly, section);
             drawShapes(data);
             RvcSubassemblyData lines = data;
             if (section.has(RvcRoadwayStateData::sectionCut)) {
@@ -91,8 +91,7 @@ void drawInView(TesStreamCxGi& out, RvcDbSectionCorridor& section, const RvcDbSe
     section.forEachSeenLink(*frame, [&](const CxGePoint3dArray& line) { labels.keepClearOf(line); });
     labels.enterSection(section, *frame);
     ViewDrawing drawing(out, codes->styles(), *frame, labels);
-    section.forEachSection(
-        [&](const auto& key, const RvcRoadwayStateData& cut) { drawing.draw(key.baselineIndex, cut); });
+    section.forEachSection([&](const auto& key, const RvcRoadwayStateData& cut) { drawing.draw(key, cut); });
 }
 
 /// Keeps labels clear of what the line shows of a surface.

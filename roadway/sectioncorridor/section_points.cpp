@@ -87,14 +87,8 @@ std::vector<RvcFeatureAnchorDefinition> collectPointReferences(const RvcDbSectio
     const double low = lowOffset.value_or(line ? -line->width(AlignmentSide::left) : 0);
     const double high = highOffset.value_or(line ? line->width(AlignmentSide::right) : 0);
     const bool isReferenced = section.isOfReference();
-    const auto corridor = open<RvcDbCorridor>(section.sourceId(), Access::read);
     std::vector<RvcFeatureAnchorDefinition> anchors;
     for (const auto& [key, pieces] : section.dataMap()) {
-        Guid baseline, region;
-        if (corridor) {
-            baseline = corridor->getBaselineGuid(key.baselineIndex).value_or(Guid());
-            region = corridor->getRegionGuid(key.baselineIndex, key.regionIndex).value_or(Guid());
-        }
         for (uint32_t piece = 0; piece < pieces.size(); ++piece)
             for (const auto& [subassembly, data] : pieces[piece].records()) {
                 const bool takesOnce = pieces[piece].has(RvcRoadwayStateData::sectionCut);
@@ -107,7 +101,7 @@ std::vector<RvcFeatureAnchorDefinition> collectPointReferences(const RvcDbSectio
                     buildSectionPointAnchors(anchors,
                                              {view, key.baselineIndex, key.regionIndex, piece, subassembly.id(), i,
                                               isReferenced && pieces[piece].has(RvcRoadwayStateData::sectionSolid),
-                                              baseline, region},
+                                              key.baseline, key.region},
                                              point, section.objectId());
                 }
             }
@@ -128,17 +122,12 @@ std::optional<ResolvedSectionPoint> resolvePointReference(const RvcDbSectionCorr
     if (!view || !isLabelled(section, *view, code)) return {};
 
     const std::string guid = textIn(reference, regionGuid);
-    const auto corridor = open<RvcDbCorridor>(guid.empty() ? CxDbObjectId() : section.sourceId(), Access::read);
-    const auto isOfRegion = [&](const RvcSectionCorridorDataKey& key) {
-        return corridor->getRegionGuid(key.baselineIndex, key.regionIndex).value_or(Guid()).text() == guid;
-    };
+    const auto isOfRegion = [&](const RvcSectionCorridorDataKey& key) { return key.region.text() == guid; };
     const bool hasRegion =
-        corridor && std::ranges::any_of(section.dataMap(), [&](const auto& entry) { return isOfRegion(entry.first); });
+        std::ranges::any_of(section.dataMap(), [&](const auto& entry) { return isOfRegion(entry.first); });
     const auto isMeant = [&](const RvcSectionCorridorDataKey& key) {
         if (hasRegion) return isOfRegion(key);
-        if (corridor)
-            return corridor->getBaselineGuid(key.baselineIndex).value_or(Guid()).text() ==
-                   textIn(reference, baselineGuid);
+        if (!guid.empty()) return key.baseline.text() == textIn(reference, baselineGuid);
         return key.baselineIndex == baseline && (region < 0 || key.regionIndex == uint32_t(region));
     };
     const bool isReferenced = section.isOfReference();

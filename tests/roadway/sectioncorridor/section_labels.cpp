@@ -272,6 +272,16 @@ TEST_F(SectionLabels, KeepTheirEditsWhenTheirRegionGetsAnotherPlace) {
     ASSERT_EQ(sectionOf(line)->dataMap().begin()->first.regionIndex, 1u);
 }
 
+TEST_F(SectionLabels, StayWhereTheyAreUntilTheRoadIsBuiltWithoutTheirBaseline) {
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(false);
+    open<RvcDbSectionCorridor>(section, Access::write)->dragLabel(labels()[slope].marker, {0, 3, 0});
+    const CxGePoint3d dragged = labels()[slope].place;
+    open<RvcDbCorridor>(id, Access::write)->deleteBaseline(baseline);
+    EXPECT_TRUE(labels()[slope].place.isEqualTo(dragged, 1e-9));
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    EXPECT_TRUE(labels().empty());
+}
+
 TEST_F(SectionLabels, LetPanelsChangeTheStyleOfAGroup) {
     const CxDbObjectId style = defaultStyle(styles::label(attr::sectionPointLabel), &drawing, true);
     const CxDbObjectId group = createSectionCorridorPointLabeling(nullptr, style, section, view);
