@@ -31,7 +31,8 @@ Crvx::ErrorStatus RvcDbVAlignment::setPoints(std::vector<ProfilePoint> points) {
         assertWriteEnabled();
         unlocked_ = withoutLocks(points);
     }
-    return replacePoints(std::move(points));
+    replacePoints(std::move(points));
+    return Crvx::eOk;
 }
 
 /// Whether two points differ by rounding only.
@@ -41,14 +42,12 @@ static bool isSamePoint(const ProfilePoint& a, const ProfilePoint& b) {
            std::abs(a.curveLength - b.curveLength) < rounding;
 }
 
-Crvx::ErrorStatus RvcDbVAlignment::replacePoints(std::vector<ProfilePoint> points) {
-    if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
+void RvcDbVAlignment::replacePoints(std::vector<ProfilePoint> points) {
     // Points that are computed anew may have other last digits, which would make others look changed.
-    if (std::ranges::equal(points, curve_.points(), isSamePoint)) return Crvx::eOk;
+    if (std::ranges::equal(points, curve_.points(), isSamePoint)) return;
     editGeometry();
     noteAlignment();
     curve_ = ProfileCurve(std::move(points));
-    return Crvx::eOk;
 }
 
 std::optional<double> RvcDbVAlignment::stationOf(const CxGePoint3d& point) const {
@@ -100,8 +99,10 @@ bool RvcDbVAlignment::sampleSurface(CxDbObjectId id) {
                       alignment->fingerprint(alignment->startStation(), alignment->endStation())};
     if (now == sampled_) return true;
     const bool isNew = !(flags() & followsSurface) || valueOf(*this, attr::sampledSurface, CxDbObjectId()) != id;
-    if (isNew && landHooks().isSurfaceMadeFrom(id, objectId())) return false;
-    if (replacePoints(groundAlong(alignment->curve(), surface->surface()))) return false;
+    std::vector<ProfilePoint> ground = groundAlong(alignment->curve(), surface->surface());
+    const bool isOnGround = ProfileCurve::areValid(ground);
+    if (isNew && (!isOnGround || landHooks().isSurfaceMadeFrom(id, objectId()))) return false;
+    replacePoints(isOnGround ? std::move(ground) : std::vector<ProfilePoint>());
     if (!unlocked_.empty()) {
         assertWriteEnabled();
         unlocked_.clear();
@@ -286,12 +287,13 @@ Crvx::ErrorStatus RvcDbVAlignment::applyLocks(const std::vector<PviLock>& locks)
         leadThrough(points, lock);
     shortenCurves(points);
     if (points == unlocked) unlocked.clear();
-    const Crvx::ErrorStatus status = replacePoints(std::move(points));
-    if (!status && unlocked != unlocked_) {
+    if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
+    replacePoints(std::move(points));
+    if (unlocked != unlocked_) {
         assertWriteEnabled();
         unlocked_ = std::move(unlocked);
     }
-    return status;
+    return Crvx::eOk;
 }
 
 std::vector<ProfilePoint> RvcDbVAlignment::withoutLocks(std::vector<ProfilePoint> edited) const {

@@ -47,8 +47,9 @@ public:
     uint64_t fingerprint(double from, double to) const { return curve().fingerprint(from, to); }
 
     /// Takes the elevations of the surface along its alignment, and does so again whenever one of the two changes.
-    /// False and unchanged: the surface has none there, it is that of a road which is built along this profile, or the
-    /// profile follows others.
+    /// Where the surface ends the profile does, too: it has no points while all of it lies beyond. False and unchanged:
+    /// the surface has no elevations there from the start, it is that of a road which is built along this profile, or
+    /// the profile follows others.
     bool sampleSurface(CxDbObjectId surface);
     /// How the profile follows a road as that of an edge, see offset_profile.h; unset while it is none.
     const std::optional<OffsetProfileData>& offsetData() const;
@@ -85,7 +86,7 @@ protected:
     Crvx::ErrorStatus subErase(bool erasing) override;
 
 private:
-    Crvx::ErrorStatus replacePoints(std::vector<ProfilePoint> points);
+    void replacePoints(std::vector<ProfilePoint> points);
     /// Gives the points as they are without locks, after somebody has edited the points that the profile shows.
     std::vector<ProfilePoint> withoutLocks(std::vector<ProfilePoint> edited) const;
     /// Takes the elevations again from what the profile follows. False: it follows nothing, or that is away.

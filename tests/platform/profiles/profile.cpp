@@ -104,6 +104,8 @@ TEST(Profile, FollowsTheGround) {
 
     raise(20);
     EXPECT_NEAR(*elevationAt(1045), 10, 1e-6);
+    open<RvcDbAlignment>(road, Access::write)->setPath({{0, 400}, 0, 0, {{200}}});
+    EXPECT_FALSE(elevationAt(25)) << "there is no ground any more";
     open<RvcDbAlignment>(road, Access::write)->setPath({{0, 40}, 0, 0, {{200}}});
     EXPECT_NEAR(*elevationAt(25), 10, 1e-6);
 
