@@ -277,7 +277,7 @@ private:
         }
         record.isLink = swept.kind == ElementKind::link;
         record.subassemblyId = swept.subassembly;
-        record.span = swept.span;
+        record.making.span = swept.span;
         return record;
     }
 

@@ -17,6 +17,10 @@
 
 #include <algorithm>
 #include <deque>
+#include <unordered_map>
+
+/// Whether a solid is erased because its corridor does not give it. No file and no copy has it.
+static bool isAway(const RvcCorridorSolidRecord& solid) { return !solid.solidId.isAlive() && !solid.isRemoved(); }
 
 CxDbObjectId RvcDbCorridorSolidMgr::getManagerId(CxDbDatabase& drawing, bool create) {
     constexpr std::string_view name = "RvcDbCorridorSolidMgr";
@@ -31,22 +35,14 @@ void RvcDbCorridorSolidMgr::removeManager(CxDbDatabase& drawing) {
     if (const auto manager = open<RvcDbCorridorSolidMgr>(getManagerId(drawing, false), Access::write)) manager->erase();
 }
 
-/// Whether a user has erased all solids of a corridor that there were.
-static bool isUnwanted(const std::vector<RvcCorridorSolidRecord>& solids) {
-    return std::ranges::any_of(solids, &RvcCorridorSolidRecord::isRemoved) &&
-           std::ranges::none_of(solids, [](const auto& record) { return record.solidId.isAlive(); });
-}
-
 void RvcDbCorridorSolidMgr::keep(CxDbObjectId corridor, const RvcCorridorSolidSettings& settings,
                                  std::vector<RvcCorridorSolidRecord> solids) {
     assertWriteEnabled();
     auto& records = solidsByCorridor_[corridor];
-    if (isUnwanted(records)) {
-        records.clear();
-        settingsByCorridor_.erase(corridor);
-    }
     const auto [kept, isNew] = settingsByCorridor_.try_emplace(corridor, settings);
-    if (!isNew) {
+    if (isNew) // those of an export that was undone are of no use any more
+        records.clear();
+    else {
         kept->second.shapesAsSolids = settings.shapesAsSolids;
         kept->second.plainLoft = settings.plainLoft;
         RvcCorridorSolidSelection& selection = kept->second.selection;
@@ -123,17 +119,39 @@ void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcC
     }
 }
 
-namespace {
-
-/// Gives an entity that is there another shape. False: it cannot be changed.
-bool reshape(CxDbObjectId entity, const Kgm::Body& body) {
-    const auto opened = open<BodyEntity>(entity, Access::write);
-    return opened && opened->setBody(body) == Crvx::eOk;
+void RvcDbCorridorSolidMgr::solidErased(CxDbObjectId solid) {
+    erasedNow_.insert(solid);
+    if (!CommandScope::defer(objectId())) commandEnded({});
 }
 
-void turn(CxDbObjectId entity, bool erasing) {
-    const auto opened = open<CxDbEntity>(entity, Access::write, {.acceptErased = true});
-    if (opened && opened->isErased() != erasing) opened->erase(erasing);
+bool RvcDbCorridorSolidMgr::commandEnded(std::string_view) {
+    const auto isErasedNow = [erased = std::exchange(erasedNow_, {})](const RvcCorridorSolidRecord& record) {
+        return erased.contains(record.solidId);
+    };
+    const auto isAlive = [](const RvcCorridorSolidRecord& record) { return record.solidId.isAlive(); };
+    const WriteAccess access(*this);
+    for (auto kept = solidsByCorridor_.begin(); access && kept != solidsByCorridor_.end();) {
+        const auto& [corridor, solids] = *kept;
+        if (std::ranges::any_of(solids, isAlive) || std::ranges::none_of(solids, isErasedNow)) {
+            ++kept;
+            continue;
+        }
+        assertWriteEnabled();
+        settingsByCorridor_.erase(corridor);
+        kept = solidsByCorridor_.erase(kept);
+    }
+    return true;
+}
+
+namespace {
+
+/// Shows a solid as the corridor makes it, unless a user has erased it. False: its entity cannot have that shape.
+bool show(const RvcCorridorSolidRecord& record) {
+    const auto entity = open<BodyEntity>(record.solidId, Access::write, {.acceptErased = true});
+    if (!entity || entity->wasErasedAlone()) return true;
+    entity->eraseWithSource(!record.making.isMade);
+    const bool hasShape = record.making.isMade && record.making.body;
+    return !hasShape || entity->setBody(record.making.body) == Crvx::eOk;
 }
 
 /// Whether code that did not run to its end has left a subassembly without a section somewhere in a region.
@@ -194,18 +212,13 @@ void RvcDbCorridorSolidMgr::followSources() {
 }
 
 void RvcDbCorridorSolidMgr::follow(const RvcDbCorridor& corridor, Solids& solids) {
-    if (isUnwanted(solids)) return;
     const uint64_t basis = basisOf(corridor);
     if (uint64_t& madeFrom = madeFrom_[corridor.objectId()]; madeFrom != basis) {
         assertWriteEnabled();
         makeAnew(corridor, solids);
         madeFrom = basis;
     }
-    for (const RvcCorridorSolidRecord& record : solids) // undo may have brought back old ones
-        if (!record.isMade)
-            turn(record.solidId, true);
-        else if (record.body && record.solidId.isAlive())
-            reshape(record.solidId, record.body);
+    std::ranges::for_each(solids, show); // undo may have brought back old ones
 }
 
 void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& solids) {
@@ -221,21 +234,28 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
     solids.clear();
     for (GeneratedSolid& solid : generated.solids) {
         const auto isSame = [&](const RvcCorridorSolidRecord& record) { return record.sameSolid(solid.record); };
-        const auto known = std::ranges::find_if(old, isSame);
+        auto known = std::ranges::find_if(old, isSame);
+        if (known != old.end() && known->isRemoved()) { // perhaps it was exported again
+            const auto isThere = [&](const auto& record) { return isSame(record) && !record.isRemoved(); };
+            const auto again = std::find_if(known, old.end(), isThere);
+            if (again != old.end()) known = again;
+        }
+        RvcCorridorSolidRecord& record = solid.record;
         if (known == old.end()) {
             if (!solid.addTo(*database())) continue;
+            record.isAddition = true;
+            record.making.body = std::move(solid.body);
         } else {
-            solid.record.solidId = known->solidId;
-            if (!known->isMade) turn(known->solidId, false);
-            if (!known->isRemoved() && !reshape(known->solidId, solid.body)) solid.record.span = known->span;
+            record.solidId = known->solidId;
+            record.isAddition = known->isAddition;
+            record.making.body = std::move(solid.body);
+            if (!show(record)) record.making.span = known->making.span;
             old.erase(known); // each belongs to one new solid
         }
-        solid.record.body = std::move(solid.body);
-        solids.push_back(std::move(solid.record));
+        solids.push_back(std::move(record));
     }
     for (RvcCorridorSolidRecord& record : old) {
-        if (!record.isRemoved())
-            record.isMade = isSelected && record.solidId.isAlive() && !isMadeNoMore(record, generated, corridor);
+        record.making.isMade = isSelected && !isAway(record) && !isMadeNoMore(record, generated, corridor);
         record.resolveIndices(corridor);
         solids.push_back(std::move(record));
     }
@@ -291,6 +311,8 @@ void RvcDbCorridorSolidMgr::takeOverInserted(CxDbDatabase& into, const IdMap& id
     if (!theirs) return;
     auto settings = theirs->settingsByCorridor_;
     auto solids = theirs->solidsByCorridor_;
+    for (auto& [id, ofCorridor] : solids)
+        std::erase_if(ofCorridor, isAway);
     const FieldList::Visitor translate = [&](CxDbObjectId& id, bool) { id = ids.find(id); };
     FieldList translated(translate);
     translated.map(settings);
@@ -323,7 +345,7 @@ void RvcDbCorridorSolidMgr::collectReferences(ReferenceCollector& references) co
 
 namespace {
 
-/// Brings up to date what a file is to hold: it names regions by their places, and has no solid that is not made now.
+/// Brings up to date what a file or a copy is to hold: it may name regions by their places.
 template <class Settings, class Solids> void prepareForFile(Settings& settings, Solids& solids) {
     for (auto& [id, ofCorridor] : settings)
         if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read)) {
@@ -331,27 +353,26 @@ template <class Settings, class Solids> void prepareForFile(Settings& settings, 
             dropStaleEntries(ofCorridor.selection.baselines, *corridor);
         }
     for (auto& [id, ofCorridor] : solids) {
-        std::erase_if(ofCorridor, [](const auto& record) { return !record.isMade && !record.solidId.isAlive(); });
+        std::erase_if(ofCorridor, isAway);
         if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read))
             for (RvcCorridorSolidRecord& record : ofCorridor)
                 record.resolveIndices(*corridor);
     }
 }
 
-/// Leaves solids as they are made now. What undo brings back is where they belong.
+/// Leaves solids as they are made now. What undo brings back is which there are, but for those that a rebuild has
+/// added.
 void keepMade(const std::vector<RvcCorridorSolidRecord>& now, std::vector<RvcCorridorSolidRecord>& undone) {
-    for (const RvcCorridorSolidRecord& record : now) {
-        const auto known = std::ranges::find(undone, record.solidId, &RvcCorridorSolidRecord::solidId);
-        if (known == undone.end()) {
-            undone.push_back(record);
-            // The corridor may make it again. Until then it does not count as erased by a user if undo takes it away.
-            if (!record.isRemoved()) undone.back().isMade = false;
-            continue;
-        }
-        known->isMade = record.isMade;
-        known->body = record.body;
-        known->span = record.span;
-    }
+    std::unordered_map<CxDbObjectId, RvcCorridorSolidRecord::Making*> known;
+    for (RvcCorridorSolidRecord& record : undone)
+        known.emplace(record.solidId, &record.making);
+    std::vector<RvcCorridorSolidRecord> added;
+    for (const RvcCorridorSolidRecord& record : now)
+        if (const auto found = known.find(record.solidId); found != known.end())
+            *found->second = record.making;
+        else if (record.isAddition)
+            added.push_back(record);
+    std::ranges::move(added, std::back_inserter(undone));
 }
 
 } // namespace
@@ -361,7 +382,7 @@ void RvcDbCorridorSolidMgr::fields(FieldList& file) {
     const bool isInFile = file.kind() == FilerKind::file;
     auto settings = settingsByCorridor_;
     auto solids = solidsByCorridor_;
-    if (isInFile && file.writing()) prepareForFile(settings, solids);
+    if (file.kind() != FilerKind::undo && file.writing()) prepareForFile(settings, solids);
     for (int copy = 0; copy < (isInFile ? 2 : 1); ++copy) { // drawings hold all of it twice
         file.map(settings);
         file.map(solids);
@@ -373,6 +394,11 @@ void RvcDbCorridorSolidMgr::fields(FieldList& file) {
     settingsByCorridor_ = std::move(settings);
     solidsByCorridor_ = std::move(solids);
     madeFrom_.clear();
+}
+
+void TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr::notify(CxDbObject* target, const RelatedChange& change) {
+    const bool isSolid = dynamic_cast<const BodyEntity*>(&change.source) && change.source.wasErasedAlone();
+    if (isSolid) static_cast<RvcDbCorridorSolidMgr*>(target)->solidErased(change.source.objectId());
 }
 
 void TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr::collectDependencies(const CxDbObject* target,

@@ -8,6 +8,7 @@
 #include "roadway/solids/solid_generation.h"
 
 #include <map>
+#include <set>
 
 class IdMap;
 
@@ -16,7 +17,7 @@ class IdMap;
 /// gives no more is erased until it gives it again. What could not be made this time stays as it is.
 ///
 /// Undo leaves the solids as the corridor makes them, and brings back what was selected. A solid that a user has erased
-/// stays away; when he has erased all of a corridor, it gets no new ones either.
+/// stays away; a corridor whose last one he erases is kept no more.
 class RvcDbCorridorSolidMgr : public CxDbObject, public DerivedObject, public CorridorPlaceKeeper {
 public:
     /// Finds the manager of a drawing; null when there is none and `create` is false.
@@ -37,6 +38,10 @@ public:
 
     void collectReferences(ReferenceCollector& references) const;
     void fields(FieldList& file) override;
+    /// Is told that a user has erased a solid.
+    void solidErased(CxDbObjectId solid);
+    /// Forgets corridors of which a user has erased the last solid.
+    bool commandEnded(std::string_view command) override;
     /// Gives the solids their shapes and texts, as far as their corridors are up to date.
     void followSources() override;
 
@@ -53,10 +58,12 @@ private:
     std::map<RvcObjectReference, RvcCorridorSolidSettings> settingsByCorridor_;
     std::map<RvcObjectReference, Solids> solidsByCorridor_; // with those that are erased
     std::map<CxDbObjectId, uint64_t> madeFrom_;             // of each corridor, as it was then
+    std::set<CxDbObjectId> erasedNow_;                      // by the command that runs
 };
 
-/// Tells on whom the manager depends.
+/// Tells on whom the manager depends, and the manager which solids users erase.
 class TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr : public TesObjRelGraphNotificationProtocol {
 public:
+    void notify(CxDbObject* target, const RelatedChange& change) override;
     void collectDependencies(const CxDbObject* target, ReferenceCollector& references) override;
 };

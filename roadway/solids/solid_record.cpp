@@ -11,6 +11,11 @@ bool RvcCorridorSolidRecord::sameSolid(const RvcCorridorSolidRecord& other) cons
     return identity(*this) == identity(other);
 }
 
+bool RvcCorridorSolidRecord::isRemoved() const {
+    const auto solid = open<CxDbObject>(solidId, Access::read, {.acceptErased = true});
+    return !solid || solid->wasErasedAlone();
+}
+
 void RvcCorridorSolidRecord::resolveGuids(const RvcDbCorridor& corridor) {
     if (!baselineGuid.isNull() && !regionGuid.isNull()) return;
     const auto baseline = corridor.getBaselineGuid(baselineIndex);
@@ -43,5 +48,5 @@ void RvcCorridorSolidRecord::fields(FieldList& file) {
     file.valueSince(1215, regionGuid, Guid());
     if (file.kind() == FilerKind::file) return;
     file.softPointer(corridorId);
-    file.value(isMade);
+    file.value(isAddition);
 }

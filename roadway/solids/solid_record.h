@@ -21,13 +21,18 @@ struct RvcCorridorSolidRecord {
     CxDbObjectId assemblyId, subassemblyId, solidId;
     CxDbObjectId corridorId;
     Guid baselineGuid, regionGuid; // null after reading an old drawing, until `resolveGuids`
-    StationSpan span;              // not filed
-    Kgm::Body body;                // that the corridor has given it; not filed
-    /// Whether the corridor makes the solid now. While it does not, the entity is erased.
-    bool isMade = true;
+    /// Whether a rebuild has added the solid, not an export. Undo does not know of its making.
+    bool isAddition = false;
 
-    /// Whether a user has erased the solid.
-    bool isRemoved() const { return isMade && !solidId.isAlive(); }
+    /// What the corridor gives the solid. It is neither filed nor undone.
+    struct Making {
+        bool isMade = true; // the entity is erased while it is not
+        StationSpan span;
+        Kgm::Body body;
+    } making;
+
+    /// Whether a user has erased the solid, or its export is undone.
+    bool isRemoved() const;
     /// Whether two solids are made from the same thing; which entity shows it, between which stations, does not count.
     bool sameSolid(const RvcCorridorSolidRecord& other) const;
     /// Takes from the indices which baseline and region the solid belongs to, unless that is known.

@@ -59,19 +59,25 @@ void CxDbObject::tellModified() {
     if (modified_ && !fresh_) ObjectKeeper::tellAtOnce(*this);
 }
 
-Crvx::ErrorStatus CxDbObject::erase(bool erasing) {
-    if (id_.isNull()) return Crvx::eNoDatabase;
-    assertWriteEnabled(false, false);
+Crvx::ErrorStatus CxDbObject::erase(bool erasing) { return ObjectKeeper::erase(*this, erasing, false); }
+
+Crvx::ErrorStatus CxDbObject::eraseWithSource(bool erasing) {
+    return wasErasedAlone() ? Crvx::eOk : ObjectKeeper::erase(*this, erasing, true);
+}
+
+Crvx::ErrorStatus ObjectKeeper::erase(CxDbObject& object, bool erasing, bool isWithSource) {
+    if (object.id_.isNull()) return Crvx::eNoDatabase;
+    object.assertWriteEnabled(false, false);
     auto status = Crvx::eOk;
     {
         const PartialChange change; // which is not over before all who depend on the object have heard of it
-        status = ObjectKeeper::erase(*this, erasing);
+        status = eraseNow(object, erasing, isWithSource);
     }
-    ObjectKeeper::tellWaiting();
+    tellWaiting();
     return status;
 }
 
-Crvx::ErrorStatus ObjectKeeper::erase(CxDbObject& object, bool erasing) {
+Crvx::ErrorStatus ObjectKeeper::eraseNow(CxDbObject& object, bool erasing, bool isWithSource) {
     if (object.erased_ == erasing) return Crvx::eOk;
     if (erasing && drawingOf(object).needs(object)) return Crvx::eEraseRefused;
     const auto status = !erasing && object.owner_.isErased() ? Crvx::eErased : object.subErase(erasing);
@@ -82,7 +88,7 @@ Crvx::ErrorStatus ObjectKeeper::erase(CxDbObject& object, bool erasing) {
         return status;
     }
     object.erased_ = erasing;
-    object.returnsWithOthers_ = false;
+    object.returnsWithOthers_ = erasing && isWithSource;
     eraseRest(object, erasing);
     if (!object.fresh_) tellErased(object);
     return Crvx::eOk;
@@ -94,8 +100,7 @@ void ObjectKeeper::eraseRest(CxDbObject& object, bool erasing) {
     for (const CxDbObjectId id : object.companions())
         if (CxDbObject* each = find(id)) rest.push_back(each);
     for (CxDbObject* each : rest) {
-        const bool hasGoneAlone = each->erased_ && !each->returnsWithOthers_;
-        if (each->erased_ == erasing || hasGoneAlone || (!erasing && each->owner_.isErased())) continue;
+        if (each->erased_ == erasing || each->wasErasedAlone() || (!erasing && each->owner_.isErased())) continue;
         Hold open(*each);
         if (each->subErase(erasing) && !erasing) continue;
         undoOf(*each).record(stateEntry(*each));

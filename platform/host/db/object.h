@@ -62,6 +62,11 @@ public:
     /// Erases the object and tells at once. It keeps id and content; undo or `erase(false)` brings it back, with the
     /// objects that were erased with it. Needs write access.
     Crvx::ErrorStatus erase(bool erasing = true);
+    /// Erases a derived object that its source does not give now, or brings it back. One that was erased by itself
+    /// stays so.
+    Crvx::ErrorStatus eraseWithSource(bool erasing);
+    /// Whether the object was erased by itself, and not along with what it depends on.
+    bool wasErasedAlone() const { return erased_ && !returnsWithOthers_; }
 
     /// Files all that is stored, the base's first.
     virtual void fields(FieldList& file);

@@ -101,7 +101,8 @@ public:
     static UndoEntry wholeEntry(const CxDbObject& object);
     static UndoEntry stateEntry(const CxDbObject& object);
     static void setState(CxDbObject& object, const UndoEntry& state);
-    static Crvx::ErrorStatus erase(CxDbObject& object, bool erasing);
+    static Crvx::ErrorStatus erase(CxDbObject& object, bool erasing, bool isWithSource);
+    static Crvx::ErrorStatus eraseNow(CxDbObject& object, bool erasing, bool isWithSource);
     static void eraseRest(CxDbObject& object, bool erasing);
 
     static CxDbDatabase& drawingOf(const CxDbObject& object) { return *drawing(object.id_.drawing()); }

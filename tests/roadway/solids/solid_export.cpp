@@ -299,6 +299,48 @@ TEST_F(SolidExport, SolidsThatUsersEraseStayAway) {
     EXPECT_NEAR(volumeOf(solid), 160, 1e-6);
 }
 
+TEST_F(SolidExport, SolidsThatUsersEraseStayAwayWhateverElseComesBack) {
+    const auto exportAll = [&] {
+        RvcCorridorSolidExportRequest request(id);
+        request.selectAll();
+        request.settings.selection.refreshFlag = 0;
+        keep(request);
+    };
+    exportAll();
+    const std::vector<RvcCorridorSolidRecord> solids = kept();
+    open<CxDbEntity>(solids[0].solidId, Access::write)->erase();
+    const auto setEnabled = [&](bool isOn) {
+        const CommandScope command(drawing, "EDIT");
+        corridor = open<RvcDbCorridor>(id, Access::write);
+        corridor->setBaselineEnabled(0, isOn);
+        corridor->rebuildAll(false);
+        corridor.close();
+    };
+    setEnabled(false);
+    EXPECT_TRUE(kept().empty());
+    setEnabled(true);
+    EXPECT_EQ(kept().size(), 3u) << "the others are not his doing";
+    {
+        const CommandScope command(drawing, "EXPORT");
+        exportAll();
+    }
+    EXPECT_EQ(kept().size(), 4u) << "it is exported again";
+}
+
+TEST_F(SolidExport, SolidsThatACommandMakesAndErasesStayAwayWhenItIsRedone) {
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "EXPORT");
+        exportAndKeep();
+        for (const RvcCorridorSolidRecord& record : kept())
+            open<CxDbEntity>(record.solidId, Access::write)->erase();
+    }
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
+    rebuildWith(1, true);
+    EXPECT_TRUE(kept().empty());
+}
+
 TEST_F(SolidExport, TextsOfSolidsFollowNamesAndFormats) {
     exportAndKeep();
     const CxDbObjectId solid = kept()[0].solidId;
