@@ -266,7 +266,10 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     }
     fileBuildStates(file, outdated, at.regions);
     if (file.reading()) std::ranges::for_each(baselines, &CorridorBaseline::noteLines);
-    if (file.reading() && (outdated.areLinesFormedAnew || code == surfacesRefreshed)) formFeatureLines(false);
+    if (file.reading() && (outdated.areLinesFormedAnew || code == surfacesRefreshed)) {
+        addFeatureLineCodes(getCodesUsed(ElementKind::point)); // by results that are newer than the change
+        formFeatureLines(false);
+    }
 }
 
 void RvcImpCorridor::fileSettings(FieldList& file) {

@@ -20,7 +20,10 @@ void RvcImpCorridor::updateFeatureLineCodeMap() {
     if (std::ranges::any_of(featureLineCodes, isGone))
         record(ChangeCode::featureLineCodeStyle, {}); // with all settings
     std::erase_if(featureLineCodes, isGone);
+    addFeatureLineCodes(used);
+}
 
+void RvcImpCorridor::addFeatureLineCodes(const std::set<std::string>& used) {
     CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
     const auto defaultLineStyle = [&] {
         if (!auxiliaryObjectId.isNull()) return auxiliaryObjectId;

@@ -268,9 +268,11 @@ public:
     void formFeatureLines(bool all);
     /// Has all feature lines formed anew, at once or after the next rebuild.
     void formFeatureLinesAnew(bool atOnce);
-    /// Follows the codes of the results. New ones have feature lines, which look and are paid as the code set style has
-    /// it; others keep their settings. Codes without results go, unless something is hidden that may have them.
+    /// Follows the codes of the results. Codes without results go, unless something is hidden that may have them.
     void updateFeatureLineCodeMap();
+    /// Gives new codes of points feature lines, which look and are paid as the code set style has it. Known codes keep
+    /// their settings.
+    void addFeatureLineCodes(const std::set<std::string>& used);
     /// Gives point codes the pay items that they have in the code set style. Where that has none they keep their own.
     void takeOverPayItems();
     const BaselineFeatureLines* getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const;

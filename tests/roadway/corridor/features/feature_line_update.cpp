@@ -154,9 +154,12 @@ TEST_F(FeatureLines, OfACodeGoAtOnceAndComeBackWithUndo) {
         EXPECT_TRUE(linesOf("Edge").empty());
         corridor.close();
     }
+    for (const double station : {60.0, 80.0})
+        addResult(0, station, 3, "Kerb"); // as another rebuild gives it, which is not undone
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
     corridor = open<RvcDbCorridor>(id, Access::write);
     EXPECT_EQ(linesOf("Edge").size(), 1u);
+    EXPECT_EQ(linesOf("Kerb").size(), 1u);
 }
 
 TEST_F(FeatureLines, LookAndArePaidAsTheirCodeSetSays) {
