@@ -12,6 +12,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/assembly_changes.h"
 #include "roadway/assembly/structure/structure_changes.h"
+#include "roadway/codefiles/file_info_cache.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_follower.h"
@@ -231,6 +232,11 @@ bool RvcImpCorridor::refreshRegionAssemblies() {
             assemblies.insert(region.assemblyId);
             ofStations.merge(region.subassembliesOfStations());
         }
+    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
+    std::erase_if(ofStations, [](CxDbObjectId id) { // now: an assembly may have them too, and run their new code
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+        return !subassembly || !hasOtherCode(*subassembly);
+    });
     bool haveChanged = false;
     for (const CxDbObjectId id : assemblies) {
         const auto assembly = open<RvcDbAssembly>(id, Access::read);
@@ -238,8 +244,8 @@ bool RvcImpCorridor::refreshRegionAssemblies() {
     }
     for (const CxDbObjectId id : ofStations) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::write);
-        if (!subassembly || !hasOtherCode(*subassembly)) continue;
-        subassembly->runInLayout();
+        if (!subassembly) continue;
+        if (hasOtherCode(*subassembly)) subassembly->runInLayout();
         haveChanged |= updateForModifiedObject(*subassembly);
     }
     for (uint32_t baseline = 0; baseline < baselineCount() && !isCorridorStatic(); ++baseline)

@@ -578,6 +578,15 @@ TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
     folder.write("Other.dll", "stands for another class");
     EXPECT_EQ(runsOfRebuild(), 4 + 1) << "two of them at the station that has a lane more";
     EXPECT_EQ(runsOfRebuild(), 0);
+
+    const CxDbObjectId ofSecond = region(0, 2).assemblyData.getSubassemblyIds().front();
+    open<RvcDbSubassembly>(ofSecond, Access::write)->setAssemblyAndClassName({other, "Lane"});
+    open<RvcDbSubassembly>(ofSecond, Access::write)->runInLayout();
+    open<RvcDbCorridor>(id, Access::write)->insertSubassemblyAtStation(0, 30, ofSecond, lane);
+    runsOfRebuild();
+    folder.write("Other.dll", "stands for a third class");
+    EXPECT_EQ(runsOfRebuild(), (4 + 1) + 4 + 3 + 1) << "also where the lane of an assembly stands at one station";
+    EXPECT_EQ(runsOfRebuild(), 0);
 }
 
 TEST_F(ChangedInputs, TakeWithThemWhatNeedsThemUntilUndoBringsThemBack) {
