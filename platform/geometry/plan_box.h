@@ -3,7 +3,6 @@
 #include "platform/geometry/extents.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <cstddef>
 #include <limits>
@@ -85,8 +84,8 @@ public:
     BoxTree() = default;
     explicit BoxTree(std::span<const Box> boxes) : count_(boxes.size()) {
         if (boxes.empty()) return;
-        nodes_.resize(2 * std::bit_ceil(boxes.size()));
-        build(1, 0, count_, boxes);
+        nodes_.reserve(2 * count_ - 1);
+        build(0, count_, boxes);
     }
 
     /// Calls `visit` with the number of each box that may matter, the more promising side of the tree first.
@@ -95,15 +94,15 @@ public:
     /// the highest cost that is still of interest; boxes above it are passed over, and a negative one ends the search.
     /// Logarithmic when the bounds are good.
     template <class Bound, class Visit> void search(double limit, Bound&& bound, Visit&& visit) const {
-        if (count_ > 0) descend({1, 0, count_}, bound(nodes_[1]), limit, bound, visit);
+        if (count_ > 0) descend({0, 0, count_}, bound(nodes_[0]), limit, bound, visit);
     }
 
 private:
     struct Range {
         size_t node, first, end;
         size_t middle() const { return first + (end - first) / 2; }
-        Range lower() const { return {2 * node, first, middle()}; }
-        Range upper() const { return {2 * node + 1, middle(), end}; }
+        Range lower() const { return {node + 1, first, middle()}; }
+        Range upper() const { return {node + 2 * (middle() - first), middle(), end}; }
     };
 
     template <class Bound, class Visit>
@@ -123,19 +122,17 @@ private:
             descend(upper, upperCost, limit, bound, visit);
         }
     }
-    void build(size_t node, size_t first, size_t end, std::span<const Box> boxes) {
-        if (end - first == 1) {
-            nodes_[node] = boxes[first];
-            return;
-        }
-        const Range range{node, first, end};
-        build(2 * node, first, range.middle(), boxes);
-        build(2 * node + 1, range.middle(), end, boxes);
-        nodes_[node] = nodes_[2 * node];
-        nodes_[node].add(nodes_[2 * node + 1]);
+    void build(size_t first, size_t end, std::span<const Box> boxes) {
+        const Range range{nodes_.size(), first, end};
+        nodes_.push_back(boxes[first]);
+        if (end - first == 1) return;
+        build(first, range.middle(), boxes);
+        build(range.middle(), end, boxes);
+        nodes_[range.node] = nodes_[range.lower().node];
+        nodes_[range.node].add(nodes_[range.upper().node]);
     }
 
-    std::vector<Box> nodes_; // 1 holds all, 2n and 2n + 1 the halves of n
+    std::vector<Box> nodes_; // each is followed by all that lie in it, the lower half first
     size_t count_ = 0;
 };
 
