@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <set>
 
 namespace {
@@ -78,6 +79,29 @@ TEST_F(SectionTest, EveryLineCutsEverySource) {
         open<RvcDbSampleLineGroup>(group, Access::write, {.acceptErased = true})->erase(erasing);
     EXPECT_TRUE(onlySection(second).isAlive()) << "they come back with it";
     EXPECT_TRUE(first.isErased()) << "but not what was gone before";
+}
+
+TEST_F(SectionTest, UndoOfASourceLeavesTheSectionsOfOthersAsTheyAre) {
+    const CxDbObjectId line = addLine(30);
+    open<RvcDbSampleLineGroup>(group, Access::write)->addSource({{ground}});
+    const auto section = open<RvcDbSection>(onlySection(line), Access::read);
+    const auto isDrawnAnewByUndo = [&](const std::function<void()>& change) {
+        {
+            const CommandScope command(drawing, "EDIT");
+            change();
+        }
+        section->recordGraphicsModified(false);
+        drawing.undo().undo();
+        return section->isGraphicsModified();
+    };
+    EXPECT_FALSE(isDrawnAnewByUndo([&] {
+        const CxDbObjectId other = RvcDbSurfaceTin::create(drawing, "Rock");
+        open<RvcDbSampleLineGroup>(group, Access::write)->addSource({{other}});
+    }));
+    EXPECT_TRUE(isDrawnAnewByUndo([&] {
+        open<RvcDbAlignment>(road, Access::write)->setPath({{0, 60}, 0, 0, {{100}}});
+    }));
+    EXPECT_EQ(onlySection(line), section->objectId());
 }
 
 TEST_F(SectionTest, LinesStayWhereTheyAreWhenTheAlignmentCountsOtherwise) {
