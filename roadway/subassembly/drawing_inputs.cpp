@@ -6,16 +6,23 @@
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/subassembly.h"
 
+#include <algorithm>
+#include <array>
 #include <unordered_map>
 #include <utility>
 
 namespace {
 
-struct KnownInputs {
-    std::unordered_map<CxDbObjectId, uint64_t> signatures;
+struct DrawingInputs {
+    uint64_t code = 0;                               // a signature of what it runs, or of its own geometry
+    std::array<RvcVantrelRoadwayParams, 2> params{}; // its own, and those that overrule them
 };
 
-uint64_t signatureOf(const RvcImpSubassembly& subassembly) {
+struct KnownInputs {
+    std::unordered_map<CxDbObjectId, DrawingInputs> bySubassembly;
+};
+
+uint64_t codeSignature(const RvcImpSubassembly& subassembly) {
     std::string inputs;
     FieldList file(inputs, FilerKind::undo);
     SubassemblyCodeName code = subassembly.code;
@@ -29,12 +36,6 @@ uint64_t signatureOf(const RvcImpSubassembly& subassembly) {
     file.value(subassembly.extraOption);
     const RvcAttribute* hash = subassembly.attributes().find(attr::subassemblyCodeHash);
     file.value(hash ? hash->get<std::string>().value_or("") : "");
-    for (const auto source : {RvcSubassemblyData::ParamSource::own, RvcSubassemblyData::ParamSource::run}) {
-        RvcVantrelRoadwayParams all, given;
-        subassembly.layoutData.copyParams(all, source);
-        given.mergeParams(all, Usage::input);
-        file.value(given);
-    }
     if (subassembly.codeKind == SubassemblyCodeKind::none) {
         RvcSubassemblyData geometry = subassembly.layoutData; // it draws that
         file.value(geometry);
@@ -44,13 +45,27 @@ uint64_t signatureOf(const RvcImpSubassembly& subassembly) {
     return signature.value();
 }
 
+/// Whether two sets have the same values for the code. What the code gives makes no difference.
+bool haveSameInputs(const RvcVantrelRoadwayParams& a, const RvcVantrelRoadwayParams& b) {
+    const auto inputsOf = [](const RvcVantrelRoadwayParams& all) {
+        RvcVantrelRoadwayParams inputs;
+        inputs.mergeParams(all, Usage::input);
+        return inputs;
+    };
+    return a == b || inputsOf(a) == inputsOf(b);
+}
+
 } // namespace
 
 bool noteDrawingInputs(const RvcImpSubassembly& subassembly) {
     CxDbDatabase* drawing = subassembly.database();
     if (!drawing || !subassembly.entity()) return true;
-    const uint64_t now = signatureOf(subassembly);
+    DrawingInputs now{codeSignature(subassembly)};
+    subassembly.layoutData.copyParams(now.params[0], RvcSubassemblyData::ParamSource::own);
+    subassembly.layoutData.copyParams(now.params[1], RvcSubassemblyData::ParamSource::run);
     const auto [known, isNew] =
-        drawingData<KnownInputs>(*drawing).signatures.try_emplace(subassembly.entity()->objectId(), now);
-    return std::exchange(known->second, now) != now || isNew;
+        drawingData<KnownInputs>(*drawing).bySubassembly.try_emplace(subassembly.entity()->objectId());
+    const DrawingInputs before = std::exchange(known->second, std::move(now));
+    return isNew || before.code != known->second.code ||
+           !std::ranges::equal(before.params, known->second.params, haveSameInputs);
 }
