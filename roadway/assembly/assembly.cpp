@@ -188,7 +188,9 @@ void RvcDbAssembly::onRelated(const RelatedChange& change) {
     } else if (!drawsOtherwise || hasChange(change.what, Change::drawnAnew)) {
         return;
     }
-    isLayoutOutOfDate_ = true;
+    const CxDbObjectIdArray ids = getSubassemblyIdsByGroup();
+    const auto place = std::ranges::find(ids, subassembly->objectId());
+    outdateLayouts(place == ids.end() ? 0 : place - ids.begin());
     changed(Change::geometry, AssemblyChange::drawsOtherwise);
     if (!CommandScope::defer(objectId())) commandEnded({});
 }
@@ -220,7 +222,7 @@ bool RvcDbAssembly::commandEnded(std::string_view) {
     const WriteAccess access(*this);
     if (!access) return false;
     assertWriteEnabled();
-    updateSubassemblyLayouts();
+    updateLayoutsFrom(*outdatedFrom_);
     return true;
 }
 

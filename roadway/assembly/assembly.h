@@ -17,6 +17,7 @@
 #include "roadway/sections/roadway_params.h"
 #include "roadway/sections/run_status.h"
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 
@@ -164,7 +165,7 @@ public:
     void updateSubassemblyLayouts();
     /// Whether a subassembly has changed since the layouts were made. The end of the command brings
     /// them up to date; outside of commands somebody has to do it.
-    bool isLayoutOutOfDate() const { return isLayoutOutOfDate_; }
+    bool isLayoutOutOfDate() const { return outdatedFrom_.has_value(); }
     /// Brings parameters and layouts up to date before a corridor is built, when a subassembly has
     /// changed, or the code that it runs. False: there is nothing to do.
     bool refreshSubassemblies();
@@ -310,5 +311,10 @@ private:
     /// Takes subassemblies that were erased by themselves out of the structure. False: there are none.
     bool dropErasedSubassemblies();
 
-    bool isLayoutOutOfDate_ = false;
+    /// Notes that layouts are out of date from a place on, in the order in which the subassemblies run: code looks at
+    /// what was drawn before it.
+    void outdateLayouts(size_t first) { outdatedFrom_ = std::min(first, outdatedFrom_.value_or(first)); }
+    void updateLayoutsFrom(size_t first);
+
+    std::optional<size_t> outdatedFrom_; // none: all layouts are up to date
 };

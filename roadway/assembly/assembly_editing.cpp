@@ -5,6 +5,11 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/subassembly/subassembly.h"
 
+#include <algorithm>
+#include <tuple>
+#include <utility>
+#include <vector>
+
 namespace {
 
 /// Edits a copy of the structure, and takes it over when the edit says so.
@@ -13,6 +18,29 @@ template <class Edit> bool editStructure(RvcDbAssembly& assembly, Edit edit) {
     const bool isDone = edit(structure);
     if (isDone) assembly.setAssemblyData(structure);
     return isDone;
+}
+
+/// How many subassemblies, from the first one on, hang where they hung before.
+size_t countUnmoved(const RvcAssemblyData& before, const RvcAssemblyData& now) {
+    const auto placesIn = [](const RvcAssemblyData& structure) {
+        std::vector<RvcAssemblyData::Place> places;
+        const auto add = [&](const RvcAssemblyBaseline& baseline) {
+            for (const RvcAssemblySAGroup& group : baseline.groups)
+                for (const RvcAssemblyReferencePair& entry : group.entries)
+                    places.push_back({&entry, &group, &baseline});
+        };
+        add(structure.getMainBaseline());
+        std::ranges::for_each(structure.offsetBaselines(), add);
+        return places;
+    };
+    const auto isSame = [](const RvcAssemblyData::Place& a, const RvcAssemblyData::Place& b) {
+        const auto baselineOf = [](const RvcAssemblyData::Place& place) {
+            return std::tie(place.baseline->name, place.baseline->offset, place.baseline->elevation);
+        };
+        return *a.entry == *b.entry && a.group->name == b.group->name && baselineOf(a) == baselineOf(b);
+    };
+    const auto old = placesIn(before), places = placesIn(now);
+    return std::ranges::mismatch(old, places, isSame).in2 - places.begin();
 }
 
 /// Makes an edit that brings a subassembly in. One that belongs to an assembly is refused.
@@ -72,9 +100,9 @@ void RvcDbAssembly::setAssemblyData(const RvcAssemblyData& structure) {
     if (structure == getAssemblyData()) return;
     assertWriteEnabled();
     changed(Change::settings, Change::assemblyStructure);
-    imp().structure = structure;
+    const RvcAssemblyData before = std::exchange(imp().structure, structure);
     // Code looks at what it hangs from. Callers without a command update the layouts when they are done.
-    if (CommandScope::defer(objectId())) isLayoutOutOfDate_ = true;
+    if (CommandScope::defer(objectId())) outdateLayouts(countUnmoved(before, structure));
 }
 
 // ---- Subassemblies

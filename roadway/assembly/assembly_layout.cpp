@@ -81,7 +81,9 @@ CxDbObjectIdArray RvcDbAssembly::getAttachedSubassemblies(CxDbObjectId subassemb
 
 // ---- Running the code in the layout
 
-void RvcDbAssembly::updateSubassemblyLayouts() {
+void RvcDbAssembly::updateSubassemblyLayouts() { updateLayoutsFrom(0); }
+
+void RvcDbAssembly::updateLayoutsFrom(size_t first) {
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
     if (state && state->imp().isTaken()) return;
     imp().endRun();
@@ -89,17 +91,20 @@ void RvcDbAssembly::updateSubassemblyLayouts() {
     changed(Change::drawnAnew);                                     // who is built from it has heard of the reason
     RvcRoadwayStateData layout;
     layout.setAssemblyData(getAssemblyData());
-    for (const CxDbObjectId id : getSubassemblyIdsByGroup()) {
-        const auto subassembly = open<RvcDbSubassembly>(id, Access::write);
+    const CxDbObjectIdArray ids = getSubassemblyIdsByGroup();
+    for (size_t i = 0; i < ids.size(); ++i) {
+        const auto subassembly = open<RvcDbSubassembly>(ids[i], i < first ? Access::read : Access::write);
         if (!subassembly) continue;
-        if (state) describeLayout(state->imp(), layout, id);
-        subassembly->runInLayout();
-        subassembly->changed(Change::drawnAnew); // the assembly hears of it, maybe much later
-        noteDrawingInputs(subassembly->imp());
-        layout.setSubassemblyData(id, subassembly->subassemblyData());
+        if (i >= first) {
+            if (state) describeLayout(state->imp(), layout, ids[i]);
+            subassembly->runInLayout();
+            subassembly->changed(Change::drawnAnew); // the assembly hears of it, maybe much later
+            noteDrawingInputs(subassembly->imp());
+        }
+        layout.setSubassemblyData(ids[i], subassembly->subassemblyData());
     }
     if (state) state->reset();
-    isLayoutOutOfDate_ = false;
+    outdatedFrom_.reset();
 }
 
 bool RvcDbAssembly::refreshSubassemblies() {

@@ -118,6 +118,6 @@ TEST_F(AssemblyTest, LayoutsAreBroughtUpToDateOnceACommandEnds) {
     heard = 0;
     open<CodedSubassembly>(second, Access::write)->setLocalName("changed");
     EXPECT_EQ(heard, 1);
-    EXPECT_EQ(CodedSubassembly::layoutRuns.size(), 4);
+    EXPECT_EQ(CodedSubassembly::layoutRuns, (CxDbObjectIdArray{first, second, second})) << "from the changed one on";
     EXPECT_FALSE(open<RvcDbAssembly>(assemblyId, Access::read)->isLayoutOutOfDate());
 }
