@@ -1,6 +1,7 @@
 #include "platform/framework/relations.h"
 
 #include "platform/common/contain.h"
+#include "platform/common/equal_ends.h"
 #include "platform/framework/derived.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/framework/entity.h"
@@ -35,13 +36,13 @@ TesObjRelGraphNotificationProtocol* protocolOf(const CxDbObject& object) {
         object.isA()->extension(desc<TesObjRelGraphNotificationProtocol>()));
 }
 
-CxDbObjectIdArray referencesOf(const CxDbObject& object) {
+ReferenceCollector referencesOf(const CxDbObject& object) {
     ReferenceCollector references;
     if (auto* entity = dynamic_cast<const TesDbEntity*>(&object))
         entity->collectReferences(references);
     else if (auto* protocol = protocolOf(object))
         protocol->collectDependencies(&object, references);
-    return references.ids();
+    return references;
 }
 
 ChangeList changesOf(CxDbObject& object) {
@@ -49,6 +50,82 @@ ChangeList changesOf(CxDbObject& object) {
     auto* protocol = protocolOf(object);
     return protocol ? protocol->takeChanges(&object) : ChangeList();
 }
+
+/// What one object names.
+class Named {
+public:
+    /// The objects that it names no longer, and those that it has not named before.
+    struct Difference {
+        CxDbObjectIdArray gone, added;
+    };
+    /// Takes over what the object names now. Where that is as before it costs one look.
+    Difference replace(const ReferenceCollector& now) {
+        CxDbObjectIdArray gone, added;
+        if (ids_ != now.ids()) {
+            const EqualEnds ends(ids_, now.ids());
+            gone = ends.between(ids_);
+            added = ends.between(now.ids());
+            ids_ = now.ids();
+        }
+        if (parts_ != now.parts()) {
+            const EqualEnds ends(parts_, now.parts());
+            Parts before = ends.between(parts_), after = ends.between(now.parts());
+            std::ranges::sort(before);
+            std::ranges::sort(after);
+            addMissing(after, before, gone);
+            addMissing(before, after, added);
+            parts_ = now.parts();
+        }
+        if (gone.empty() && added.empty()) return {};
+        std::ranges::sort(gone);
+        std::ranges::sort(added);
+        return count(gone, added);
+    }
+    /// The objects in handle order.
+    const CxDbObjectIdArray& all() const { return all_; }
+
+private:
+    using Parts = std::vector<ReferenceCollector::PartIds>;
+
+    /// Appends the ids of the parts that others do not have. Both are sorted.
+    static void addMissing(const Parts& others, const Parts& parts, CxDbObjectIdArray& ids) {
+        Parts missing;
+        std::ranges::set_difference(parts, others, std::back_inserter(missing));
+        for (const auto& part : missing)
+            ids.insert(ids.end(), part->begin(), part->end());
+    }
+
+    Difference count(const CxDbObjectIdArray& gone, const CxDbObjectIdArray& added) {
+        Difference difference;
+        CxDbObjectIdArray all;
+        std::vector<uint32_t> times;
+        all.reserve(all_.size() + added.size());
+        times.reserve(all_.size() + added.size());
+        auto left = gone.begin(), come = added.begin();
+        for (size_t i = 0; i < all_.size() || come != added.end();) {
+            const bool isKnown = i < all_.size() && (come == added.end() || all_[i] <= *come);
+            const CxDbObjectId id = isKnown ? all_[i] : *come;
+            uint32_t number = isKnown ? times_[i++] : 0;
+            for (; come != added.end() && *come == id; ++come)
+                ++number;
+            for (; left != gone.end() && *left == id; ++left)
+                --number;
+            if (isKnown && number == 0) difference.gone.push_back(id);
+            if (!isKnown && number != 0) difference.added.push_back(id);
+            if (number == 0) continue;
+            all.push_back(id);
+            times.push_back(number);
+        }
+        all_ = std::move(all);
+        times_ = std::move(times);
+        return difference;
+    }
+
+    CxDbObjectIdArray ids_;
+    Parts parts_;
+    CxDbObjectIdArray all_;
+    std::vector<uint32_t> times_; // how often each of all is named
+};
 
 /// Who names whom in one drawing, seen from both ends. Made when it is first asked; erased objects stay in it.
 class RelationMap {
@@ -61,16 +138,12 @@ public:
     /// Looks up what the object names now. A road names thousands of objects, and nearly always the same ones as
     /// before.
     void update(const CxDbObject& object) {
-        CxDbObjectIdArray listed = referencesOf(object);
+        const ReferenceCollector references = referencesOf(object);
         const CxDbObjectId id = object.objectId();
         const auto known = named_.find(id);
-        if (known == named_.end() ? listed.empty() : listed == known->second.listed) return;
-        Named& named = named_[id];
-        CxDbObjectIdArray ids = listed, gone, added;
-        std::ranges::sort(ids);
-        ids.erase(std::ranges::unique(ids).begin(), ids.end());
-        std::ranges::set_difference(named.ids, ids, std::back_inserter(gone));
-        std::ranges::set_difference(ids, named.ids, std::back_inserter(added));
+        if (known == named_.end() && references.ids().empty() && references.parts().empty()) return;
+        Named& named = known == named_.end() ? named_[id] : known->second;
+        const auto [gone, added] = named.replace(references);
         for (const CxDbObjectId source : gone)
             for (auto& [type, dependents] : dependents_[source]) {
                 const auto equal = std::ranges::equal_range(dependents, id);
@@ -80,7 +153,6 @@ public:
             CxDbObjectIdArray& dependents = dependents_[source][object.isA()];
             dependents.insert(std::ranges::lower_bound(dependents, id), id);
         }
-        named = {std::move(listed), std::move(ids)};
     }
 
     /// The objects that name this one, in handle order, erased ones too.
@@ -108,7 +180,7 @@ public:
     const CxDbObjectIdArray& namedBy(CxDbObjectId id) const {
         static const CxDbObjectIdArray none;
         const auto found = named_.find(id);
-        return found == named_.end() ? none : found->second.ids;
+        return found == named_.end() ? none : found->second.all();
     }
 
 private:
@@ -120,10 +192,6 @@ private:
         return count;
     }
 
-    struct Named {
-        CxDbObjectIdArray listed; // as the object lists them
-        CxDbObjectIdArray ids;    // each once, in handle order
-    };
     std::unordered_map<CxDbObjectId, Named> named_;
     /// The objects that name one, by their exact class and in handle order.
     std::unordered_map<CxDbObjectId, std::map<const CxRxClass*, CxDbObjectIdArray>> dependents_;

@@ -16,6 +16,7 @@
 #include "platform/framework/change.h"
 #include "platform/host/db/object.h"
 
+#include <memory>
 #include <unordered_set>
 #include <vector>
 
@@ -37,11 +38,17 @@ public:
     void add(const TesObjectReference& reference);
     /// Takes a list that stays in place meanwhile. A long one that comes again, since many share it, is passed over.
     void add(const std::vector<TesObjectReference>& references);
-    /// The objects in the order in which they came.
+    /// Takes the objects that a part of the object names. Nobody looks into the list again as long as it is the same.
+    using PartIds = std::shared_ptr<const CxDbObjectIdArray>;
+    void add(PartIds part) { parts_.push_back(std::move(part)); }
+
+    /// The objects that were given without a part, in the order in which they came.
     const CxDbObjectIdArray& ids() const { return ids_; }
+    const std::vector<PartIds>& parts() const { return parts_; }
 
 private:
     CxDbObjectIdArray ids_;
+    std::vector<PartIds> parts_;
     std::unordered_set<const void*> lists_;
 };
 

@@ -57,6 +57,9 @@ public:
     bool isModified() const { return modified_; }
     /// Whether somebody has the object open for write, and may be in the middle of a change.
     bool isOpenForWrite() const { return writers_ != 0; }
+    /// The number of the object's latest change, which no other change has. While it stays, and nobody has the object
+    /// open for write, the object is as it was.
+    uint64_t lastChange() const { return lastChange_; }
     /// Tells of the change now, also between other events that are being told; the object stays open.
     void tellModified();
     /// Erases the object and tells at once. It keeps id and content; undo or `erase(false)` brings it back, with the
@@ -140,5 +143,6 @@ private:
     bool closeWaits_ = false; // a scope has ended while others hold it open
     CxDbObjectId id_, owner_;
     uint64_t filedEpoch_ = 0; // when it was last filed whole for undo
+    uint64_t lastChange_ = 0;
     std::vector<CxDbObject*> owned_;
 };

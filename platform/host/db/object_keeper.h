@@ -21,7 +21,11 @@ public:
     static void revert(CxDbObject& object, uint64_t undoMark);
     /// Lets nobody be told of what was changed in an object up to now.
     static void forgetChange(CxDbObject& object) { object.modified_ = false; }
-    static void countChange(const CxDbObject& object) { ++object.class_->changeCount_; }
+    static void countChange(CxDbObject& object) {
+        static uint64_t changes = 0;
+        object.lastChange_ = ++changes;
+        ++object.class_->changeCount_;
+    }
     /// Gives write access to an object that is open, and answers the status of `WriteAccess`.
     static Crvx::ErrorStatus raise(CxDbObject& object);
     static void lower(CxDbObject& object);

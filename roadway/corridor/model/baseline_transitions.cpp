@@ -1,9 +1,9 @@
 #include "roadway/corridor/model/baseline_transitions.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/common/equal_ends.h"
 #include "platform/geometry/path_boxes.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/common/equal_ends.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/continuing_subassemblies.h"
 #include "roadway/corridor/model/corridor.h"

@@ -1,8 +1,8 @@
 // Comparing lists of targets. Layers have thousands of lines, of which an edit adds or removes a few.
 #pragma once
 
+#include "platform/common/equal_ends.h"
 #include "platform/framework/object_reference.h"
-#include "roadway/common/equal_ends.h"
 
 #include <set>
 

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 namespace {
@@ -59,6 +60,25 @@ TEST_F(RelationsTest, DependentsHearOfAChangeOnceCompleteAndInHandleOrder) {
     EXPECT_EQ(heard,
               (std::vector<Heard>{{first, source, Kind::modified, what}, {second, source, Kind::modified, what}}));
     EXPECT_EQ(dependentsOf(first), CxDbObjectIdArray{other});
+}
+
+TEST_F(RelationsTest, AnObjectIsNamedAsLongAsOnePartNamesIt) {
+    const auto a = note(), b = note(), c = note(), follower = note({a});
+    const auto part = [](CxDbObjectIdArray ids) { return std::make_shared<const CxDbObjectIdArray>(std::move(ids)); };
+    const auto ab = part({a, b}), bc = part({b, c});
+    const auto namedWith = [&](std::vector<ReferenceCollector::PartIds> parts) {
+        const auto changing = open<Note>(follower, Access::write);
+        changing->assertWriteEnabled();
+        changing->imp().parts = std::move(parts);
+        changing->tellModified();
+        for (const CxDbObjectId id : {a, b, c})
+            EXPECT_EQ(!dependentsOf(id).empty(), std::ranges::binary_search(namedBy(follower), id));
+        return namedBy(follower);
+    };
+    EXPECT_EQ(namedWith({ab, bc}), (CxDbObjectIdArray{a, b, c}));
+    EXPECT_EQ(namedWith({bc, part({c})}), (CxDbObjectIdArray{a, b, c}));
+    EXPECT_EQ(namedWith({ab}), (CxDbObjectIdArray{a, b}));
+    EXPECT_EQ(namedWith({}), CxDbObjectIdArray{a});
 }
 
 TEST_F(RelationsTest, ReceiversMayChangeSourceThemselvesAndOthers) {
