@@ -26,7 +26,7 @@ const AssemblyBuilder::Part besideCyclePath[] = {{"DaylightSlope", 0}};
 /// Gives the ground to every subassembly of the region that asks for it.
 void aimAtGround(CorridorRegion& region, CxDbObjectId ground) {
     for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
-        region.subassemblyParams[id].addParam("Ground", ParamKind::surface)->set(ground);
+        region.subassemblyParams.write()[id].addParam("Ground", ParamKind::surface)->set(ground);
 }
 
 CxDbObjectId addBusBay(CxDbDatabase& drawing, const RvcDbAlignment& alignment) {
@@ -98,7 +98,7 @@ SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place
         aimAtGround(region, sample.road.ground);
     const auto alignment = open<RvcDbAlignment>(sample.road.alignment, Access::read);
     baseline.regions[1]
-        .subassemblyParams[sample.villageLane]
+        .subassemblyParams.write()[sample.villageLane]
         .addParam("Lane Edge", ParamKind::offsetTargets)
         ->set(std::vector{TesObjectReference(addBusBay(drawing, *alignment))});
     varyLaneWidth(*corridor, baseline.guid, baseline.regions[0].stations.guid, sample.countryLane);

@@ -44,7 +44,7 @@ void bringNear(CxDbDatabase& drawing, const CxDbObjectIdArray& known) {
 
 void aimAtGround(CorridorRegion& region, CxDbObjectId ground) {
     for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
-        region.subassemblyParams[id].addParam("Ground", ParamKind::surface)->set(ground);
+        region.subassemblyParams.write()[id].addParam("Ground", ParamKind::surface)->set(ground);
 }
 
 /// Cuts the junction out of the last region of a baseline; the rest behind it is a region of its own.

@@ -108,7 +108,7 @@ void Project::addCorridor() {
     }
     for (CorridorRegion& region : made->imp().baselines[0].regions)
         for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
-            region.subassemblyParams[id].addParam("Ground", ParamKind::surface)->set(road.ground);
+            region.subassemblyParams.write()[id].addParam("Ground", ParamKind::surface)->set(road.ground);
 }
 
 void Project::addTargets() {

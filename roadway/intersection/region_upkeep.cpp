@@ -360,6 +360,15 @@ void updateRegionsOfIntersections(CxDbObjectId corridor) {
 
 bool hasWaitingRegions(CxDbObjectId corridor) { return !intersectionsAheadOf(corridor).empty(); }
 
+/// The surface at which the first region aims that aims at any.
+static CxDbObjectId surfaceOf(const RvcImpCorridor& corridor) {
+    for (uint32_t baseline = 0; baseline < corridor.baselines.size(); ++baseline)
+        for (uint32_t region = 0; region < corridor.baselines[baseline].regions.size(); ++region)
+            if (const auto surfaces = corridor.regionSurfaceTargets(baseline, region); !surfaces.empty())
+                return surfaces.front();
+    return {};
+}
+
 Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
     constexpr auto nothingToDo = static_cast<Crvx::ErrorStatus>(2);
     if (!force && !imp().updatesRegions) return nothingToDo;
@@ -368,6 +377,5 @@ Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
         setRegionUpdateInProgress(false);
         return corridor ? Crvx::eInvalidInput : corridor.status();
     }
-    const CxDbObjectIdArray surfaces = corridor->collectRegionTargetIds();
-    return layOutCorridorRegions(*corridor, surfaces.empty() ? CxDbObjectId() : surfaces.front(), false);
+    return layOutCorridorRegions(*corridor, surfaceOf(corridor->imp()), false);
 }

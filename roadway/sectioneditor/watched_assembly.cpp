@@ -17,7 +17,7 @@ std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(const RvcDbCorrido
     if (const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(corridor.database()), Access::read))
         for (const RvcParameterData& row : editor->parameters())
             if (const auto kind = LogicalName::paramKind(row.targetKind); kind && row.value.type() == typeOf(*kind))
-                *other.subassemblyParams[row.subassemblyId].addParam(row.name, *kind) = row.value;
+                *other.subassemblyParams.write()[row.subassemblyId].addParam(row.name, *kind) = row.value;
     RvcSubassemblyRunStatus status;
     return prepareRoadwayStateForRun(model, model.baselines[baseline], other, station, status);
 }

@@ -163,9 +163,9 @@ private:
     }
     void lookAtSettings(const RvcDbCorridor& corridor, uint32_t b, uint32_t r) {
         const CorridorRegion& region = corridor.imp().baselines[b].regions[r];
-        auto params = region.subassemblyParams;
+        auto params = *region.subassemblyParams;
         std::erase_if(params, [](const auto& each) { return !each.first.isAlive(); }); // files don't have these
-        auto layers = region.targetLayers; // in the order in which users chose them, which files don't have
+        auto layers = *region.targetLayers; // in the order in which users chose them, which files don't have
         std::ranges::sort(layers, {},
                           [](const TargetLayers& each) { return std::tie(each.subassembly, each.parameter); });
         Note made = note(nameOf(corridor, b) + ", region " + std::to_string(r + 1), corridor.objectId(), true);

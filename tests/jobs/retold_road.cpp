@@ -242,9 +242,9 @@ private:
         const uint32_t number = corridor.insertRegionWithRange(0, assembly, frequency, {start, end});
         CorridorRegion& region = corridor.imp().baselineAt(0)->regions[number];
         for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
-            region.subassemblyParams[id].addParam("Ground", ParamKind::surface)->set(ground_);
+            region.subassemblyParams.write()[id].addParam("Ground", ParamKind::surface)->set(ground_);
         if (assembly == withWalks_)
-            region.subassemblyParams[rightLane_]
+            region.subassemblyParams.write()[rightLane_]
                 .addParam("Lane Edge", ParamKind::offsetTargets)
                 ->set(std::vector{TesObjectReference(layBy_)});
     }

@@ -64,7 +64,9 @@ struct WholeJob : testing::Test, HostedDrawing {
         for (CorridorBaseline& baseline : open<RvcDbCorridor>(corridor, Access::write)->imp().baselines)
             for (CorridorRegion& region : baseline.regions)
                 for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
-                    region.subassemblyParams[id].addParam(std::string(target), ParamKind::surface)->set(surface);
+                    region.subassemblyParams.write()[id]
+                        .addParam(std::string(target), ParamKind::surface)
+                        ->set(surface);
     }
     void addSurface(CxDbObjectId corridor, const std::string& name, const std::string& code) {
         const auto opened = open<RvcDbCorridor>(corridor, Access::write);

@@ -96,6 +96,8 @@ public:
     std::vector<std::string> getShapeCodes() const;
 
     bool operator==(const RvcAssemblyData&) const = default;
+    /// Whether both are copies of one structure, unchanged since. False doesn't say that they differ.
+    bool isSharedWith(const RvcAssemblyData& other) const { return structure_.isSharedWith(other.structure_); }
     void fields(FieldList& file);
 
 private:

@@ -233,7 +233,7 @@ void RvcCorridorHighlightDrawable::drawTargets(CxGiWorldDraw& out, const RvcDbCo
     if (kind_ == kTargetMapping && showsProfileTargets) kinds.push_back(ParamKind::profile);
 
     std::set<TesObjectReference> targets;
-    for (const auto& [id, params] : region->subassemblyParams) {
+    for (const auto& [id, params] : *region->subassemblyParams) {
         if (!region->runs(id) || (subassembly.enabled && id != place_.subassembly)) continue;
         for (const ParamKind kind : kinds)
             for (const auto& [name, value] : params.map(kind).values()) {

@@ -64,14 +64,14 @@ bool isOutOfReach(const RvcVantrelParamValue& target, const RvcVantrelParamValue
 const Targets* RvcImpCorridor::regionTargets(const TargetPlace& place) const {
     const CorridorRegion* region = regionAt(place.baseline, place.region);
     if (!region || !typeOf(place.kind)) return nullptr;
-    const auto found = region->subassemblyParams.find(place.subassembly);
-    return found == region->subassemblyParams.end() ? nullptr : &found->second.map(place.kind);
+    const auto found = region->subassemblyParams->find(place.subassembly);
+    return found == region->subassemblyParams->end() ? nullptr : &found->second.map(place.kind);
 }
 
 bool RvcImpCorridor::setRegionTargets(const TargetPlace& place, const Targets& targets) {
     CorridorRegion* region = regionAt(place.baseline, place.region);
     if (!region) return false;
-    RvcVantrelRoadwayParams& params = region->subassemblyParams[place.subassembly];
+    RvcVantrelRoadwayParams& params = region->subassemblyParams.write()[place.subassembly];
     for (const auto& [name, target] : params.map(place.kind).values()) {
         std::set<CxDbObjectId> layers;
         if (const RvcVantrelParamValue* now = targets.find(name)) {
@@ -81,11 +81,12 @@ bool RvcImpCorridor::setRegionTargets(const TargetPlace& place, const Targets& t
         }
         region->setLayersOf(place.subassembly, name, std::move(layers));
     }
-    if (const auto lost = region->lostTargets.find(place.subassembly); lost != region->lostTargets.end()) {
-        const Targets before = lost->second.map(place.kind);
+    if (region->lostTargets->contains(place.subassembly)) {
+        RvcVantrelRoadwayParams& lost = region->lostTargets.write()[place.subassembly];
+        const Targets before = lost.map(place.kind);
         for (const auto& [name, target] : before.values()) {
             const RvcVantrelParamValue *old = params.map(place.kind).find(name), *now = targets.find(name);
-            if (old && now ? *old != *now : old != now) lost->second.deleteParam(name, place.kind);
+            if (old && now ? *old != *now : old != now) lost.deleteParam(name, place.kind);
         }
     }
     params.clear(place.kind, Usage::both);

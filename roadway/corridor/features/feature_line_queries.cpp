@@ -74,15 +74,18 @@ std::set<std::string> RvcImpCorridor::getCodesUsed(ElementKind kind) const {
                              : kind == ElementKind::link ? codesOf<ElementKind::link>
                                                          : codesOf<ElementKind::shape>;
     std::set<std::string> codes;
-    std::vector<const std::set<std::string>*> different; // many regions have the same codes
+    std::vector<CopyOnWrite<std::set<std::string>>> different;
     for (const CorridorBaseline& baseline : baselines)
         for (const CorridorRegion& region : baseline.regions) {
             const auto [known, isNew] = region.findings().codes.try_emplace(kind);
-            if (isNew) known->second = codesOfKind(region);
-            const auto isKnown = [&](const auto* others) { return *others == known->second; };
-            if (std::ranges::any_of(different, isKnown)) continue;
-            different.push_back(&known->second);
-            codes.insert(known->second.begin(), known->second.end());
+            if (isNew) {
+                known->second = codesOfKind(region);
+                known->second.shareRepeated();
+            }
+            const auto isSame = [&](const auto& others) { return others.isSharedWith(known->second); };
+            if (std::ranges::any_of(different, isSame)) continue;
+            different.push_back(known->second);
+            codes.insert(known->second->begin(), known->second->end());
         }
     return codes;
 }

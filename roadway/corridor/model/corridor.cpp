@@ -251,8 +251,8 @@ std::optional<RvcVantrelRoadwayParams> RvcDbCorridor::getRegionSubassemblyParams
                                                                                  CxDbObjectId subassembly) const {
     const CorridorRegion* record = readable(*this).regionAt(baseline, region);
     if (!record) return {};
-    const auto found = record->subassemblyParams.find(subassembly);
-    return found == record->subassemblyParams.end() ? std::nullopt : std::optional(found->second);
+    const auto found = record->subassemblyParams->find(subassembly);
+    return found == record->subassemblyParams->end() ? std::nullopt : std::optional(found->second);
 }
 
 CxDbObjectIdArray RvcDbCorridor::collectRegionTargetIds() const {

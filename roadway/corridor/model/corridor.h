@@ -125,8 +125,6 @@ public:
     /// the region out anew. Opens the intersections of the drawing.
     bool isRegionFromIntersection(uint32_t baseline, uint32_t region) const;
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
-    /// The surfaces that subassemblies aim at, region by region.
-    CxDbObjectIdArray collectRegionTargetIds() const;
     uint32_t insertRegionWithRange(uint32_t baseline, CxDbObjectId assembly, const RvcRegionFrequency& frequency,
                                    const StationSpan& span, uint32_t position = noIndex);
     /// Inserts a region without an assembly in the drawing. Gives `noIndex` also for a corridor in a
@@ -447,6 +445,8 @@ public:
     std::set<double> getBaselineSectionStations(uint32_t baseline, std::string_view assemblyBaseline, double station,
                                                 bool orItself) const;
     std::optional<BuildState> regionState(uint32_t baseline, uint32_t region) const;
+    /// The surfaces that subassemblies aim at, region by region.
+    CxDbObjectIdArray collectRegionTargetIds() const;
     bool regionHasResults(uint32_t baseline, uint32_t region) const;
     /// The parameters of a subassembly that the region overrules. None: it overrules nothing.
     std::optional<RvcVantrelRoadwayParams> getRegionSubassemblyParams(uint32_t baseline, uint32_t region,

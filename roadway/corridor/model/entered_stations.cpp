@@ -144,10 +144,12 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
 }
 
 void RvcImpCorridor::followLines(uint32_t index) {
-    std::vector<CxDbObjectId> ids;
+    CxDbObjectIdArray changed;
     for (const auto& [id, places] : baselines[index].places)
-        ids.push_back(id);
-    for (const CxDbObjectId id : ids)
+        if (const auto alignment = open<RvcDbAlignment>(id, Access::read);
+            alignment && places.line().path() != alignment->path())
+            changed.push_back(id);
+    for (const CxDbObjectId id : changed)
         if (const auto alignment = open<RvcDbAlignment>(id, Access::read))
             relocateBaselineStationReferences(index, *alignment);
 }

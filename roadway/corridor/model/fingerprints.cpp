@@ -37,12 +37,26 @@ std::optional<uint64_t> profileFingerprintNow(const CorridorRegion& region, cons
     return profile->fingerprint(span.start, span.end);
 }
 
-using TargetList = CopyOnWrite<std::vector<TesObjectReference>>;
+/// A number that stands for all that the fingerprints follow from, and for what the region has noted of them. 0: a line
+/// is in the middle of a change.
+uint64_t stateOfLines(const CorridorRegion& region, const CorridorBaseline& baseline) {
+    const RegionStations& stations = region.stations;
+    uint64_t state = combinedRevision(region.alignmentFingerprint, region.profileFingerprint);
+    for (const CxDbObjectId id : {baseline.alignmentId, baseline.profileId}) {
+        const auto line = open<CxDbObject>(id, Access::read, {.acceptErased = true});
+        if (line && line->isOpenForWrite()) return 0;
+        state = combinedRevision(combinedRevision(state, id.value()), line ? line->lastChange() : 0);
+    }
+    for (const double number : {stations.range.start(), stations.range.end(), stations.curveMidOrdinate})
+        state = combinedRevision(state, std::bit_cast<uint64_t>(number));
+    return combinedRevision(state, stations.frequencyOptions * 4ull + stations.range.followsStart * 2 +
+                                       stations.range.followsEnd);
+}
 
 /// What subassemblies of the region aim at: single objects and lists.
 std::vector<const RvcVantrelParamValue*> targetsOf(const CorridorRegion& region) {
     std::vector<const RvcVantrelParamValue*> all;
-    for (const auto& [subassembly, params] : region.subassemblyParams)
+    for (const auto& [subassembly, params] : *region.subassemblyParams)
         for (const ParamKind kind : targetKinds)
             for (const auto& [name, value] : params.map(kind).values())
                 all.push_back(&value);
@@ -52,7 +66,7 @@ std::vector<const RvcVantrelParamValue*> targetsOf(const CorridorRegion& region)
 TargetSignatures derivedTargetsNow(const CorridorRegion& region) {
     TargetSignatures found;
     for (const RvcVantrelParamValue* value : targetsOf(region)) {
-        if (const auto* targets = value->getIf<TargetList>()) found.merge(derivedAmong(*targets));
+        if (const auto* targets = value->getIf<SharedTargets>()) found.merge(derivedAmong(*targets));
         const auto* object = value->getIf<CxDbObjectId>();
         const auto signature = object ? contentSignatureOf(*object) : std::nullopt;
         if (signature) found.emplace(*object, *signature);
@@ -79,7 +93,7 @@ std::optional<std::set<CxDbObjectId>> targetsInSightNow(const CorridorRegion& re
     std::set<CxDbObjectId> found;
     for (const RvcVantrelParamValue* value : targetsOf(region)) {
         if (const auto* object = value->getIf<CxDbObjectId>()) found.insert(*object);
-        if (const auto* targets = value->getIf<TargetList>())
+        if (const auto* targets = value->getIf<SharedTargets>())
             for (const size_t each : targetsBetween(**targets, sections))
                 found.insert((**targets)[each].id());
     }
@@ -103,6 +117,14 @@ bool CorridorRegion::hasAlignmentChanged(const CorridorBaseline& baseline) const
 
 bool CorridorRegion::hasProfileChanged(const CorridorBaseline& baseline) const {
     return profileFingerprintNow(*this, baseline) != profileFingerprint;
+}
+
+bool CorridorRegion::haveLinesChanged(const CorridorBaseline& baseline) const {
+    const uint64_t state = stateOfLines(*this, baseline);
+    if (state != 0 && state == linesFoundSame_) return false;
+    if (hasAlignmentChanged(baseline) || hasProfileChanged(baseline)) return true;
+    linesFoundSame_ = state;
+    return false;
 }
 
 bool CorridorRegion::updateFingerprints(const CorridorBaseline& baseline) {

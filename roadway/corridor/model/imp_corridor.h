@@ -45,6 +45,7 @@ struct RegionStations;
 struct RvcCorridorFeatureLine;
 struct SlopePattern;
 struct SurfaceMask;
+class RefersTo;
 class StationMap;
 class RvcRoadwayStateData;
 class RvcDbCorridor;
@@ -452,7 +453,7 @@ public:
 
 private:
     BuildState findBuildState() const;
-    bool updateBaselineForModifiedObject(uint32_t baseline, const CxDbObject& modified);
+    bool updateBaselineForModifiedObject(uint32_t baseline, const CxDbObject& modified, RefersTo& refersTo);
     /// Marks the regions whose input has changed. False: the baseline is up to date.
     bool markChangedRegions(uint32_t baseline, bool (CorridorRegion::*hasChanged)(const CorridorBaseline&) const,
                             BuildState mark);

@@ -265,6 +265,12 @@ std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVant
     return layers;
 }
 
+const RegionReferences& CorridorRegion::references() const {
+    if (!references_ || !references_->isOf(*this))
+        references_ = std::make_shared<const RegionReferences>(*this, references_.get());
+    return *references_;
+}
+
 std::set<CxDbObjectId> CorridorRegion::subassembliesOfStations() const {
     std::set<CxDbObjectId> all;
     for (const double station : stationsWithEntries())
@@ -282,18 +288,19 @@ bool CorridorRegion::runs(CxDbObjectId subassembly) const {
 }
 
 std::set<CxDbObjectId> CorridorRegion::layersOf(CxDbObjectId subassembly, std::string_view parameter) const {
-    const auto found = std::ranges::find_if(targetLayers, [&](const TargetLayers& each) {
+    const auto found = std::ranges::find_if(*targetLayers, [&](const TargetLayers& each) {
         return each.subassembly == subassembly && each.parameter == parameter;
     });
-    return found == targetLayers.end() ? std::set<CxDbObjectId>() : found->layers;
+    return found == targetLayers->end() ? std::set<CxDbObjectId>() : found->layers;
 }
 
 void CorridorRegion::setLayersOf(CxDbObjectId subassembly, const std::string& parameter,
                                  std::set<CxDbObjectId> layers) {
-    std::erase_if(targetLayers, [&](const TargetLayers& each) {
-        return each.subassembly == subassembly && each.parameter == parameter;
-    });
-    if (!layers.empty()) targetLayers.push_back({subassembly, parameter, std::move(layers)});
+    if (layersOf(subassembly, parameter) == layers) return;
+    std::vector<TargetLayers>& all = targetLayers.write();
+    std::erase_if(
+        all, [&](const TargetLayers& each) { return each.subassembly == subassembly && each.parameter == parameter; });
+    if (!layers.empty()) all.push_back({subassembly, parameter, std::move(layers)});
 }
 
 void CorridorRegion::fileBuildState(FieldList& file, bool withResults) {
@@ -360,6 +367,9 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
     stations.fields(file, kind);
     fileBuildState(file, withResults);
 
+    const auto writable = [&]<class T>(CopyOnWrite<T>& value) -> T& {
+        return file.writing() ? const_cast<T&>(*value) : value.write(); // a list that writes changes nothing
+    };
     const uint32_t count = file.count(offsetBaselines.size());
     if (file.reading()) {
         offsetBaselines.clear();
@@ -376,10 +386,10 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
                 file.value(*fingerprint);
         for (const FiledDistance& each : filedDistances)
             file.value(stations.*each.distance);
-        file.softPointerMap(lostTargets);
+        file.softPointerMap(writable(lostTargets));
     }
     if (file.kind() != FilerKind::file) file.value(targetLayers); // files have the layers there too
-    if (!partial) file.hardPointerMap(subassemblyParams);
+    if (!partial) file.hardPointerMap(writable(subassemblyParams));
     if (withResults && !partial && file.version() >= 210)
         file.list(stationSet);
     else if (withResults && file.reading()) {

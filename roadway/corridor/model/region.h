@@ -6,6 +6,7 @@
 #include "roadway/corridor/model/added_stations.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/model/region_frequency.h"
+#include "roadway/corridor/model/region_references.h"
 #include "roadway/corridor/model/station_map.h"
 #include "roadway/sections/roadway_params.h"
 
@@ -34,14 +35,6 @@ struct RegionStations : RvcRegionFrequency {
     void fields(FieldList& file, StationReferenceKind kind);
 };
 
-/// Names the layers whose objects are all aimed at by a parameter of a subassembly.
-struct TargetLayers {
-    CxDbObjectId subassembly;
-    std::string parameter;
-    std::set<CxDbObjectId> layers;
-    bool operator==(const TargetLayers&) const = default;
-    void fields(FieldList& file);
-};
 /// The layers of the lines that are among the old targets of a parameter and not among the new ones. Such a layer is
 /// not aimed at any more: the next rebuild would bring the lines back.
 std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVantrelParamValue& now);
@@ -58,9 +51,14 @@ struct CorridorRegion : StationMap {
     CorridorRegion(StationReferenceKind kind, CxDbObjectId assembly, CxDbObjectId baselineAlignment,
                    std::optional<StationSpan> span = {});
 
+    // What the region refers to, see region_references.h
     CxDbObjectId assemblyId;
-    // The assembly as it was when it was last read
-    RvcAssemblyData assemblyData;
+    RvcAssemblyData assemblyData; // as it was when it was last read, like its name and its description
+    CopyOnWrite<ParamsBySubassembly> subassemblyParams; // what the region overrules
+    CopyOnWrite<ParamsBySubassembly> lostTargets;       // as they were before something was erased
+    CopyOnWrite<std::vector<TargetLayers>> targetLayers;
+    std::vector<OffsetBaseline> offsetBaselines; // one for each that the assembly has
+
     std::string assemblyName, assemblyDescription;
 
     std::string name;
@@ -72,15 +70,13 @@ struct CorridorRegion : StationMap {
     /// few. None: nobody knows, and it may be all.
     std::optional<std::set<CxDbObjectId>> targetsInSight;
     RegionStations stations;
-    BuildRecord build;                                                 // of its results
-    std::vector<OffsetBaseline> offsetBaselines;                       // one for each that the assembly has
-    std::map<CxDbObjectId, RvcVantrelRoadwayParams> subassemblyParams; // what the region overrules
-    std::map<CxDbObjectId, RvcVantrelRoadwayParams> lostTargets;       // as they were before something was erased
-    std::vector<TargetLayers> targetLayers;
+    BuildRecord build;           // of its results
     std::set<double> stationSet; // where the assembly was applied
     bool shown = true;
     uint32_t editFlags = 0; // 1: every station counts as changed by hand
 
+    /// What the region refers to. Nobody looks through the region for that again until it may have changed.
+    const RegionReferences& references() const;
     /// Whether the region applies the subassembly: its assembly or a station has it. What the region overrules there
     /// stays in case it comes back.
     bool runs(CxDbObjectId subassembly) const;
@@ -130,6 +126,8 @@ struct CorridorRegion : StationMap {
     /// Whether cross-sections of the region may meet a target that has changed, or met it before.
     bool hasInSight(CxDbObjectId target, const CorridorBaseline& baseline) const;
     bool hasProfileChanged(const CorridorBaseline& baseline) const;
+    /// Whether one of both has changed. While nobody touches the region and its lines, the answer costs nothing.
+    bool haveLinesChanged(const CorridorBaseline& baseline) const;
     /// Notes alignment, profile and targets as the region was built from them. False: alignment or profile is missing,
     /// and what the region had noted of them stays.
     bool updateFingerprints(const CorridorBaseline& baseline);
@@ -150,4 +148,7 @@ struct CorridorRegion : StationMap {
 
 private:
     void fileBuildState(FieldList& file, bool withResults);
+
+    mutable std::shared_ptr<const RegionReferences> references_;
+    mutable uint64_t linesFoundSame_ = 0; // stands for the region and its lines when these were last found unchanged
 };

@@ -73,7 +73,7 @@ void RvcImpCorridor::noteTargetLayers() {
     RvcParamLayerRecords records;
     for (uint32_t b = 0; b < baselines.size(); ++b)
         for (uint32_t r = 0; r < baselines[b].regions.size(); ++r)
-            for (const TargetLayers& each : baselines[b].regions[r].targetLayers)
+            for (const TargetLayers& each : *baselines[b].regions[r].targetLayers)
                 records[{b, r, each.subassembly, each.parameter}] = each.layers;
     noteAttribute(records.empty() ? RvcAttribute(attr::targetLayers)
                                   : RvcAttribute(attr::targetLayers, writeParamLayerRecords(records)));

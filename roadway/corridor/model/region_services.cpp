@@ -51,7 +51,7 @@ std::optional<Settings> readRegionSettings(const RvcDbCorridor& corridor, uint32
     corridor.assertReadEnabled();
     const auto* region = corridor.imp().regionAt(baseline, index);
     if (!region) return {};
-    return Settings{region->stations, region->assemblyId, region->subassemblyParams, region->targetLayers};
+    return Settings{region->stations, region->assemblyId, *region->subassemblyParams, *region->targetLayers};
 }
 
 std::string makeUniqueRegionName(const RvcDbCorridor& corridor, std::string_view baseName, uint32_t baseline,

@@ -69,8 +69,7 @@ public:
         std::optional<CxDbExtents> extents; // in the drawing
         std::optional<uint64_t> stationFingerprint;
         std::optional<std::vector<double>> stationsWithEntries;
-        uint64_t stamp = 0; // 0: nobody has asked yet
-        std::map<ElementKind, std::set<std::string>> codes;
+        std::map<ElementKind, CopyOnWrite<std::set<std::string>>> codes; // many regions have the same
         /// The points that surfaces take, with a number for all else that these follow from, see surface_signature.cpp.
         std::map<Guid, std::pair<uint64_t, std::shared_ptr<const CxGePoint3dArray>>> surfacePoints;
         /// What is known in plan. It is also forgotten when the alignments change along which the results lie.
@@ -81,6 +80,7 @@ public:
             std::shared_ptr<const RegionSolids> solids;
             std::map<std::string, std::shared_ptr<const SolidsToCut>, std::less<>> toCut; // by assembly baseline
         } inPlan;
+        uint64_t stamp = 0; // 0: nobody has asked yet
     };
     Findings& findings() const { return findings_; }
     /// Tells these results from all others of this session, also from what they become by a change. Not 0.

@@ -41,7 +41,7 @@ bool concernsGeometry(const RelatedChange& change) {
 }
 
 bool aimsAt(const CorridorRegion& region, CxDbObjectId target) {
-    return std::ranges::any_of(region.subassemblyParams, [&](const auto& params) {
+    return std::ranges::any_of(*region.subassemblyParams, [&](const auto& params) {
         return params.second.refersTo(target) && region.runs(params.first);
     });
 }
@@ -86,17 +86,17 @@ void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
         }
     });
     for (const auto& [region, old, now] : replacements) {
-        const bool hasLayers = std::ranges::count(region.targetLayers, old, &TargetLayers::subassembly) > 0;
-        if (!region.subassemblyParams.contains(old) && !hasLayers) continue;
+        const bool hasLayers = std::ranges::count(*region.targetLayers, old, &TargetLayers::subassembly) > 0;
+        if (!region.subassemblyParams->contains(old) && !hasLayers) continue;
         recordOnce();
         areTargetsChanged = true;
-        const bool hasOwnTargets = region.subassemblyParams.contains(now); // the user has given it some already
+        const bool hasOwnTargets = region.subassemblyParams->contains(now); // the user has given it some already
         for (auto* targets : {&region.subassemblyParams, &region.lostTargets})
-            if (auto ofOld = targets->extract(old); ofOld && !hasOwnTargets) {
+            if (auto ofOld = targets->write().extract(old); ofOld && !hasOwnTargets) {
                 ofOld.key() = now;
-                targets->insert(std::move(ofOld));
+                targets->write().insert(std::move(ofOld));
             }
-        for (TargetLayers& each : region.targetLayers)
+        for (TargetLayers& each : region.targetLayers.write())
             if (each.subassembly == old) each.subassembly = now;
     }
     if (areTransitionsChanged) corridor.setTransitionGroupsForBaseline(baseline.guid, std::move(groups));
@@ -131,13 +131,14 @@ private:
 
 bool RvcImpCorridor::updateForModifiedObject(const CxDbObject& modified) {
     bool isAffected = dynamic_cast<const BlockReference*>(&modified) && followAttachedTargets();
+    RefersTo refersTo(modified.objectId());
     for (uint32_t baseline = 0; baseline < baselines.size(); ++baseline)
-        isAffected |= updateBaselineForModifiedObject(baseline, modified);
+        isAffected |= updateBaselineForModifiedObject(baseline, modified, refersTo);
     if (RvcDbCorridor* owner = owningCorridor(); owner && isAffected) owner->markGraphicsModified();
     return isAffected;
 }
 
-bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbObject& modified) {
+bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbObject& modified, RefersTo& refersTo) {
     const CxDbObjectId id = modified.objectId();
     const CorridorBaseline& baseline = baselines[index];
     const auto outdated = [&] {
@@ -159,6 +160,7 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
     std::vector<uint32_t> affected;
     for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
         const CorridorRegion& region = baseline.regions[i];
+        if (!refersTo(region)) continue;
         if (region.assemblyId == id) return outdated();
         for (const OffsetBaseline& offset : region.offsetBaselines)
             if ((!isCorridorStatic() && followFeatureLine(offset, id)) || offset.offsetAlignmentId == id ||
@@ -217,8 +219,8 @@ void RvcImpCorridor::followInputs() {
             const auto layerTargets = haveOtherLayerTargets.find(i);
             const bool meetsOthers =
                 layerTargets != haveOtherLayerTargets.end() && (layerTargets->second || alongOwnLine);
-            if (wasBuilt && (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline) ||
-                             changedTargets.areAmongThoseOf(region) || meetsOthers))
+            if (wasBuilt &&
+                (region.haveLinesChanged(baseline) || changedTargets.areAmongThoseOf(region) || meetsOthers))
                 others.push_back(i);
         }
         if (markRegions(index, others, BuildState::outOfDate)) baseline.forgetPlaces();

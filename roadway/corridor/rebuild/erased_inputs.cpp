@@ -136,6 +136,8 @@ Ids erasedInputsOf(const RvcDbCorridor& corridor) {
     corridor.collectReferences(references);
     Ids erased;
     std::ranges::copy_if(references.ids(), std::inserter(erased, erased.end()), isGone);
+    for (const ReferenceCollector::PartIds& part : references.parts())
+        std::ranges::copy_if(*part, std::inserter(erased, erased.end()), isGone);
     return erased;
 }
 
@@ -175,9 +177,10 @@ bool followTargets(RvcDbCorridor& corridor) {
     TargetsLeft targets;
     auto& baselines = corridor.imp().baselines;
     for (uint32_t b = 0; b < baselines.size(); ++b)
-        for (uint32_t r = 0; r < baselines[b].regions.size(); ++r)
-            for (const auto& [subassembly, params] : baselines[b].regions[r].subassemblyParams) {
-                const auto& allLost = baselines[b].regions[r].lostTargets;
+        for (uint32_t r = 0; r < baselines[b].regions.size(); ++r) {
+            if (!baselines[b].regions[r].references().mayHaveErasedTargets()) continue;
+            for (const auto& [subassembly, params] : *baselines[b].regions[r].subassemblyParams) {
+                const ParamsBySubassembly& allLost = *baselines[b].regions[r].lostTargets;
                 const auto lost = allLost.find(subassembly);
                 for (const ParamKind kind : targetKinds) {
                     const RvcVantrelScriptParamMap& now = params.map(kind);
@@ -191,6 +194,7 @@ bool followTargets(RvcDbCorridor& corridor) {
                     if (left != now) changes.push_back({{b, r, subassembly, kind}, given, left});
                 }
             }
+        }
     if (changes.empty()) return false;
     const WriteAccess access(corridor);
     if (!access) return false;
@@ -198,7 +202,7 @@ bool followTargets(RvcDbCorridor& corridor) {
         for (const auto& [place, given, left] : changes) {
             if (!corridor.setRegionTargets(place, left)) continue;
             RvcVantrelRoadwayParams& lost =
-                baselines[place.baseline].regions[place.region].lostTargets[place.subassembly];
+                baselines[place.baseline].regions[place.region].lostTargets.write()[place.subassembly];
             for (const auto& [name, value] : given.values())
                 if (const auto* there = left.find(name); !there || *there != value)
                     *lost.addParam(name, place.kind) = value;

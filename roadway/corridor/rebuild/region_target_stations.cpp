@@ -11,16 +11,14 @@
 
 namespace {
 
-using TargetList = CopyOnWrite<std::vector<TesObjectReference>>;
-
 /// What subassemblies on a baseline of the assembly take their widths from.
-std::vector<TargetList> offsetTargets(const CorridorRegion& region, const RvcAssemblyBaseline& assemblyBaseline) {
-    std::vector<TargetList> found;
+std::vector<SharedTargets> offsetTargets(const CorridorRegion& region, const RvcAssemblyBaseline& assemblyBaseline) {
+    std::vector<SharedTargets> found;
     for (const CxDbObjectId subassembly : assemblyBaseline.getSubassemblyIds()) {
-        const auto params = region.subassemblyParams.find(subassembly);
-        if (params == region.subassemblyParams.end()) continue;
+        const auto params = region.subassemblyParams->find(subassembly);
+        if (params == region.subassemblyParams->end()) continue;
         for (const auto& [name, value] : params->second.map(ParamKind::offsetTargets).values())
-            if (const auto* targets = value.getIf<TargetList>()) found.push_back(*targets);
+            if (const auto* targets = value.getIf<SharedTargets>()) found.push_back(*targets);
     }
     return found;
 }
@@ -30,7 +28,7 @@ std::vector<TargetList> offsetTargets(const CorridorRegion& region, const RvcAss
 void CorridorRegion::addMainTargetStations(RvcTargetStationCollector& collector) const {
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     if (!assembly) return;
-    for (const TargetList& targets : offsetTargets(*this, assembly->getMainBaseline()))
+    for (const SharedTargets& targets : offsetTargets(*this, assembly->getMainBaseline()))
         collector.addTargetStations(targets);
 }
 
@@ -47,7 +45,7 @@ void CorridorRegion::addOffsetTargetStations(RvcTargetStationCollector& collecto
         const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         const RvcAssemblyBaseline* assemblyBaseline = assembly->getOffsetBaselineByGuid(offset.key);
         if (!alignment || !assemblyBaseline) continue;
-        for (const TargetList& targets : offsetTargets(*this, *assemblyBaseline))
+        for (const SharedTargets& targets : offsetTargets(*this, *assemblyBaseline))
             for (const TesObjectReference& each : *targets)
                 if (const auto target = getTemporaryAlignment(each))
                     collector.addAlignmentStations(*target, offset.range.in(collector.region()), alignment.get());

@@ -179,7 +179,7 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     const ApplyRequest request{.station = station,
                                .alignmentId = baseline_.alignmentId,
                                .profileId = baseline_.profileId,
-                               .targets = region_.subassemblyParams,
+                               .targets = *region_.subassemblyParams,
                                .suppressAxisOfRotation = state_.data.getAssemblyData().offsetBaselineCount() > 0};
     RvcSubassemblyRunStatus ofStation;
     assembly_.applyAtStation(request, ofStation);
@@ -201,7 +201,7 @@ void StationRun::pass(double station) {
     offsetStations_.clear();
     for (const OffsetBaseline& offset : region_.offsetBaselines)
         offsetStations_.push_back(offsetStationBeside(
-            offset, {station, baseline_.alignmentId, baseline_.profileId, region_.subassemblyParams}));
+            offset, {station, baseline_.alignmentId, baseline_.profileId, *region_.subassemblyParams}));
 }
 
 void StationRun::followTransitions(double station, RvcRoadwayStateData& kept) const {

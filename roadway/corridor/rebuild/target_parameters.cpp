@@ -111,9 +111,9 @@ public:
         }
         for (const RvcParameterData& name : names->second) {
             std::set<CxDbObjectId> layers = record->layersOf(name.subassemblyId, name.name);
-            const auto params = record->subassemblyParams.find(name.subassemblyId);
+            const auto params = record->subassemblyParams->find(name.subassemblyId);
             const RvcVantrelParamValue* targets =
-                params == record->subassemblyParams.end()
+                params == record->subassemblyParams->end()
                     ? nullptr
                     : params->second.findParam(name.name, *LogicalName::paramKind(name.targetKind));
             if (kind_ == Kind::byLayer && layers.empty() && !targets) continue;
@@ -325,7 +325,8 @@ std::map<uint32_t, bool> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t b
     const std::vector<CorridorRegion>& regions = baselines[baseline].regions;
     RowsOfRegions all(*corridor, RowsOfRegions::Kind::byLayer);
     for (uint32_t region = 0; region < regions.size(); ++region)
-        if (!regions[region].targetLayers.empty()) all.add(baseline, region);
+        if (!regions[region].targetLayers->empty()) all.add(baseline, region);
+    if (all.rows.empty()) return others;
     for (const RvcParameterData& row : ::refreshLayerTargets(std::move(all.rows), *corridor))
         others[static_cast<uint32_t>(row.regionIndex)] |= mayMeetNewTargets(*corridor, row);
     return others;
@@ -336,12 +337,8 @@ void RvcImpCorridor::refreshLayerTargets(std::span<const RegionPlace> regions) {
     if (!corridor || !corridor->database()) return;
     RowsOfRegions all(*corridor, RowsOfRegions::Kind::byLayer);
     for (const auto& [baseline, region] : regions) {
-        const CorridorRegion* record = regionAt(baseline, region);
-        if (!record) continue;
-        const bool aimsAtLists = std::ranges::any_of(record->subassemblyParams, [](const auto& each) {
-            return each.second.primaryParamCount() + each.second.secondaryParamCount() > 0;
-        });
-        if (aimsAtLists || !record->targetLayers.empty()) all.add(baseline, region);
+        const CorridorRegion* record = std::as_const(*this).regionAt(baseline, region);
+        if (record && record->references().mayAimAtLayers()) all.add(baseline, region);
     }
     const RvcParameterTable rows = ::refreshLayerTargets(std::move(all.rows), *corridor);
     std::map<CorridorRegion*, std::optional<BuildRecord>> builds; // none: the region may come out otherwise

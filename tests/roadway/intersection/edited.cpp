@@ -60,7 +60,7 @@ private:
         std::string text = formatText("region along %s with %s, %.2f to %.2f: %s\n",
                                       names_[*corridor.baselineAlignmentId(b)], names_[*corridor.baselineProfileId(b)],
                                       region.stations.range.start(), region.stations.range.end(), region.assemblyName);
-        for (const auto& [subassembly, params] : region.subassemblyParams)
+        for (const auto& [subassembly, params] : *region.subassemblyParams)
             for (const ParamKind kind : {ParamKind::offsetTargets, ParamKind::elevationTargets})
                 for (const auto& [name, value] : params.map(kind).values()) {
                     text += "  " + nameOf(subassembly) + " " + name + ":";
@@ -300,7 +300,7 @@ TEST_F(EditedJunction, KeepsWhatAUserAimsAt) {
         const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
         while (corridor->baselineAlignmentId(place.baseline) != main)
             ++place.baseline;
-        const auto& params = *corridor->imp().regionAt(place.baseline, 0)->subassemblyParams.begin();
+        const auto& params = *corridor->imp().regionAt(place.baseline, 0)->subassemblyParams->begin();
         place.subassembly = params.first;
         place.kind = ParamKind::offsetTargets;
         name = params.second.map(place.kind).values().begin()->first;

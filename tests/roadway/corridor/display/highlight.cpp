@@ -25,7 +25,7 @@ struct CorridorHighlight : TargetParameters {
         first = laneOf(0);
         second = laneOf(0, 1);
         region(0, 0)
-            .subassemblyParams[first]
+            .subassemblyParams.write()[first]
             .addParam("Edge", ParamKind::offsetTargets)
             ->set(std::vector{TesObjectReference(edge)});
         corridor->rebuildAll(true);

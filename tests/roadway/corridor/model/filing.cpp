@@ -26,7 +26,7 @@ struct CorridorFiling : CorridorTest {
         region.assemblyData.addOffsetBaseline("Ditch", 8, 0);
         model.addOffsetBaselineInfo(0, 1, region.assemblyData.offsetBaselines()[0].guid, road.alignment, road.profile);
         region.offsetBaselines[0].stationValues = {{100, 100}, {110, 109}, {110, 111}};
-        region.subassemblyParams[lane].addParam("Target", ParamKind::alignment)->set(road.alignment);
+        region.subassemblyParams.write()[lane].addParam("Target", ParamKind::alignment)->set(road.alignment);
         RvcRoadwayStateData result;
         result.provideSubassemblyData(lane).addPoint(3.5, -0.1, "Edge");
         region.putStationData(150, result);
@@ -118,7 +118,7 @@ TEST_F(CorridorFiling, CloneNamesTheObjectsOfItsDrawing) {
 
     // What drawings have as text comes back out of it
     const auto& region = clone->imp().baselines[0].regions[1];
-    const CxDbObjectId subassembly = region.subassemblyParams.begin()->first;
+    const CxDbObjectId subassembly = region.subassemblyParams->begin()->first;
     EXPECT_TRUE(named.contains(subassembly));
     const auto read = reopened(*other);
     const auto again = open<RvcDbCorridor>(read->getCxDbObjectId(clones[0].handle()), Access::read);

@@ -29,8 +29,8 @@ TEST_F(CorridorTest, ListsTheSurfacesThatItsRegionsAimAt) {
     for (auto& region : model.baselines[0].regions) {
         region.assemblyData.addGroup("Road");
         region.assemblyData.addSubassembly(road.profile, "Road"); // any object will do
-        region.subassemblyParams[road.profile].addParam("Ground", ParamKind::surface)->set(ground);
-        region.subassemblyParams[road.profile].addParam("Rock", ParamKind::surface);
+        region.subassemblyParams.write()[road.profile].addParam("Ground", ParamKind::surface)->set(ground);
+        region.subassemblyParams.write()[road.profile].addParam("Rock", ParamKind::surface);
     }
     EXPECT_EQ(corridor->collectRegionTargetIds(), (CxDbObjectIdArray{ground, ground}));
 }

@@ -224,7 +224,7 @@ TEST_F(ChangedInputs, TakeTheirPartsOfTheCorridorAlongAndBringThemBack) {
         for (const CorridorBaseline& baseline : model.baselines)
             for (const CorridorRegion& region : baseline.regions) {
                 if (region.assemblyId != second) continue;
-                const RvcVantrelRoadwayParams& lane = region.subassemblyParams.begin()->second;
+                const RvcVantrelRoadwayParams& lane = region.subassemblyParams->begin()->second;
                 ASSERT_EQ(lane.refersTo(ground), !ground.isErased()) << "after step " << step;
                 ASSERT_EQ(lane.refersTo(edge), !edge.isErased()) << "after step " << step;
             }
@@ -308,7 +308,7 @@ TEST_F(ChangedInputs, ComeBackToWhatHasReplacedTheirSubassembly) {
         const CommandScope command(drawing, "OOPS");
         open<CxDbObject>(ground, Access::write, {.acceptErased = true})->erase(false);
     }
-    EXPECT_TRUE(region(0, 2).subassemblyParams.at(other).refersTo(ground));
+    EXPECT_TRUE(region(0, 2).subassemblyParams->at(other).refersTo(ground));
 }
 
 // The lane that hung from the erased one has its place in the assembly now, but not where a user has removed it.
@@ -610,7 +610,7 @@ TEST_F(ChangedInputs, TakeWithThemWhatNeedsThemUntilUndoBringsThemBack) {
         const auto isAimedAt = [&](CxDbObjectId target) {
             return std::ranges::any_of(model.baselines, [&](const CorridorBaseline& baseline) {
                 return std::ranges::any_of(baseline.regions, [&](const CorridorRegion& region) {
-                    return std::ranges::any_of(region.subassemblyParams,
+                    return std::ranges::any_of(*region.subassemblyParams,
                                                [&](const auto& each) { return each.second.refersTo(target); });
                 });
             });

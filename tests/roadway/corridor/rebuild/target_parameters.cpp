@@ -34,7 +34,7 @@ TEST_F(TargetParameters, DoNotMindHowTheirTargetsLook) {
     addRoad({addWideAssembly()});
     const CxDbObjectId edge = drawEdge(-5, 30, 5);
     region(0, 0)
-        .subassemblyParams[laneOf(0)]
+        .subassemblyParams.write()[laneOf(0)]
         .addParam("Edge", ParamKind::offsetTargets)
         ->set(std::vector{TesObjectReference(edge)});
     corridor->rebuildAll(false);
@@ -87,7 +87,7 @@ TEST_F(TargetParameters, NewLinesOfALayerConcernTheRegionsThatMeetThem) {
         std::vector<size_t> targets;
         for (const uint32_t each : {0, 1, 2})
             targets.push_back(region(0, each)
-                                  .subassemblyParams.at(laneOf(each))
+                                  .subassemblyParams->at(laneOf(each))
                                   .findParam("Edge", ParamKind::offsetTargets)
                                   ->getIf<std::vector<TesObjectReference>>()
                                   ->size());

@@ -1,0 +1,112 @@
+#include "roadway/corridor/model/region_references.h"
+
+#include "platform/featurelines/feature_line.h"
+#include "platform/framework/relations.h"
+#include "platform/host/db/polyline.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/corridor/model/region.h"
+
+#include <algorithm>
+
+namespace {
+
+CxDbObjectIdArray linesOfOffsets(const CorridorRegion& region) {
+    CxDbObjectIdArray lines;
+    for (const OffsetBaseline& offset : region.offsetBaselines)
+        for (const CxDbObjectId id : {offset.offsetAlignmentId, offset.offsetProfileId, offset.creationAlignmentId,
+                                      offset.secondProfileId, offset.lostAlignmentId})
+            lines.push_back(id);
+    return lines;
+}
+
+/// Whether an object may be aimed at by its layer.
+bool mayBeLine(const TesObjectReference& target) {
+    const CxRxClass* type = target.id().runtimeClass();
+    return !type || isPolyline(target.id()) || type->derivesFrom(desc<RvcDbFeatureLine>());
+}
+
+} // namespace
+
+RegionReferences::RegionReferences(const CorridorRegion& region, const RegionReferences* before)
+    : assembly_(region.assemblyId),
+      structure_(region.assemblyData),
+      params_(region.subassemblyParams),
+      lost_(region.lostTargets),
+      layers_(region.targetLayers),
+      results_(region.stamp()),
+      offsetLines_(linesOfOffsets(region)) {
+    const auto assembly = open<RvcDbAssembly>(assembly_, Access::read);
+    if (!assembly || !assembly->isOpenForWrite()) assemblies_ = desc<RvcDbAssembly>()->changeCount();
+
+    CxDbObjectIdArray ids = offsetLines_;
+    ids.push_back(assembly_);
+    std::ranges::copy(region.subassembliesOfStations(), std::back_inserter(ids));
+    const auto add = [&](const RvcVantrelRoadwayParams& params) {
+        constexpr size_t isLong = 8;
+        for (const ParamKind kind : targetKinds)
+            for (const auto& [name, value] : params.map(kind).values()) {
+                if (const auto* object = value.getIf<CxDbObjectId>()) ids.push_back(*object);
+                const auto* targets = value.getIf<SharedTargets>();
+                if (targets && (*targets)->size() >= isLong)
+                    longLists_.push_back(*targets);
+                else if (targets)
+                    for (const TesObjectReference& each : **targets)
+                        ids.push_back(each.isExternal() ? each.insert() : each.id());
+            }
+    };
+    for (const auto& [subassembly, params] : *lost_)
+        add(params);
+    for (const auto& [subassembly, params] : *params_)
+        if (region.runs(subassembly))
+            add(params);
+        else
+            areAllRun_ = false;
+    for (const TargetLayers& each : *layers_)
+        ids.insert(ids.end(), each.layers.begin(), each.layers.end()); // what lies there counts too, see derived.h
+    std::ranges::sort(ids);
+    ids.erase(std::ranges::unique(ids).begin(), ids.end());
+    std::erase(ids, CxDbObjectId());
+    ids_ = before && before->ids() == ids ? before->ids_ : std::make_shared<const CxDbObjectIdArray>(std::move(ids));
+    lookAtTargets(*params_);
+}
+
+void RegionReferences::lookAtTargets(const ParamsBySubassembly& all) {
+    mayAimAtLayers_ = !layers_->empty();
+    for (const auto& [subassembly, params] : all)
+        for (const ParamKind kind : {ParamKind::offsetTargets, ParamKind::elevationTargets})
+            for (const auto& [name, value] : params.map(kind).values())
+                if (const auto* targets = value.getIf<std::vector<TesObjectReference>>()) {
+                    reachAttachedDrawings_ |= std::ranges::any_of(*targets, &TesObjectReference::isExternal);
+                    mayAimAtLayers_ = mayAimAtLayers_ || std::ranges::count_if(*targets, mayBeLine) > 1;
+                }
+}
+
+bool RegionReferences::isOf(const CorridorRegion& region) const {
+    return assembly_ == region.assemblyId && assemblies_ == desc<RvcDbAssembly>()->changeCount() &&
+           structure_.isSharedWith(region.assemblyData) && params_.isSharedWith(region.subassemblyParams) &&
+           lost_.isSharedWith(region.lostTargets) && layers_.isSharedWith(region.targetLayers) &&
+           results_ == region.stamp() &&
+           (region.offsetBaselines.empty() ? offsetLines_.empty() : offsetLines_ == linesOfOffsets(region));
+}
+
+bool RegionReferences::mayHaveErasedTargets() const {
+    return !lost_->empty() || !areAllRun_ || !longLists_.empty() || std::ranges::any_of(*ids_, &CxDbObjectId::isErased);
+}
+
+void RegionReferences::collect(ReferenceCollector& references) const {
+    references.add(ids_);
+    for (const SharedTargets& list : longLists_)
+        references.add(*list);
+}
+
+bool RefersTo::operator()(const CorridorRegion& region) {
+    const RegionReferences& references = region.references();
+    return std::ranges::binary_search(references.ids(), id_) ||
+           std::ranges::any_of(references.longLists(), [&](const SharedTargets& list) {
+               const auto [known, isNew] = lists_.try_emplace(list.held());
+               if (isNew)
+                   known->second = std::ranges::any_of(
+                       *list, [&](auto& each) { return (each.isExternal() ? each.insert() : each.id()) == id_; });
+               return known->second;
+           });
+}

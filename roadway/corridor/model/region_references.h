@@ -1,0 +1,80 @@
+// What a region of a corridor refers to.
+//
+// A long road has thousands of regions, and whoever follows what it is built from asks each of them at every change. So
+// a region finds its references once, and again when something may have changed from which they follow.
+#pragma once
+
+#include "platform/common/copy_on_write.h"
+#include "platform/framework/object_reference.h"
+#include "roadway/assembly/structure/assembly_data.h"
+#include "roadway/sections/roadway_params.h"
+
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+struct CorridorRegion;
+class ReferenceCollector;
+
+/// Names the layers whose objects are all aimed at by a parameter of a subassembly.
+struct TargetLayers {
+    CxDbObjectId subassembly;
+    std::string parameter;
+    std::set<CxDbObjectId> layers;
+    bool operator==(const TargetLayers&) const = default;
+    void fields(FieldList& file);
+};
+
+using ParamsBySubassembly = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
+using SharedTargets = CopyOnWrite<std::vector<TesObjectReference>>;
+
+class RegionReferences {
+public:
+    /// Looks through a region. Where it finds the same objects as before, their list stays the same one.
+    explicit RegionReferences(const CorridorRegion& region, const RegionReferences* before = nullptr);
+    /// Whether nothing has changed from which this follows.
+    bool isOf(const CorridorRegion& region) const;
+
+    /// All objects that the region names but those of `longLists`, each once and in handle order.
+    const CxDbObjectIdArray& ids() const { return *ids_; }
+    /// Long lists of what its subassemblies aim at. Many regions share one.
+    const std::vector<SharedTargets>& longLists() const { return longLists_; }
+    void collect(ReferenceCollector& references) const;
+
+    /// Whether a subassembly may aim at something that is erased, or may have done so before.
+    bool mayHaveErasedTargets() const;
+    /// Whether a subassembly aims at something in an attached drawing.
+    bool reachAttachedDrawings() const { return reachAttachedDrawings_; }
+    /// Whether a subassembly aims at layers, or at several lines, which may be all of a layer.
+    bool mayAimAtLayers() const { return mayAimAtLayers_; }
+
+private:
+    void lookAtTargets(const ParamsBySubassembly& params);
+
+    // What all else follows from
+    CxDbObjectId assembly_;
+    uint64_t assemblies_ = 0; // how often assemblies had changed; 0: that of the region was in the middle of a change
+    RvcAssemblyData structure_;
+    CopyOnWrite<ParamsBySubassembly> params_, lost_;
+    CopyOnWrite<std::vector<TargetLayers>> layers_;
+    uint64_t results_ = 0;
+    CxDbObjectIdArray offsetLines_;
+
+    std::shared_ptr<const CxDbObjectIdArray> ids_;
+    std::vector<SharedTargets> longLists_;
+    bool areAllRun_ = true; // the region has targets for no subassembly that it does not apply
+    bool reachAttachedDrawings_ = false, mayAimAtLayers_ = false;
+};
+
+/// Tells regions that refer to an object from all others. Lists that many regions share are searched once.
+class RefersTo {
+public:
+    explicit RefersTo(CxDbObjectId id) : id_(id) {}
+    bool operator()(const CorridorRegion& region);
+
+private:
+    CxDbObjectId id_;
+    std::map<std::shared_ptr<void>, bool> lists_;
+};
