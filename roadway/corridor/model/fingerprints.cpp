@@ -18,7 +18,11 @@ std::optional<uint64_t> alignmentFingerprintNow(const CorridorRegion& region, co
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     if (!alignment) return {};
     const StationSpan span = region.stations.range.on(alignment.get());
-    RvcSignature signature(alignment->fingerprint(span.start, span.end));
+    uint64_t courses = alignment->fingerprint(span.start, span.end);
+    for (const OffsetBaseline& offset : region.offsetBaselines)
+        if (const auto beside = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read))
+            courses = combinedRevision(courses, beside->fingerprint(everywhere.start, everywhere.end));
+    RvcSignature signature(courses);
     const double start = std::max(span.start, alignment->startStation());
     signature.add(std::round(start / corridorTolerance));            // other stations along the same line
     if (region.stations.frequencyOptions & StationKind::midOrdinate) // they depend on all of the arc

@@ -660,6 +660,26 @@ TEST_F(ChangedInputs, CountOnceWhenTheyAreMadeFromTheCorridor) { // as in old dr
     EXPECT_EQ(marks(), "0(000)0(0)");
 }
 
+// The places beside an offset baseline go with its line, and do not always find back to where they were built.
+TEST_F(ChangedInputs, AreNotTakenForTheOldOnesWhenAnOffsetLineComesBack) {
+    const CxDbObjectId path = addStraight(drawing, {30, -20}, 40);
+    open<RvcDbAssembly>(second, Access::write)->addOffsetBaseline("Path", 8, 0);
+    edit<RvcDbCorridor>(id, [](auto& road) { road.rebuildAll(false); });
+    edit<RvcDbCorridor>(id, [&](auto& road) {
+        EXPECT_TRUE(road.setOffsetBaselineAlignment(0, 2, "Path", {path, {}}));
+        road.rebuildAll(false);
+    });
+    drawing.undo().clear();
+    edit<RvcDbAlignment>(path, [](auto& line) { line.setPath({{30, -20}, 0, 0, {{5}, {50, 0.03, 0.03}}}); });
+    edit<RvcDbCorridor>(id, [](auto& road) { road.rebuildAll(true); });
+    const StationPairs built = region(0, 2).offsetBaselines.at(0).stationValues;
+    EXPECT_EQ(built.size(), 3u);
+    for (const auto play : {&UndoStack::undo, &UndoStack::redo})
+        for (int i = 0; i < 2; ++i)
+            (drawing.undo().*play)();
+    EXPECT_TRUE(marks() != "0(000)0(0)" || region(0, 2).offsetBaselines[0].stationValues == built);
+}
+
 // A baseline and an offset baseline of the other one run along feature lines, by alignments made from those.
 TEST_F(ChangedInputs, LeadAlignmentsThatAreMadeFromThem) {
     const auto addLine = [&](double y) {
