@@ -39,12 +39,13 @@ std::vector<TesObjectReference> newObjects(const std::vector<TesObjectReference>
 
 /// A line or a surface among the new targets that is made from the corridor itself; null: there is none.
 CxDbObjectId ownAmong(const Targets& targets, const Targets* old, CxDbObjectId corridor) {
+    const DependencyGraph own = allMadeFrom({corridor});
     for (const auto& [name, target] : targets.values()) {
         const auto* object = target.getIf<CxDbObjectId>();
-        if (object && isMadeFrom(*object, corridor)) return *object;
+        if (object && own.contains(*object)) return *object;
         if (const auto* objects = target.getIf<std::vector<TesObjectReference>>())
             for (const TesObjectReference& each : newObjects(*objects, old ? old->find(name) : nullptr))
-                if (isMadeFrom(each.id(), corridor)) return each.id();
+                if (own.contains(each.id())) return each.id();
     }
     return {};
 }

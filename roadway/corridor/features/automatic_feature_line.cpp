@@ -10,6 +10,7 @@
 #include "platform/xml/document.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/made_from.h"
 
 // ---- Where the line comes from
 
@@ -177,7 +178,10 @@ bool RvcDbAutoCorridorFeatureLine::isLinked() const {
     return imp().isLinked;
 }
 
-void RvcDbAutoCorridorFeatureLine::setLinked(bool linked) { storeField(*this, imp().isLinked, linked); }
+void RvcDbAutoCorridorFeatureLine::setLinked(bool linked) {
+    const auto corridor = open<RvcDbCorridor>(linked && !isLinked() ? getCorridorId() : CxDbObjectId(), Access::read);
+    if (!corridor || canFollow(objectId(), *corridor, getBaselineIndex())) storeField(*this, imp().isLinked, linked);
+}
 
 int RvcImpAutoCorridorFeatureLine::featureLineKind() const {
     return isLinked ? featureLineKindOf(desc<RvcDbAutoCorridorFeatureLine>()) : 0;

@@ -80,6 +80,7 @@ public:
     uint32_t getBaselineIndex() const override;
     CxDbObjectId getBaselineAlignmentId() const;
     bool isLinked() const override;
+    /// Links the line to its corridor, or takes the link away. It gets none while the corridor is built from it.
     void setLinked(bool linked);
 
     /// Notes what old drawings do not say: the GUIDs of the regions that the line follows, and how the road runs.

@@ -32,6 +32,10 @@ bool wasOnlySampled(CxDbObjectId profileId, CxDbObjectId source) {
 /// Finds what is made directly from an object.
 class DirectlyMade {
 public:
+    DirectlyMade() = default;
+    /// Takes a feature line and a corridor that it is to follow, to see what comes of that.
+    DirectlyMade(CxDbObjectId line, CxDbObjectId corridor) : newLine_(line), followedByIt_(corridor) {}
+
     CxDbObjectIdArray from(CxDbObjectId source) {
         CxDbObjectIdArray made;
         for (const CxRxClass* type : {desc<RvcDbSurface>(), desc<RvcDbFeatureLine>(), desc<RvcDbAlignment>()})
@@ -44,7 +48,8 @@ public:
         const CxDbObjectIdArray& sources = namedBy(source);
         CxDbObjectIdArray corridors = dependentsOf(source, desc<RvcDbCorridor>());
         for (const CxDbObjectId corridor : corridors)
-            if (!std::ranges::binary_search(sources, corridor) && !linesOf(corridor).contains(source))
+            if (!std::ranges::binary_search(sources, corridor) && !linesOf(corridor).contains(source) &&
+                !(source == newLine_ && corridor == followedByIt_))
                 made.push_back(corridor);
         if (!isOf(source, desc<RvcDbFeatureLine>())) return made;
         // While a corridor is being changed nobody knows yet that it runs along a line that follows it.
@@ -63,22 +68,12 @@ private:
         return lines->second;
     }
 
+    const CxDbObjectId newLine_, followedByIt_;
     std::map<CxDbObjectId, MadeLines> lines_;
 };
 
-/// Whether a baseline is another one, or runs along a feature line that follows it, also by way of further baselines.
-bool isLedBy(const RvcImpCorridor& corridor, uint32_t baseline, std::optional<uint32_t> leader) {
-    std::optional<uint32_t> next = baseline;
-    for (uint32_t step = 0; next && next != leader && step <= corridor.baselineCount(); ++step)
-        next = corridor.baselineAt(*next) ? corridor.followedBaseline(*next) : std::nullopt;
-    return next.has_value();
-}
-
-} // namespace
-
-DependencyGraph allMadeFrom(const CxDbObjectIdArray& sources) {
+DependencyGraph allMadeFrom(const CxDbObjectIdArray& sources, DirectlyMade made) {
     DependencyGraph graph;
-    DirectlyMade made;
     CxDbObjectIdArray waiting = sources;
     std::unordered_set<CxDbObjectId> known(waiting.begin(), waiting.end());
     for (const CxDbObjectId source : sources)
@@ -92,6 +87,22 @@ DependencyGraph allMadeFrom(const CxDbObjectIdArray& sources) {
     }
     return graph;
 }
+
+/// Whether a baseline is another one, or runs along a feature line that follows it, also by way of further baselines.
+bool isLedBy(const RvcImpCorridor& corridor, uint32_t baseline, std::optional<uint32_t> leader) {
+    std::optional<uint32_t> next = baseline;
+    for (uint32_t step = 0; next && next != leader && step <= corridor.baselineCount(); ++step)
+        next = corridor.baselineAt(*next) ? corridor.followedBaseline(*next) : std::nullopt;
+    return next.has_value();
+}
+
+void refuse(int32_t text, CxDbObjectId line, const RvcDbCorridor& corridor) {
+    cxutPrintf("\n%s\n", formatText(roadwayText(text), nameOf(line), corridor.name()).c_str());
+}
+
+} // namespace
+
+DependencyGraph allMadeFrom(const CxDbObjectIdArray& sources) { return allMadeFrom(sources, DirectlyMade()); }
 
 bool isMadeFrom(CxDbObjectId object, CxDbObjectId source) {
     return !object.isNull() && allMadeFrom({source}).contains(object);
@@ -120,7 +131,21 @@ bool canRunAlong(const RvcDbCorridor& corridor, CxDbObjectId line, std::optional
     if (!canReferTo(corridor, line)) return false;
     const auto followed = baselineFollowedBy(line, corridor.objectId());
     if (followed ? !isLedBy(corridor.imp(), *followed, baseline) : !isMadeFrom(line, corridor.objectId())) return true;
-    constexpr int32_t text = 1836;
-    cxutPrintf("\n%s\n", formatText(roadwayText(text), nameOf(line), corridor.name()).c_str());
+    constexpr int32_t cannotRunAlong = 1836;
+    refuse(cannotRunAlong, line, corridor);
     return false;
+}
+
+bool canFollow(CxDbObjectId line, const RvcDbCorridor& corridor, uint32_t followed) {
+    const RvcImpCorridor& model = corridor.imp();
+    bool isBuiltFrom = allMadeFrom({line}, {line, corridor.objectId()}).contains(corridor.objectId());
+    for (uint32_t baseline = 0; baseline < model.baselineCount(); ++baseline) {
+        isBuiltFrom |= model.baselines[baseline].sourceId == line && isLedBy(model, followed, baseline);
+        for (const CorridorRegion& region : model.baselines[baseline].regions)
+            for (const auto& [subassembly, params] : *region.subassemblyParams)
+                isBuiltFrom |= params.refersTo(line);
+    }
+    constexpr int32_t cannotFollow = 1839;
+    if (isBuiltFrom) refuse(cannotFollow, line, corridor);
+    return !isBuiltFrom;
 }

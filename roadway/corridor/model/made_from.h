@@ -23,3 +23,6 @@ MadeLines madeLinesOf(CxDbObjectId corridor);
 /// an offset one where none is given. It can run along feature lines that follow its other baselines, as long as these
 /// do not follow this one. Anything else that is made from the corridor is refused with a message.
 bool canRunAlong(const RvcDbCorridor& corridor, CxDbObjectId line, std::optional<uint32_t> baseline = {});
+/// Whether a feature line that is not linked can follow a baseline of a corridor. The line is refused with a message
+/// when the corridor is built from it, unless only other baselines run along it.
+bool canFollow(CxDbObjectId line, const RvcDbCorridor& corridor, uint32_t baseline);

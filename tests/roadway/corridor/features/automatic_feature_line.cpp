@@ -307,6 +307,10 @@ TEST_F(AutomaticLine, LeadsNoRoadInACircle) {
     EXPECT_EQ(corridor->addBaseline(path), RvcDbCorridor::noIndex);
     open<Line>(lineId, Access::write)->unlink();
     EXPECT_NE(corridor->addBaseline(path), RvcDbCorridor::noIndex);
+    corridor.close();
+    open<Line>(lineId, Access::write)->link();
+    EXPECT_FALSE(line()->isLinked());
+    corridor = open<RvcDbCorridor>(id, Access::write);
 
     const uint32_t inner = corridor->addBaseline(second, true);
     FollowedStretch beyond = edge();
