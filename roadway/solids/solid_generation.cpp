@@ -11,6 +11,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/solids/region_solids.h"
+#include "roadway/solids/solid_properties.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_styles.h"
 #include "roadway/subassembly/subassembly.h"
@@ -69,12 +70,6 @@ std::optional<CxCmColor> codeColour(const RvcRoadwayStyleSetData& styles, Elemen
     return {};
 }
 
-std::string sideText(CxDbObjectId subassembly) {
-    const auto opened = open<RvcDbSubassembly>(subassembly, Access::read);
-    const SubassemblySide side = opened ? opened->side(true) : SubassemblySide::undetermined;
-    return roadwayText(side == SubassemblySide::left ? 1722 : side == SubassemblySide::right ? 1723 : 1724);
-}
-
 auto& stylesOf(RvcCorridorSolidSubassemblyEntry& entry, ElementKind kind) {
     return kind == ElementKind::link ? entry.linkStyles : entry.shapeStyles;
 }
@@ -126,7 +121,7 @@ buildSubassemblyEntries(const RvcDbCorridor& corridor, uint32_t baseline, uint32
             style.secondColor = style.solidColor;
         style.subassemblyName = nameOf(swept.subassembly);
         style.codesKey = RvcCorridorSolidStyle::keyOf(swept.codes);
-        style.extraText = sideText(swept.subassembly);
+        style.extraText = solidSideText(swept.subassembly);
         style.corridorName = corridor.name();
         style.exported = true;
         stylesOf(*entry, swept.kind).push_back(std::move(style));

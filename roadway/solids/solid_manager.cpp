@@ -194,7 +194,10 @@ uint64_t basisOf(const RvcDbCorridor& corridor) {
             for (const auto& [station, result] : region.stationData())
                 names.add(alignment ? alignment->displayStation(station) : station);
             for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
-                if (subassemblies.insert(id).second) names.add(nameOf(id));
+                if (subassemblies.insert(id).second) {
+                    names.add(nameOf(id));
+                    names.add(solidSideText(id));
+                }
         }
     }
     return combinedRevision(combinedRevision(model.placedResultsSignature(), names.value()),

@@ -62,8 +62,6 @@ std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const Rvc
     const auto station = [&](double raw) { return formatValue(line ? line->displayStation(raw) : raw, format); };
     const CxDbObjectId profile = corridor.baselineProfileId(baseline).value_or(CxDbObjectId());
     const StationSpan span = corridor.imp().baselines[baseline].regionSpan(region);
-    const auto subassembly = open<RvcDbSubassembly>(record.subassemblyId, Access::read);
-    const SubassemblySide side = subassembly ? subassembly->side(true) : SubassemblySide::undetermined;
 
     std::vector<std::string> payItems, codeTexts;
     if (const auto codeSet = open<RvcDbRoadwayStyleSet>(corridor.codeSetStyleId(), Access::read)) {
@@ -89,9 +87,7 @@ std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const Rvc
         {1718, nameOf(record.assemblyId)},
         {1719, station(span.start)},
         {1720, station(span.end)},
-        {1721, roadwayText(side == SubassemblySide::left    ? 1722
-                           : side == SubassemblySide::right ? 1723
-                                                            : 1724)},
+        {1721, solidSideText(record.subassemblyId)},
         {1776, handleOf(corridor.objectId())},
         {1777, handleOf(record.assemblyId)},
         {1778, handleOf(record.subassemblyId)},
@@ -112,6 +108,12 @@ std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const Rvc
 }
 
 } // namespace
+
+std::string solidSideText(CxDbObjectId subassembly) {
+    const auto opened = open<RvcDbSubassembly>(subassembly, Access::read);
+    const SubassemblySide side = opened ? opened->side(true) : SubassemblySide::undetermined;
+    return roadwayText(side == SubassemblySide::left ? 1722 : side == SubassemblySide::right ? 1723 : 1724);
+}
 
 ValueFormat solidStationFormat(CxDbDatabase& drawing) {
     return valueFormat(attr::solidRegionStart, commandSettings(&drawing, exportToSolids));

@@ -13,6 +13,8 @@ CxDbObjectIdArray ensureCorridorSolidPropertySetDefs(CxDbDatabase& drawing);
 /// Gives the solids their property sets, and writes the present values into them.
 void applyCorridorSolidProperties(const RvcDbCorridor& corridor, std::span<const RvcCorridorSolidRecord> records,
                                   CxDbDatabase& drawing);
+/// The word for the side of the road on which a subassembly lies.
+std::string solidSideText(CxDbObjectId subassembly);
 /// How solids write the stations between which they lie.
 ValueFormat solidStationFormat(CxDbDatabase& drawing);
 

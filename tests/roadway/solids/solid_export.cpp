@@ -18,6 +18,7 @@ namespace {
 /// Two regions of 20, each with a layer 4 wide and a slope beside it.
 struct SolidExport : RebuildTest {
     struct Pavement : Subassembly::Code {
+        void inputs(Subassembly::Declaration& declare) const override { declare(Subassembly::side); }
         void draw(Subassembly::CrossSection& section) const override {
             if (fails) throw std::runtime_error("Not today.");
             const auto crown = section.point(0, 0), edge = section.point(4, 0);
@@ -349,6 +350,9 @@ TEST_F(SolidExport, TextsOfSolidsFollowNamesAndFormats) {
     open<RvcDbSettings>(commandSettings(&drawing, ""), Access::write)
         ->setAttribute(RvcAttribute(formatAttribute(FormatGroup::station, FormatItem::precision), 1));
     EXPECT_EQ(propertyOf(solid, "End Station"), "0+020.0") << "as the drawing writes stations now";
+    open<RvcDbCorridor>(id, Access::write)->setCorridorStatic(true);
+    open<RvcDbSubassembly>(kept()[0].subassemblyId, Access::write)->setSide(SubassemblySide::left);
+    EXPECT_EQ(propertyOf(solid, "Side"), "Left") << "also while the corridor is frozen";
 }
 
 TEST_F(SolidExport, SolidsGoWithWhatIsSwitchedOff) {
