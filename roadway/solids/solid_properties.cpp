@@ -99,10 +99,10 @@ std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const Rvc
         {1784, std::to_string(record.occurrenceIndex)},
         {1787, nameOf(record.subassemblyId)},
     };
-    if (record.making.span.start <
-        record.making.span.end) { // else it was read with a drawing, and the texts there hold
-        values[1785] = station(record.making.span.start);
-        values[1786] = station(record.making.span.end);
+    const StationSpan& made = record.making.span;
+    if (made.start < made.end) { // else it was read with a drawing, and the texts there hold
+        values[1785] = station(made.start);
+        values[1786] = station(made.end);
     }
     return values;
 }
