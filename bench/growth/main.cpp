@@ -1,7 +1,7 @@
 // What it costs to make, change and erase one thing, by how many of its kind there are: it should be the same each
 // time.
 //
-//     growth_bench [part of a name]
+//     growth_bench [name, or part of names]
 #include "bench/growth/things.h"
 #include "platform/host/db/undo.h"
 #include "sample/host_program.h"
@@ -54,6 +54,8 @@ int main(int argc, char** argv) {
     const LoadedModule module;
     useProgramFolder();
     const std::string_view wanted = argc > 1 ? argv[1] : "";
+    const bool isName = std::ranges::any_of(allThings(), [&](const Thing& thing) { return thing.name == wanted; });
     for (const Thing& thing : allThings())
-        if (std::string_view(thing.name).find(wanted) != std::string_view::npos) measure(thing);
+        if (isName ? thing.name == wanted : std::string_view(thing.name).find(wanted) != std::string_view::npos)
+            measure(thing);
 }

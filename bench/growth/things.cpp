@@ -219,7 +219,7 @@ void eraseTransition(Work& work, int number) {
 
 template <class Change> void changeStations(Work& work, Change change) {
     const auto corridor = corridorOf(work);
-    std::vector<AddedStation> stations = *corridor->getBaselineAdditionalStations(0);
+    AddedStations stations = *corridor->getBaselineAdditionalStations(0);
     change(stations);
     corridor->setBaselineAddedStations(0, stations);
 }
@@ -230,7 +230,7 @@ void changeStation(Work& work, int number) {
     changeStations(work, [&](auto& stations) { stations[number].description = "Door"; });
 }
 void eraseStation(Work& work, int number) {
-    changeStations(work, [&](auto& stations) { stations.erase(stations.begin() + number); });
+    changeStations(work, [&](auto& stations) { stations.erase(number); });
 }
 
 void liftPoints(Work& work, int number) {

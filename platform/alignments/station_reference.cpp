@@ -3,12 +3,11 @@
 #include "platform/alignments/alignment.h"
 
 void RvcHAGeometryLocation::fields(FieldList& file) {
+    const Guid key; // drawings have room for one
     file.value(station_);
-    file.value(key_);
+    file.value(key);
     file.softPointer(alignment_);
     if (file.kind() == FilerKind::file) fileElement(file);
-    const bool isCopy = file.kind() == FilerKind::copy || file.kind() == FilerKind::wblockClone;
-    if (file.reading() && isCopy) key_ = Guid::create();
 }
 
 /// Files where the station lies on its element, as drawings have it. Without an alignment there are no elements.

@@ -27,7 +27,7 @@ private:
     double station_;
 };
 
-/// A place on an alignment, with a key of its own.
+/// A place on an alignment.
 class RvcHAGeometryLocation : public RvcHAStationReference {
 public:
     explicit RvcHAGeometryLocation(double station = 0, CxDbObjectId alignment = {})
@@ -43,5 +43,4 @@ private:
 
     double station_;
     CxDbObjectId alignment_;
-    Guid key_ = Guid::create();
 };

@@ -113,8 +113,8 @@ public:
     bool moveRegion(uint32_t b, const Region& wanted) {
         const auto r = corridor_.regionIndexFromGuid(b, wanted.guid);
         if (!r) return false;
-        auto added = corridor_.regionAddedStations(b, *r).value_or(std::vector<AddedStation>());
-        std::erase_if(added, [&](const AddedStation& each) {
+        auto added = corridor_.regionAddedStations(b, *r).value_or(AddedStations());
+        added.eraseIf([&](const AddedStation& each) {
             return each.description == roadwayText(1037) &&
                    std::ranges::none_of(wanted.addedStations, [&](double station) { return isAt(each, station); });
         });
@@ -164,9 +164,10 @@ private:
 
     /// Adds the stations that a region lacks.
     void addStations(uint32_t b, uint32_t r, const Region& wanted) {
-        auto added = corridor_.regionAddedStations(b, r).value_or(std::vector<AddedStation>());
+        auto added = corridor_.regionAddedStations(b, r).value_or(AddedStations());
         for (const double station : wanted.addedStations)
-            if (std::ranges::none_of(added, [&](const AddedStation& each) { return isAt(each, station); }))
+            if (std::ranges::none_of(std::as_const(added),
+                                     [&](const AddedStation& each) { return isAt(each, station); }))
                 added.push_back({station, roadwayText(1037)});
         corridor_.setRegionAddedStations(b, r, added);
     }

@@ -390,7 +390,8 @@ RegionSolids sweepRegion(const CorridorBaseline& baseline, uint32_t region, cons
 }
 
 std::shared_ptr<const RegionSolids> solidsOfRegion(const CorridorBaseline& baseline, uint32_t region) {
-    auto& known = baseline.regions[region].findings().inPlan.solids;
-    if (!known) known = std::make_shared<const RegionSolids>(sweepRegion(baseline, region, {}));
-    return known;
+    const CorridorRegion& results = baseline.regions[region];
+    if (const auto known = results.findingsInPlan().solids) return known;
+    auto swept = std::make_shared<const RegionSolids>(sweepRegion(baseline, region, {}));
+    return results.findingsInPlan().solids = std::move(swept);
 }

@@ -149,7 +149,7 @@ private:
             Note line = entered(nameOf(corridor, b));
             line.rest(baseline.name).rest(baseline.guid).rest(baseline.enabled).rest(baseline.sourceId);
             line.rest(baseline.alignmentId).rest(baseline.profileId);
-            const std::vector<AddedStation> added = *corridor.getBaselineAdditionalStations(b);
+            const AddedStations added = *corridor.getBaselineAdditionalStations(b);
             for (const AddedStation& each : added)
                 if (!each.isOfTransition()) line.rest(each.description) << each.station;
             for (const RvcCorridorTransitionGroup& group : corridor.getTransitionGroups(baseline.guid))

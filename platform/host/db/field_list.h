@@ -89,15 +89,11 @@ public:
         writeTo(bytes);
     }
     /// Reads what undo has kept.
-    explicit FieldList(const UndoContent& content)
-        : kind_(FilerKind::undo),
-          kept_(&content.shared) {
+    explicit FieldList(const UndoContent& content) : kind_(FilerKind::undo), kept_(&content.shared) {
         readFrom(content.bytes);
     }
     /// Writes what undo is to keep.
-    explicit FieldList(UndoContent& content)
-        : kind_(FilerKind::undo),
-          keeping_(&content.shared) {
+    explicit FieldList(UndoContent& content) : kind_(FilerKind::undo), keeping_(&content.shared) {
         writeTo(content.bytes);
     }
     /// Only visits the ids; they may be replaced in place, all other items stay as they are.
@@ -148,17 +144,22 @@ public:
     /// Files a value that copies share. Undo keeps the value itself, which costs nothing while others have it too.
     /// Equal ones that are read one after the other are shared again.
     template <class T> void value(CopyOnWrite<T>& field) {
-        if (keeping_ || kept_) {
-            std::shared_ptr<void> held = field.held();
-            shared(held);
-            if (reading()) field.takeHeld(held);
-        } else if (writing()) {
+        if (keepShared(field)) return;
+        if (writing()) {
             value(const_cast<T&>(*field));
         } else {
             if (reading()) field.reset();
             value(field.write());
             field.shareRepeated();
         }
+    }
+    /// Files a value that copies share as such. False: only undo does so, and this is something else.
+    template <class T> bool keepShared(CopyOnWrite<T>& field) {
+        if (!keeping_ && !kept_) return false;
+        std::shared_ptr<void> held = field.held();
+        shared(held);
+        if (reading()) field.takeHeld(held);
+        return true;
     }
     /// Writes a constant; when reading, what stands there is passed over.
     template <class V> void value(const V& constant) {

@@ -163,7 +163,7 @@ void RvcDbCorridor::setAllBaselinesEnabled(bool enabled, bool regionsToo) {
     });
 }
 
-bool RvcDbCorridor::setBaselineAddedStations(uint32_t baseline, const std::vector<AddedStation>& stations) {
+bool RvcDbCorridor::setBaselineAddedStations(uint32_t baseline, const AddedStations& stations) {
     const auto old = getBaselineAdditionalStations(baseline);
     if (!old || *old == stations) return old.has_value();
     recordChange(ChangeCode::addedStations, {baseline});

@@ -291,9 +291,9 @@ static void fileSettingsWithoutResults(FieldList& file, CorridorBaseline& baseli
                 ofRegion[offset.key] = offset.stationValues;
         }
     RvcHAStationRefCollection added(kind);
-    if (file.reading()) added = std::move(baseline.addedStations);
+    if (file.reading()) added = baseline.addedStations;
     baseline.fileSettings(file, kind, chosen);
-    if (file.reading()) baseline.addedStations.keepOfTransitions(std::move(added));
+    if (file.reading()) baseline.addedStations.keepOfTransitions(added);
     for (size_t i = 0; i < stationsBeside.size(); ++i)
         for (OffsetBaseline& offset : regions[i]->offsetBaselines)
             if (const auto built = stationsBeside[i].find(offset.key); built != stationsBeside[i].end())
@@ -353,7 +353,7 @@ void CorridorBaseline::fileSettings(FieldList& file, StationReferenceKind kind, 
     file.value(name);
     file.value(guid);
     if (file.reading()) addedStations = RvcHAStationRefCollection(kind);
-    addedStations.fields(file, false);
+    addedStations.fields(file, alignmentId, false);
     for (CorridorRegion* region : chosenRegions(chosen))
         region->fields(file, kind, false, false);
     file.softPointerMap(places);

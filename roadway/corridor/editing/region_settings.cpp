@@ -65,8 +65,7 @@ bool RvcDbCorridor::setRegionState(uint32_t baseline, uint32_t region, BuildStat
     return true;
 }
 
-bool RvcDbCorridor::setRegionAddedStations(uint32_t baseline, uint32_t region,
-                                           const std::vector<AddedStation>& stations) {
+bool RvcDbCorridor::setRegionAddedStations(uint32_t baseline, uint32_t region, const AddedStations& stations) {
     const auto old = regionAddedStations(baseline, region);
     if (!old || *old == stations) return old.has_value();
     imp().recordSettings(ChangeCode::addedStations, {baseline});

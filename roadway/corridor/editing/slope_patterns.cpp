@@ -5,16 +5,16 @@
 
 template <class Edit> static bool editPattern(RvcDbCorridor& corridor, uint32_t index, ChangeCode change, Edit edit) {
     if (index >= corridor.slopePatterns().size()) return false;
-    SlopePattern& pattern = corridor.imp().slopePatterns[index];
+    const SlopePattern& pattern = corridor.slopePatterns()[index];
     SlopePattern edited = pattern;
     edit(edited);
     if (edited == pattern) return true;
     corridor.recordChange(change);
-    pattern = std::move(edited);
+    corridor.imp().slopePatterns[index] = std::move(edited);
     return true;
 }
 
-const std::vector<SlopePattern>& RvcDbCorridor::slopePatterns() const { return readable(*this).slopePatterns; }
+const SharedList<SlopePattern>& RvcDbCorridor::slopePatterns() const { return readable(*this).slopePatterns; }
 
 uint32_t RvcDbCorridor::addSlopePattern(int64_t upper, int64_t lower, CxDbObjectId style) {
     const auto above = featureLineReferenceFromMarker(upper), below = featureLineReferenceFromMarker(lower);
@@ -51,6 +51,6 @@ bool RvcDbCorridor::setSlopePatternEnd(uint32_t index, bool toEnd, double statio
 bool RvcDbCorridor::removeSlopePattern(uint32_t index) {
     if (index >= slopePatterns().size()) return false;
     recordChange(ChangeCode::slopePatternRemoved);
-    imp().slopePatterns.erase(imp().slopePatterns.begin() + index);
+    imp().slopePatterns.erase(index);
     return true;
 }

@@ -13,21 +13,21 @@ namespace {
 
 using References = std::vector<RvcFeatureLineReference>;
 
-std::vector<SurfaceMask>* masksOf(RvcDbCorridor& corridor, std::string_view surface, uint32_t mask) {
-    return corridor.surfaceMaskAt(surface, mask) ? &corridor.imp().surfaceMasks.find(surface)->second : nullptr;
+/// The masks of a surface, to be changed after `recordChange`.
+SharedList<SurfaceMask>& masksOf(RvcDbCorridor& corridor, std::string_view surface) {
+    return corridor.imp().surfaceMasks.find(surface)->second;
 }
 
 /// Edits a mask. False: there is no such mask, or `edit` finds nothing to edit.
 template <class Edit>
 bool editMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, ChangeCode change, Edit edit) {
-    std::vector<SurfaceMask>* masks = masksOf(corridor, surface, index);
-    if (!masks) return false;
-    SurfaceMask& mask = (*masks)[index];
-    SurfaceMask edited = mask;
+    const SurfaceMask* mask = corridor.surfaceMaskAt(surface, index);
+    if (!mask) return false;
+    SurfaceMask edited = *mask;
     if (!edit(edited)) return false;
-    if (edited == mask) return true;
+    if (edited == *mask) return true;
     corridor.recordChange(change);
-    mask = std::move(edited);
+    masksOf(corridor, surface)[index] = std::move(edited);
     return true;
 }
 
@@ -73,8 +73,10 @@ const SurfaceMask* RvcDbCorridor::surfaceMaskAt(std::string_view surface, uint32
 uint32_t RvcDbCorridor::addSurfaceMask(const std::string& surface, SurfaceMask mask) {
     const uint32_t count = surfaceMaskCount(surface);
     if (surface.empty() || mask.name.empty()) return 0;
-    for (uint32_t i = 0; i < count; ++i)
-        if (surfaceMaskAt(surface, i)->name == mask.name) return count;
+    if (count > 0) {
+        const SharedList<SurfaceMask>& masks = masksOf(*this, surface);
+        if (std::ranges::count(masks, mask.name, &SurfaceMask::name)) return count;
+    }
     recordChange(ChangeCode::maskAdded);
     imp().surfaceMasks[surface].push_back(std::move(mask));
     return count + 1;
@@ -104,10 +106,9 @@ uint32_t RvcDbCorridor::addSurfaceMaskFromFeatureLineCode(const std::string& sur
 }
 
 bool RvcDbCorridor::removeSurfaceMask(std::string_view surface, uint32_t index) {
-    std::vector<SurfaceMask>* masks = masksOf(*this, surface, index);
-    if (!masks) return false;
+    if (!surfaceMaskAt(surface, index)) return false;
     recordChange(ChangeCode::maskRemoved);
-    masks->erase(masks->begin() + index);
+    masksOf(*this, surface).erase(index);
     return true;
 }
 

@@ -69,13 +69,14 @@ void RvcImpCorridor::renameSurface(CorridorSurface& surface, const std::string& 
 
 void RvcImpCorridor::editLineAddresses(const EditAddress& edit) {
     for (auto& [surface, masks] : surfaceMasks)
-        for (SurfaceMask& mask : masks)
+        masks.editEach([&](SurfaceMask& mask) {
             for (RvcFeatureLineReference& reference : mask.references)
                 edit(reference.address);
-    for (SlopePattern& pattern : slopePatterns) {
+        });
+    slopePatterns.editEach([&](SlopePattern& pattern) {
         edit(pattern.upper.address);
         edit(pattern.lower.address);
-    }
+    });
     if (!entity() || entity()->objectId().isNull()) return;
     for (const CxDbObjectId id : objectsOf<RvcDbAutoCorridorFeatureLine>(database()))
         if (const auto line = open<RvcDbAutoCorridorFeatureLine>(id, Access::write);

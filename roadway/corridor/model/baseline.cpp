@@ -10,10 +10,10 @@
 namespace {
 
 /// Collects what users added to a road from its regions, which once kept it.
-std::vector<AddedStation> addedStationsOf(const std::vector<CorridorRegion>& regions) {
-    std::vector<AddedStation> all;
+AddedStations addedStationsOf(const std::vector<CorridorRegion>& regions) {
+    AddedStations all;
     for (const CorridorRegion& region : regions)
-        all.insert(all.end(), region.stations.namedStations.begin(), region.stations.namedStations.end());
+        std::ranges::copy(region.stations.namedStations, std::back_inserter(all));
     sortAddedStations(all);
     return all;
 }
@@ -116,15 +116,12 @@ bool CorridorBaseline::canPlaceResults() const {
     });
 }
 
-void CorridorBaseline::forgetPlaces() const {
-    for (const CorridorRegion& region : regions)
-        region.findings().inPlan = {};
-}
+void CorridorBaseline::forgetPlaces() const { std::ranges::for_each(regions, &CorridorRegion::forgetPlaces); }
 
 void CorridorBaseline::convertStationReferences(StationReferenceKind kind) {
     for (CorridorRegion& region : regions)
         region.convertStationReferences(kind, alignmentId);
-    addedStations.convert(kind, alignmentId);
+    addedStations.convert(kind);
 }
 
 void CorridorBaseline::setAlignment(CxDbObjectId id, StationReferenceKind kind) {
@@ -208,11 +205,11 @@ void CorridorBaseline::fileRegions(FieldList& file, std::vector<CorridorRegion>&
 
 void CorridorBaseline::fileAddedStations(FieldList& file, bool partial) {
     if (file.version() >= 1020) {
-        addedStations.fields(file, partial);
+        addedStations.fields(file, alignmentId, partial);
     } else if (file.version() >= 801) {
-        std::vector<AddedStation> stations = addedStations.getStations();
-        file.list(stations);
-        if (file.reading()) addedStations.setStations(stations, alignmentId);
+        AddedStations stations = addedStations.stations();
+        file.value(stations);
+        if (file.reading()) addedStations.setStations(stations);
     } else if (file.reading())
-        addedStations.setStations(addedStationsOf(regions), alignmentId);
+        addedStations.setStations(addedStationsOf(regions));
 }

@@ -65,10 +65,10 @@ bool RvcImpCorridor::setBaselineSource(uint32_t index, CxDbObjectId source, bool
     return true;
 }
 
-bool RvcImpCorridor::setBaselineAdditionalStations(uint32_t index, const std::vector<AddedStation>& stations) {
+bool RvcImpCorridor::setBaselineAdditionalStations(uint32_t index, const AddedStations& stations) {
     CorridorBaseline* baseline = baselineAt(index);
     if (!baseline) return false;
-    baseline->addedStations.setStations(stations, baseline->alignmentId);
+    baseline->addedStations.setStations(stations);
     structureChanged(index);
     return true;
 }

@@ -182,7 +182,7 @@ ValuesByRegion evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32
     const auto add = [&](double station) {
         if (stretch->covers(station)) stations.insert(station);
     };
-    for (const AddedStation& added : baseline->addedStations.getStations())
+    for (const AddedStation& added : baseline->addedStations.stations())
         add(added.station);
     std::vector<RegionRange> ranges = baseline->regionRanges();
     std::vector<PlanBox> spans;

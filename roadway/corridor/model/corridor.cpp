@@ -116,8 +116,8 @@ std::optional<std::set<double>> RvcDbCorridor::baselineStations(uint32_t baselin
     return of(readable(*this).baselineAt(baseline), &CorridorBaseline::stations);
 }
 
-std::optional<std::vector<AddedStation>> RvcDbCorridor::getBaselineAdditionalStations(uint32_t baseline) const {
-    return of(readable(*this).baselineAt(baseline), [](auto& record) { return record.addedStations.getStations(); });
+std::optional<AddedStations> RvcDbCorridor::getBaselineAdditionalStations(uint32_t baseline) const {
+    return of(readable(*this).baselineAt(baseline), [](auto& record) { return record.addedStations.stations(); });
 }
 
 uint32_t RvcDbCorridor::shownRegionCount(uint32_t baseline) const { return readable(*this).shownRegionCount(baseline); }
@@ -199,7 +199,7 @@ std::optional<RvcRegionFrequency> RvcDbCorridor::regionFrequency(uint32_t baseli
               [](auto& record) { return RvcRegionFrequency(record.stations); });
 }
 
-std::optional<std::vector<AddedStation>> RvcDbCorridor::regionAddedStations(uint32_t baseline, uint32_t region) const {
+std::optional<AddedStations> RvcDbCorridor::regionAddedStations(uint32_t baseline, uint32_t region) const {
     return readable(*this).regionAddedStations(baseline, region);
 }
 

@@ -82,7 +82,7 @@ public:
     std::optional<CxDbObjectId> baselineAlignmentId(uint32_t baseline) const;
     std::optional<CxDbObjectId> baselineProfileId(uint32_t baseline) const;
     std::optional<std::set<double>> baselineStations(uint32_t baseline) const;
-    std::optional<std::vector<AddedStation>> getBaselineAdditionalStations(uint32_t baseline) const;
+    std::optional<SharedList<AddedStation>> getBaselineAdditionalStations(uint32_t baseline) const;
     std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
 
     // Objects of another drawing are refused here and below: references to them would be lost when this one is saved.
@@ -95,7 +95,7 @@ public:
     bool setBaselineProfile(uint32_t baseline, CxDbObjectId profile);
     bool setBaselineName(uint32_t baseline, const std::string& name);
     bool setBaselineEnabled(uint32_t baseline, bool enabled);
-    bool setBaselineAddedStations(uint32_t baseline, const std::vector<AddedStation>& stations);
+    bool setBaselineAddedStations(uint32_t baseline, const SharedList<AddedStation>& stations);
     bool isSingleBaselineWithoutOffsets(bool withoutOffsets) const;
 
     // ---- Regions
@@ -115,7 +115,7 @@ public:
     std::optional<RegionEnd> regionStartStation(uint32_t baseline, uint32_t region) const;
     std::optional<RegionEnd> regionEndStation(uint32_t baseline, uint32_t region) const;
     std::optional<RvcRegionFrequency> regionFrequency(uint32_t baseline, uint32_t region) const;
-    std::optional<std::vector<AddedStation>> regionAddedStations(uint32_t baseline, uint32_t region) const;
+    std::optional<SharedList<AddedStation>> regionAddedStations(uint32_t baseline, uint32_t region) const;
     /// The stations at which the region has results.
     std::vector<double> getRegionStations(uint32_t baseline, uint32_t region) const;
     /// The stations of the baseline at which there are results; with the name of an assembly baseline those at which it
@@ -140,7 +140,7 @@ public:
     bool setRegionName(uint32_t baseline, uint32_t region, const std::string& name);
     bool setRegionGuid(uint32_t baseline, uint32_t region, const Guid& guid);
     bool setRegionVisible(uint32_t baseline, uint32_t region, bool visible);
-    bool setRegionAddedStations(uint32_t baseline, uint32_t region, const std::vector<AddedStation>& stations);
+    bool setRegionAddedStations(uint32_t baseline, uint32_t region, const SharedList<AddedStation>& stations);
 
     // ---- What the subassemblies of a region aim at
     using TargetPlace = RvcImpCorridor::TargetPlace;
@@ -370,7 +370,7 @@ public:
     CxGePoint3dArray getMaskPolygon(std::string_view surface, uint32_t index) const;
 
     // ---- Slope patterns
-    const std::vector<SlopePattern>& slopePatterns() const;
+    const SharedList<SlopePattern>& slopePatterns() const;
 
     // ---- The ground that it covers, see model/extents.cpp and model/outlines.cpp. `onlyVisible` leaves out regions
     // that are hidden for good: those of a baseline that is up to date

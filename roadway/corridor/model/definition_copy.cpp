@@ -55,7 +55,7 @@ public:
         if (to == RvcDbCorridor::noIndex) return false;
         target_.setBaselineProfile(to, profile);
         target_.setBaselineName(to, baseline.name);
-        target_.setBaselineAddedStations(to, baseline.addedStations.getStations());
+        target_.setBaselineAddedStations(to, baseline.addedStations.stations());
         for (uint32_t region = 0; region < baseline.regions.size(); ++region)
             if (!copyRegion(from, to, region, *alignment.database())) return false;
 

@@ -24,7 +24,7 @@ private:
         for (const auto& each : list)
             add(each);
     }
-    void add(const std::vector<AddedStation>& stations) {
+    void add(const AddedStations& stations) {
         addEach(stations, [&](const AddedStation& each) {
             signature_.add(each.station);
             signature_.add(each.description);
@@ -33,7 +33,7 @@ private:
 
     void add(const CorridorBaseline& baseline) {
         signature_.add(baseline.name);
-        add(baseline.addedStations.getStations());
+        add(baseline.addedStations.stations());
         const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         addEach(baseline.regions, [&](const CorridorRegion& region) {
             const StationSpan span = region.stations.range.on(alignment.get());

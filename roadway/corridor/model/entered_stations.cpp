@@ -83,12 +83,11 @@ void RvcImpCorridor::moveStations(uint32_t index, CxDbObjectId along, const Stat
         if (address.baseline == index && alignmentOfLines(index, address.owner) == along) line.moveStations(move);
     };
     for (auto& [surface, masks] : surfaceMasks)
-        for (SurfaceMask& mask : masks)
-            std::ranges::for_each(mask.references, moveLine);
-    for (SlopePattern& pattern : slopePatterns) {
+        masks.editEach([&](SurfaceMask& mask) { std::ranges::for_each(mask.references, moveLine); });
+    slopePatterns.editEach([&](SlopePattern& pattern) {
         const FeatureLineAddress& upper = pattern.upper.address;
         if (upper.baseline == index && alignmentOfLines(index, upper.owner) == along) pattern.moveStations(move);
-    }
+    });
     const auto isSame = [&](const CorridorBaseline& each) { return each.alignmentId == along; };
     if (std::ranges::find_if(baselines, isSame) - baselines.begin() == index) // they belong to the alignment
         for (GivenCorner& record : pointRecords)

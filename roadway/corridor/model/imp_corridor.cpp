@@ -131,7 +131,7 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
 void RvcImpCorridor::regionChanged(uint32_t baseline, uint32_t region) {
     CorridorRegion& changed = baselines[baseline].regions[region];
     // An offset baseline may run elsewhere now, and a frozen corridor is not built again.
-    changed.findings().inPlan = {};
+    changed.forgetPlaces();
     changed.build.inputChanged();
     if (together_)
         together_->areRegionsChanged = true;

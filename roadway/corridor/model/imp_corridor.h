@@ -110,9 +110,9 @@ public:
     uint32_t optionWord = 0;        // not 0: they do so from outside
     RvcFeatureLineCodeMap featureLineCodes;
     std::vector<CorridorSurface> surfaceDefinitions;
-    std::map<std::string, std::vector<SurfaceMask>, std::less<>> surfaceMasks; // by the name of the surface
-    double surfaceSettingValue = 0;                                            // kept for others
-    std::vector<SlopePattern> slopePatterns;
+    std::map<std::string, SharedList<SurfaceMask>, std::less<>> surfaceMasks; // by the name of the surface
+    double surfaceSettingValue = 0;                                           // kept for others
+    SharedList<SlopePattern> slopePatterns;
     CxGePoint3d extentsMin, extentsMax;
     /// Records by the alignment of a baseline, then by station. Only the first map is filed.
     using StationRecords = std::map<CxDbObjectId, std::map<double, CorridorCorner, RvcGeUtils::FuzzyLess>>;
@@ -196,7 +196,7 @@ public:
     bool deleteBaseline(uint32_t baseline);
     /// Sets a source. Another alignment takes over all stations; a feature line leaves the alignment as it is.
     bool setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine);
-    bool setBaselineAdditionalStations(uint32_t baseline, const std::vector<AddedStation>& stations);
+    bool setBaselineAdditionalStations(uint32_t baseline, const SharedList<AddedStation>& stations);
     /// Converts every station of the corridor; all stay where they are.
     void setStationReferenceKind(StationReferenceKind kind);
     /// Lets all that users have entered along an alignment of a baseline follow it after it was edited, see
@@ -221,9 +221,9 @@ public:
     /// Moves an end of a region. One that follows the alignment stands at the end of that, whatever station is given.
     bool setRegionEnd(uint32_t baseline, uint32_t region, RangeEnd which, double station, bool follow);
     /// The added stations of the baseline that lie in the region.
-    std::optional<std::vector<AddedStation>> regionAddedStations(uint32_t baseline, uint32_t region) const;
+    std::optional<SharedList<AddedStation>> regionAddedStations(uint32_t baseline, uint32_t region) const;
     /// Replaces the added stations that lie in the region.
-    bool setRegionAddedStations(uint32_t baseline, uint32_t region, const std::vector<AddedStation>& wanted);
+    bool setRegionAddedStations(uint32_t baseline, uint32_t region, const SharedList<AddedStation>& wanted);
     bool isSingleBaselineCorridor(bool withoutOffsets) const;
     /// Whether the code of all subassemblies in all regions can be run; `report` tells the user what is missing.
     bool checkAssemblyCode(bool report) const;

@@ -63,7 +63,7 @@ RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegi
 
 const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const CorridorRegion& region,
                                      std::string_view assemblyBaseline) {
-    auto& known = region.findings().inPlan.boundaries;
+    auto& known = region.findingsInPlan().boundaries;
     const auto found = known.find(assemblyBaseline);
     if (found != known.end()) return found->second;
     const bool isCoded = std::ranges::any_of(region.stationData() | std::views::values, hasCodedPoint);

@@ -47,22 +47,21 @@ bool RvcImpCorridor::setRegionEnd(uint32_t baseline, uint32_t index, RangeEnd wh
 
 // ---- Stations that users added
 
-std::optional<std::vector<AddedStation>> RvcImpCorridor::regionAddedStations(uint32_t baseline, uint32_t index) const {
+std::optional<AddedStations> RvcImpCorridor::regionAddedStations(uint32_t baseline, uint32_t index) const {
     const CorridorRegion* region = regionAt(baseline, index);
     if (!region) return {};
     const StationSpan span = baselines[baseline].regionSpan(index);
-    std::vector<AddedStation> stations = baselines[baseline].addedStations.getStations();
-    std::erase_if(stations, [&](const AddedStation& each) { return !span.covers(each.station); });
+    AddedStations stations = baselines[baseline].addedStations.stations();
+    stations.eraseIf([&](const AddedStation& each) { return !span.covers(each.station); });
     return stations;
 }
 
-bool RvcImpCorridor::setRegionAddedStations(uint32_t baseline, uint32_t index,
-                                            const std::vector<AddedStation>& wanted) {
+bool RvcImpCorridor::setRegionAddedStations(uint32_t baseline, uint32_t index, const AddedStations& wanted) {
     if (!regionAt(baseline, index)) return false;
     const StationSpan span = baselines[baseline].regionSpan(index);
-    std::vector<AddedStation> stations = baselines[baseline].addedStations.getStations();
-    std::erase_if(stations, [&](const AddedStation& each) { return span.covers(each.station); });
-    stations.insert(stations.end(), wanted.begin(), wanted.end());
+    AddedStations stations = baselines[baseline].addedStations.stations();
+    stations.eraseIf([&](const AddedStation& each) { return span.covers(each.station); });
+    stations.replace(stations.size(), stations.size(), wanted);
     sortAddedStations(stations);
     return setBaselineAdditionalStations(baseline, stations);
 }

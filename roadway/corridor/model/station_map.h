@@ -72,17 +72,23 @@ public:
         std::map<ElementKind, CopyOnWrite<std::set<std::string>>> codes; // many regions have the same
         /// The points that surfaces take, with a number for all else that these follow from, see surface_signature.cpp.
         std::map<Guid, std::pair<uint64_t, std::shared_ptr<const CxGePoint3dArray>>> surfacePoints;
-        /// What is known in plan. It is also forgotten when the alignments change along which the results lie.
-        struct {
-            std::map<std::string, RegionBoundary, std::less<>> boundaries; // by assembly baseline
-            RvcCorridorRegionSearch::Trees searchTrees;
-            // See roadway/solids.
-            std::shared_ptr<const RegionSolids> solids;
-            std::map<std::string, std::shared_ptr<const SolidsToCut>, std::less<>> toCut; // by assembly baseline
-        } inPlan;
         uint64_t stamp = 0; // 0: nobody has asked yet
     };
     Findings& findings() const { return findings_; }
+    /// What others have found out about them in plan. It is also forgotten when the alignments change along which the
+    /// results lie.
+    struct FindingsInPlan {
+        std::map<std::string, RegionBoundary, std::less<>> boundaries; // by assembly baseline
+        RvcCorridorRegionSearch::Trees searchTrees;
+        // See roadway/solids.
+        std::shared_ptr<const RegionSolids> solids;
+        std::map<std::string, std::shared_ptr<const SolidsToCut>, std::less<>> toCut; // by assembly baseline
+    };
+    FindingsInPlan& findingsInPlan() const {
+        if (!inPlan_) inPlan_ = std::make_unique<FindingsInPlan>();
+        return *inPlan_;
+    }
+    void forgetPlaces() const { inPlan_.reset(); }
     /// Tells these results from all others of this session, also from what they become by a change. Not 0.
     uint64_t stamp() const;
 
@@ -92,11 +98,13 @@ public:
 private:
     StationData& write() {
         findings_ = {};
+        forgetPlaces();
         return data_;
     }
 
     StationData data_;
     mutable Findings findings_;
+    mutable std::unique_ptr<FindingsInPlan> inPlan_; // null for most regions: each edit has all of a road forget it
 };
 
 struct RvcImpCorridor::AppliedAssembly {

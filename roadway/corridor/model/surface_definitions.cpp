@@ -147,7 +147,7 @@ void RvcImpCorridor::fileSurfaces(FieldList& file, bool partial) {
     if (!partial) file.valueSince(168, surfaceSettingValue, 0);
     if (file.version() < 201) return;
     file.map(surfaceMasks);
-    file.list(slopePatterns);
+    file.value(slopePatterns);
 }
 
 void RvcImpCorridor::completeSlopePatterns() {
@@ -163,8 +163,8 @@ void RvcImpCorridor::completeSlopePatterns() {
         }
         if (found.size() == 1) address.owner.guid = found[0];
     };
-    for (SlopePattern& pattern : slopePatterns) {
+    slopePatterns.editEach([&](SlopePattern& pattern) {
         complete(pattern.upper.address);
         complete(pattern.lower.address);
-    }
+    });
 }

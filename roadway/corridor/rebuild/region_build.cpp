@@ -118,16 +118,17 @@ private:
     /// Adds the stations of users, and those that transitions and changed results need. Users see them among their own.
     void addStations(std::set<double>& stations) {
         const auto isInside = [&](double station) { return range_.contains(station); };
-        std::vector<AddedStation> added = baseline_.addedStations.getStations(isInside);
-        const size_t old = std::erase_if(added, [&](const AddedStation& each) {
-            return (each.isOfTransition() &&
-                    findStation(transitionStations_, each.station) == transitionStations_.end()) ||
-                   (isEditedStation(each) && !isEditedAnywhere(each.station));
+        AddedStations added = baseline_.addedStations.stations();
+        added.eraseIf([&](const AddedStation& each) {
+            return isInside(each.station) &&
+                   ((each.isOfTransition() &&
+                     findStation(transitionStations_, each.station) == transitionStations_.end()) ||
+                    (isEditedStation(each) && !isEditedAnywhere(each.station)));
         });
-        const size_t others = added.size();
         std::set<double> wanted;
-        for (const AddedStation& each : added)
-            if (!isEditedStation(each) || isEdited(each.station)) wanted.insert(each.station);
+        for (const AddedStation& each : std::as_const(added))
+            if (isInside(each.station) && (!isEditedStation(each) || isEdited(each.station)))
+                wanted.insert(each.station);
         for (const double station : region_.stationsWithEntries())
             if (isInside(station) && isEdited(station) && findStation(wanted, station) == wanted.end())
                 addEditedStation(stations, station);
@@ -138,9 +139,7 @@ private:
             stations.insert(station);
             added.push_back({station, description});
         }
-        if (old == 0 && added.size() == others) return;
-        std::ranges::stable_sort(added, {}, &AddedStation::station);
-        baseline_.addedStations.setStations(added, baseline_.alignmentId, isInside);
+        baseline_.addedStations.setStations(added);
     }
 
     /// Keeps a station at which something was entered, whatever the distances are now. A computed one close to it is

@@ -123,12 +123,11 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
 
 /// Adds a station that rebuilds will keep once a user has changed something there.
 static void addStationForEdits(RvcDbCorridor& corridor, uint32_t baseline, double station) {
-    std::vector<AddedStation> added = *corridor.getBaselineAdditionalStations(baseline);
+    AddedStations added = *corridor.getBaselineAdditionalStations(baseline);
     added.push_back({station, std::string(editedStationText)});
     sortAddedStations(added);
     corridor.recordChange(ChangeCode::addedStations, {baseline});
-    CorridorBaseline& record = corridor.imp().baselines[baseline];
-    record.addedStations.setStations(added, record.alignmentId);
+    corridor.imp().baselines[baseline].addedStations.setStations(added);
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildStation(uint32_t baseline, double station) {

@@ -130,17 +130,17 @@ TEST_F(CorridorSurfaces, AreOutOfDateAfterAChangeOfTheirCorridor) {
 TEST_F(CorridorSurfaces, KeepTheirFeatureLinesWhenAnotherBaselineGoes) {
     addBaseline();
     model.slopePatterns.push_back({.upper = {.address = {.baseline = 1}}, .lower = {.address = {.baseline = 0}}});
-    const auto& pattern = model.slopePatterns[0];
     drawing.undo().clear();
     {
         const CommandScope command(drawing, "EDIT");
         corridor->deleteBaseline(0);
+        const SlopePattern& pattern = corridor->slopePatterns()[0];
         EXPECT_EQ(pattern.upper.address.baseline, 0u);
         EXPECT_FALSE(corridor->getFeatureLine(pattern.lower.address));
         corridor.close();
     }
     const auto placeOfLower = [&] {
-        return open<RvcDbCorridor>(id, Access::read)->imp().slopePatterns.at(0).lower.address.baseline;
+        return open<RvcDbCorridor>(id, Access::read)->imp().slopePatterns[0].lower.address.baseline;
     };
     drawing.undo().undo();
     EXPECT_EQ(placeOfLower(), 0u);

@@ -2,22 +2,22 @@
 
 namespace {
 
-using Stations = std::vector<AddedStation>;
+using Stations = AddedStations;
 
 TEST_F(CorridorTest, AddedStationsThatStayKeepTheirPlace) {
     const uint32_t baseline = addBaseline({{0, 100}, {100, 200}});
     const auto& added = model.baselines[baseline].addedStations;
     model.setBaselineAdditionalStations(baseline, {{10, "Gate"}, {50, "Culvert"}, {50.00005, "Pipe"}});
-    EXPECT_EQ(added.getStations(), (Stations{{10, "Gate"}, {50, "Pipe"}})) << "near stations are one place";
+    EXPECT_EQ(added.stations(), (Stations{{10, "Gate"}, {50, "Pipe"}})) << "near stations are one place";
 
     model.setBaselineAdditionalStations(baseline, {{50, "Pipe"}, {100.00005, "Joint"}, {150, "Bridge"}});
-    EXPECT_EQ(added.getStations(), (Stations{{50, "Pipe"}, {100.00005, "Joint"}, {150, "Bridge"}}));
+    EXPECT_EQ(added.stations(), (Stations{{50, "Pipe"}, {100.00005, "Joint"}, {150, "Bridge"}}));
 
     EXPECT_EQ(model.regionAddedStations(baseline, 0), (Stations{{50, "Pipe"}, {100.00005, "Joint"}}));
     model.setRegionAddedStations(baseline, 0, {{120, "Pier"}, {20, "Drain"}});
-    EXPECT_EQ(added.getStations(), (Stations{{150, "Bridge"}, {20, "Drain"}, {120, "Pier"}}));
+    EXPECT_EQ(added.stations(), (Stations{{150, "Bridge"}, {20, "Drain"}, {120, "Pier"}}));
     model.setBaselineAdditionalStations(baseline, {});
-    EXPECT_EQ(added.getStations(), Stations());
+    EXPECT_EQ(added.stations(), Stations());
 }
 
 TEST_F(CorridorTest, StationsStayWhenTheirKindChanges) {
@@ -26,11 +26,11 @@ TEST_F(CorridorTest, StationsStayWhenTheirKindChanges) {
     model.setBaselineAdditionalStations(baseline, stations);
 
     model.setStationReferenceKind(StationReferenceKind::plainStations);
-    EXPECT_EQ(model.baselines[baseline].addedStations.getStations(), stations);
+    EXPECT_EQ(model.baselines[baseline].addedStations.stations(), stations);
     EXPECT_EQ(spanOf(baseline, 0), (StationSpan{0, 100}));
 
     model.setStationReferenceKind(StationReferenceKind::geometryLocations);
-    EXPECT_EQ(model.baselines[baseline].addedStations.getStations(), stations);
+    EXPECT_EQ(model.baselines[baseline].addedStations.stations(), stations);
 }
 
 TEST_F(CorridorTest, StationsFollowTheirAlignment) {
@@ -43,7 +43,7 @@ TEST_F(CorridorTest, StationsFollowTheirAlignment) {
     EXPECT_EQ(model.relocateBaselineStationReferences(baseline, *alignment), Crvx::eOk);
     EXPECT_NEAR(spanOf(baseline, 0).start, 20, 1e-9) << "there the alignment has not moved";
     EXPECT_NEAR(spanOf(baseline, 0).end, 220, 1e-9);
-    EXPECT_NEAR(model.baselines[baseline].addedStations.getStations()[0].station, 210, 1e-9);
+    EXPECT_NEAR(model.baselines[baseline].addedStations.stations()[0].station, 210, 1e-9);
 }
 
 } // namespace

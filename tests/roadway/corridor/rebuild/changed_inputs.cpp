@@ -228,7 +228,7 @@ TEST_F(ChangedInputs, TakeTheirPartsOfTheCorridorAlongAndBringThemBack) {
                 ASSERT_EQ(lane.refersTo(ground), !ground.isErased()) << "after step " << step;
                 ASSERT_EQ(lane.refersTo(edge), !edge.isErased()) << "after step " << step;
             }
-        const uint32_t named = model.surfaceMasks.at("Road").at(0).references.at(0).address.baseline;
+        const uint32_t named = model.surfaceMasks.at("Road")[0].references.at(0).address.baseline;
         const CorridorBaseline* masked = model.baselineAt(named);
         ASSERT_EQ(masked ? masked->alignmentId : CxDbObjectId(),
                   road.alignment.isErased() ? CxDbObjectId() : road.alignment)

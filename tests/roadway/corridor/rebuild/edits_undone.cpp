@@ -170,7 +170,7 @@ struct EditedRoad : RebuildTest {
             }
         }
         for (auto& [surface, masks] : model.surfaceMasks)
-            note("masks of " + surface, [&](FieldList& file) { file.list(masks); });
+            note("masks of " + surface, [&](FieldList& file) { file.value(masks); });
         all["transitions"] = model.transitionText();
         return all;
     }

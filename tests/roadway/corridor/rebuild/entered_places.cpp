@@ -121,7 +121,7 @@ struct EnteredRoad : RebuildTest {
                     if (edge.y == 6) all["full width"] = station;
                 }
         }
-        for (const AddedStation& added : baseline.addedStations.getStations())
+        for (const AddedStation& added : baseline.addedStations.stations())
             if (added.description == "Gate") all["added station"] = added.station;
         for (const auto& group : built->getTransitionGroups(baseline.guid))
             for (const RvcCorridorTransition& each : group.transitions)

@@ -77,8 +77,16 @@ TEST_F(Rebuild, BuildsOnlyTheRegionThatAnEditConcerns) {
         {"distance", [&] { return corridor->setRegionTangentFrequency(0, 1, 20); }, 2},
         {"end", [&] { return corridor->setRegionEndStation(0, 1, 30, false); }, 2},
         {"assembly", [&] { return corridor->setRegionAssembly(0, 1, other); }, 2},
-        {"target", [&] { return corridor->setRegionTarget({0, 1, lane, ParamKind::offsetTargets}, "Edge", target); }, 2},
-        {"new region", [&] { return corridor->insertRegionWithRange(0, assembly, {}, {30, 40}, 2) == 2; }, 2},
+        {"target",
+         [&] {
+             return corridor->setRegionTarget({0, 1, lane, ParamKind::offsetTargets}, "Edge", target);
+         },
+         2},
+        {"new region",
+         [&] {
+             return corridor->insertRegionWithRange(0, assembly, {}, {30, 40}, 2) == 2;
+         },
+         2},
         {"hidden region", [&] { return corridor->setRegionVisible(0, 2, false); }, 0},
         {"deleted region", [&] { return corridor->deleteRegion(0, 2); }, 0},
     };
@@ -456,7 +464,7 @@ TEST_F(Rebuild, LeadsParametersAlongTransitions) {
     for (const auto& [station, result] : region(0, 0).stationData())
         widths[station] = result.getPoint(lane, 1)->y;
     EXPECT_EQ(widths, (std::map<double, double>{{0, 4}, {5, 4}, {10, 5}, {15, 6}, {20, 4}}));
-    EXPECT_EQ(model.baselines[0].addedStations.getStations().size(), 2u);
+    EXPECT_EQ(model.baselines[0].addedStations.stations().size(), 2u);
     EXPECT_FALSE(corridor->isOutOfDate());
 
     const auto widthInTheMiddle = [&] {
