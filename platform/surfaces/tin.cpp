@@ -6,28 +6,40 @@
 
 #include <algorithm>
 
-static bool canBound(std::span<const CxGePoint3d> polygon) {
-    return polygon.size() >= 3 && RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon));
+RvcSurface::CheckedPolygon RvcSurface::check(std::vector<CxGePoint3d> polygon) {
+    if (polygon.size() < 3 || !RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon))) return nullptr;
+    return std::make_shared<const std::vector<CxGePoint3d>>(std::move(polygon));
 }
 
 bool RvcSurface::addBoundary(std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type) {
-    if (!canBound(polygon)) return false;
-    boundaries_.push_back({std::move(polygon), type});
-    built_.reset();
+    CheckedPolygon checked = check(std::move(polygon));
+    if (!checked) return false;
+    addBoundary(std::move(checked), type);
     return true;
 }
 
+void RvcSurface::addBoundary(CheckedPolygon polygon, RvcSurfaceBoundaryType type) {
+    boundaries_.write().push_back({std::move(polygon), type});
+    built_.reset();
+}
+
 bool RvcSurface::setBoundary(const Guid& key, std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type) {
-    const auto old = std::ranges::find(boundaries_, key, &Boundary::key);
-    if (!canBound(polygon)) {
-        if (old != boundaries_.end()) boundaries_.erase(old);
-        built_.reset();
+    std::vector<Boundary>& boundaries = boundaries_.write();
+    const auto old = std::ranges::find(boundaries, key, &Boundary::key);
+    built_.reset();
+    CheckedPolygon checked = check(std::move(polygon));
+    if (!checked) {
+        if (old != boundaries.end()) boundaries.erase(old);
         return false;
     }
-    Boundary boundary{std::move(polygon), type, key};
-    old == boundaries_.end() ? boundaries_.push_back(std::move(boundary)) : void(*old = std::move(boundary));
-    built_.reset();
+    Boundary boundary{std::move(checked), type, key};
+    old == boundaries.end() ? boundaries.push_back(std::move(boundary)) : void(*old = std::move(boundary));
     return true;
+}
+
+void RvcSurface::clearBoundaries() {
+    boundaries_.reset();
+    built_.reset();
 }
 
 void RvcSurface::setDataClip(std::vector<CxGePoint3d> polygon) { clip_ = std::move(polygon); }
@@ -38,7 +50,9 @@ bool RvcSurface::isInRange(const CxGePoint3d& point) const {
 }
 
 void RvcSurface::Boundary::fields(FieldList& file) {
-    file.list(polygon);
+    std::vector<CxGePoint3d> points = polygon ? *polygon : std::vector<CxGePoint3d>();
+    file.list(points);
+    if (file.reading()) polygon = std::make_shared<const std::vector<CxGePoint3d>>(std::move(points));
     file.valueAs<int32_t>(type);
     file.valueSince(1212, key, {});
 }
@@ -47,7 +61,7 @@ void RvcSurface::fields(FieldList& file) {
     file.optional(excludePointsWithElevationsLessThan);
     file.optional(excludePointsWithElevationsGreaterThan);
     file.value(testsElevations_);
-    file.list(boundaries_);
+    file.list(file.reading() ? boundaries_.write() : const_cast<std::vector<Boundary>&>(*boundaries_));
     file.list(clip_);
     if (file.reading()) built_.reset();
 }
@@ -56,28 +70,35 @@ RvcSurfaceTin::RvcSurfaceTin(std::string name, std::string description)
     : name(std::move(name)),
       description(std::move(description)) {}
 
+RvcSurfaceTin::Data& RvcSurfaceTin::editData() {
+    built_.reset();
+    uncut_.reset();
+    dataSource_ = 0;
+    return data_.write();
+}
+
 void RvcSurfaceTin::addPointArray(std::span<const CxGePoint3d> points) {
     const auto clip = RvcGeUtils::inPlan(clip_);
+    Data& data = editData();
     for (const auto& point : points)
         if (isInRange(point) && (clip.empty() || RvcGeUtils::isInPolygon(point.inPlan(), clip)))
-            points_.push_back(point);
-    built_.reset();
+            data.points.push_back(point);
 }
 
 void RvcSurfaceTin::addBreakline(std::span<const CxGePoint3d> points) {
     std::vector<CxGePoint3d> line;
     line.reserve(points.size());
     std::ranges::copy_if(points, std::back_inserter(line), [&](const auto& point) { return isInRange(point); });
+    auto& [all, breaklines] = editData();
     const auto add = [&](const CxGePoint3dArray& piece) {
         if (piece.size() < 2) return;
-        breaklines_.push_back({static_cast<uint32_t>(points_.size()), static_cast<uint32_t>(piece.size())});
-        points_.insert(points_.end(), piece.begin(), piece.end());
+        breaklines.push_back({static_cast<uint32_t>(all.size()), static_cast<uint32_t>(piece.size())});
+        all.insert(all.end(), piece.begin(), piece.end());
     };
     if (clip_.empty())
         add(line);
     else
         std::ranges::for_each(RvcGeUtils::clipPolyline(RvcGeUtils::inPlan(clip_), line), add);
-    built_.reset();
 }
 
 const SurfaceMesh& RvcSurfaceTin::built() const {
@@ -86,28 +107,35 @@ const SurfaceMesh& RvcSurfaceTin::built() const {
 }
 
 TriangleMesh RvcSurfaceTin::triangulate() const {
-    TinBuilder builder(points_);
-    for (const auto& [first, count] : breaklines_)
-        builder.addLine(first, count);
-    builder.endLines();
-    TriangleMesh mesh = builder.mesh();
+    std::shared_ptr<const TinBuilder> uncut = std::exchange(uncut_, nullptr);
+    if (!uncut) {
+        const auto made = std::make_shared<TinBuilder>(data_->points);
+        for (const auto& [first, count] : data_->breaklines)
+            made->addLine(first, count);
+        made->endLines();
+        uncut = made;
+    }
+    TriangleMesh mesh = uncut->mesh();
     if (options_ & limitAngle) mesh.deleteWideAngles(maximumAdjacentAngle);
     if (options_ & limitSide) mesh.deleteLongSides(maximumSideLength);
-    if (boundaries_.empty() || mesh.triangles.empty()) return mesh;
+    const std::vector<Boundary>& boundaries = *boundaries_;
+    if (boundaries.empty() || mesh.triangles.empty()) return mesh;
 
+    uncut_ = uncut;
+    TinBuilder builder = *uncut;
     std::vector<CxGePoint2dArray> polygons;
-    for (const auto& boundary : boundaries_)
-        polygons.push_back(RvcGeUtils::inPlan(boundary.polygon));
+    for (const auto& boundary : boundaries)
+        polygons.push_back(RvcGeUtils::inPlan(*boundary.polygon));
     builder.cut(mesh, polygons);
-    const bool hasRegions = std::ranges::any_of(boundaries_, &Boundary::isRegion);
+    const bool hasRegions = std::ranges::any_of(boundaries, &Boundary::isRegion);
     builder.deleteHidden([&](const CxGePoint2d& place) {
         bool isVisible = !hasRegions;
         for (size_t i = 0; i < polygons.size(); ++i) {
             const bool isInside = RvcGeUtils::isInPolygon(place, polygons[i]);
-            if (boundaries_[i].type == outer)
+            if (boundaries[i].type == outer)
                 isVisible = isVisible && isInside;
             else if (isInside)
-                isVisible = boundaries_[i].type == show;
+                isVisible = boundaries[i].type == show;
         }
         return isVisible;
     });
@@ -138,9 +166,10 @@ void RvcSurfaceTin::fields(FieldList& file) {
     file.value(maximumSideLength);
     file.value(maximumAdjacentAngle);
     RvcSurface::fields(file);
-    file.list(points_);
-    file.list(breaklines_);
-    for (const auto& [first, count] : breaklines_)
-        if (uint64_t{first} + count > points_.size()) file.fail(Crvx::eDamaged);
-    if (!file) breaklines_.clear();
+    auto& [points, breaklines] = file.reading() ? editData() : const_cast<Data&>(*data_);
+    file.list(points);
+    file.list(breaklines);
+    for (const auto& [first, count] : breaklines)
+        if (uint64_t{first} + count > points.size()) file.fail(Crvx::eDamaged);
+    if (file.reading() && !file) breaklines.clear();
 }

@@ -1,6 +1,7 @@
 // Surfaces: points, breaklines and boundaries, and the triangles that follow from them, exactly and always the same.
 #pragma once
 
+#include "platform/common/copy_on_write.h"
 #include "platform/common/guid.h"
 #include "platform/surfaces/surface_mesh.h"
 
@@ -9,6 +10,7 @@
 #include <string>
 
 class FieldList;
+class TinBuilder;
 
 /// What every kind of surface takes: boundaries, a clip for its data, a test of elevations.
 ///
@@ -24,9 +26,15 @@ public:
     ///
     /// False, and nothing added: fewer than 3 points, or it crosses itself.
     bool addBoundary(std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type);
+    /// The points of a polygon that can be a boundary, and that need not be checked again.
+    using CheckedPolygon = std::shared_ptr<const std::vector<CxGePoint3d>>;
+    /// Null: the polygon cannot be a boundary.
+    static CheckedPolygon check(std::vector<CxGePoint3d> polygon);
+    void addBoundary(CheckedPolygon polygon, RvcSurfaceBoundaryType type);
     /// Sets the boundary that is known by the key, in place of the one that was there. Those that `show` are regions:
     /// of the surface only what lies in one of them is left. A polygon that cannot be a boundary takes it away.
     bool setBoundary(const Guid& key, std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type);
+    void clearBoundaries();
 
     /// Clips the data from now on: points outside the polygon are dropped as they are added, and breaklines are cut at
     /// it. Empty: no clip.
@@ -40,7 +48,7 @@ public:
 
 protected:
     struct Boundary {
-        std::vector<CxGePoint3d> polygon;
+        CheckedPolygon polygon;
         RvcSurfaceBoundaryType type = show;
         Guid key = {}; // null for most
         bool isRegion() const { return type == show && !key.isNull(); }
@@ -50,14 +58,14 @@ protected:
     bool isInRange(const CxGePoint3d& point) const;
     void fields(FieldList& file);
 
-    std::vector<Boundary> boundaries_;
+    CopyOnWrite<std::vector<Boundary>> boundaries_;
     std::vector<CxGePoint3d> clip_;
     bool testsElevations_ = false;
     mutable std::shared_ptr<const SurfaceMesh> built_; // null while the triangles have to be made
 };
 
-/// A triangulated surface. A value: a copy has everything, options, clip and triangles included, and costs no
-/// triangulation.
+/// A triangulated surface. A value: a copy has everything, options, clip and triangles included, and costs next to
+/// nothing until its data change.
 ///
 /// Points less than 0.0001 apart in plan are one, with the first elevation. Where breaklines cross, both get a point
 /// with the elevation of the first. Points and triangles are numbered from 0 in an order that depends on the data
@@ -71,6 +79,14 @@ public:
     void addPointArray(std::span<const CxGePoint3d> points);
     /// Adds a line that triangles have their edges along. Fewer than 2 points: nothing.
     void addBreakline(std::span<const CxGePoint3d> points);
+    void clearData() {
+        data_.reset();
+        editData();
+    }
+    /// A number by which whoever makes the data knows again what they were made from. 0: nobody has said it since they
+    /// changed.
+    uint64_t dataSource() const { return dataSource_; }
+    void setDataSource(uint64_t source) { dataSource_ = source; }
 
     /// The limits that can be switched on. Other bits than these are kept.
     enum RvcSurfaceTinGeneralOptions : uint32_t { limitSide = 0x1, limitAngle = 0x1000 };
@@ -115,10 +131,20 @@ private:
         void fields(FieldList& file);
     };
 
+    struct Data {
+        std::vector<CxGePoint3d> points; // of breaklines too: the first elevation of a place holds whoever brought it
+        std::vector<Breakline> breaklines;
+    };
+
+    /// The data to be changed.
+    Data& editData();
     const SurfaceMesh& built() const;
     TriangleMesh triangulate() const;
 
-    std::vector<CxGePoint3d> points_; // of breaklines too: the first elevation of a place holds whoever brought it
-    std::vector<Breakline> breaklines_;
+    CopyOnWrite<Data> data_;
+    uint64_t dataSource_ = 0;
+    /// The triangles before boundaries cut them: other boundaries need not make them anew. Null: there are none yet, or
+    /// nothing cuts them.
+    mutable std::shared_ptr<const TinBuilder> uncut_;
     uint32_t options_ = 0;
 };

@@ -205,15 +205,16 @@ bool RvcDbCorridor::addPickedFeatureLineToMask(std::string_view surface, uint32_
 MaskArea RvcImpCorridor::maskArea(const SurfaceMask& mask) const {
     MaskArea area;
     switch (mask.kind()) {
-    case SurfaceMask::Kind::polygon:
-    case SurfaceMask::Kind::featureLines:
-        if (CxGePoint3dArray polygon = maskPolygon(mask); !polygon.empty()) area.polygons.push_back(std::move(polygon));
+    case SurfaceMask::Kind::polygon: {
+        auto& known = mask.findings.outline;
+        if (!known) known = RvcSurface::check(maskPolygon(mask));
+        area.outline = *known;
         break;
+    }
+    case SurfaceMask::Kind::featureLines: area.outline = RvcSurface::check(maskPolygon(mask)); break;
     case SurfaceMask::Kind::corridorExtents:
-        area.isUnited = true;
-        for (const auto& outlines : {getMainBaselineOutlines(), getOffsetBaselineOutlines()})
-            for (const RvcGeUtils::Outline& outline : outlines)
-                area.polygons.push_back(RvcGeUtils::inSpace(outline));
+        area.ground = getMainBaselineOutlines();
+        std::ranges::move(getOffsetBaselineOutlines(), std::back_inserter(area.ground));
         break;
     }
     return area;

@@ -1,5 +1,6 @@
 // The triangles of a corridor surface, from the results of the last rebuild.
 
+#include "platform/common/signature.h"
 #include "platform/common/text.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/geometry/line_combine.h"
@@ -14,6 +15,7 @@
 #include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
+#include <limits>
 #include <map>
 #include <unordered_map>
 
@@ -270,6 +272,16 @@ void warnOfMask(const std::string& surface, size_t mask, const CxGePoint2d& cros
     postEvent(rebuildEvent(RvcEvent::error, message, CxGePoint3d{crossing.x, crossing.y, 0}), drawing);
 }
 
+/// A number for what a surface does not take of the data that it is given.
+uint64_t limitsOf(const RvcSurfaceTin& surface) {
+    RvcSignature signature;
+    signature.add(surface.dataClip());
+    for (const auto& limit :
+         {surface.excludePointsWithElevationsLessThan, surface.excludePointsWithElevationsGreaterThan})
+        signature.add(limit.value_or(std::numeric_limits<double>::infinity()));
+    return signature.value();
+}
+
 /// The ground that corridors cover. All their surfaces may end there.
 struct KnownGround {
     std::map<CxDbObjectId, RvcGeUtils::OutlineUnion> ofCorridors;
@@ -278,20 +290,22 @@ struct KnownGround {
 } // namespace
 
 RvcSurfaceTin RvcImpCorridor::buildSurfaceIntoTin(const CorridorSurface& definition, const RvcSurfaceTin& like) const {
-    RvcSurfaceTin surface(definition.name, definition.description);
-    surface.setDataClip(like.dataClip());
-    surface.setGeneralOptions(like.getGeneralOptions());
-    surface.maximumAdjacentAngle = like.maximumAdjacentAngle;
-    surface.maximumSideLength = like.maximumSideLength;
-    surface.excludePointsWithElevationsLessThan = like.excludePointsWithElevationsLessThan;
-    surface.excludePointsWithElevationsGreaterThan = like.excludePointsWithElevationsGreaterThan;
-    surface.setTestPointElevationInRange(true);
-    SurfaceBuild build(definition, lineRulesOf(*this), surface);
-    for (const CorridorBaseline& baseline : baselines) {
-        // Without a profile the results of a baseline have no elevation.
-        if (!open<RvcDbVAlignment>(baseline.profileId, Access::read) && !isCorridorStatic()) continue;
-        build.addSections(baseline);
-        build.addFeatureLines(baseline);
+    RvcSurfaceTin surface = like;
+    surface.name = definition.name;
+    surface.description = definition.description;
+    surface.clearBoundaries();
+    const uint64_t source = combinedRevision(surfaceDataRevision(definition), limitsOf(like));
+    if (surface.dataSource() != source) {
+        surface.clearData();
+        surface.setTestPointElevationInRange(true);
+        SurfaceBuild build(definition, lineRulesOf(*this), surface);
+        for (const CorridorBaseline& baseline : baselines) {
+            // Without a profile the results of a baseline have no elevation.
+            if (!open<RvcDbVAlignment>(baseline.profileId, Access::read) && !isCorridorStatic()) continue;
+            build.addSections(baseline);
+            build.addFeatureLines(baseline);
+        }
+        surface.setDataSource(source);
     }
     surface.setTestPointElevationInRange(false);
     applySurfaceBoundaries(definition, surface);
@@ -303,27 +317,30 @@ void RvcImpCorridor::applySurfaceBoundaries(const CorridorSurface& definition, R
     if (masks == surfaceMasks.end()) return;
     // The first one that leaves only its inside is the border; later ones bring back what was taken away in between.
     bool hasBorder = false;
-    const auto add = [&](size_t mask, const CxGePoint3dArray& polygon, bool outside) {
-        const auto type = !outside ? RvcSurface::hide : hasBorder ? RvcSurface::show : RvcSurface::outer;
-        if (surface.addBoundary(polygon, type))
-            hasBorder |= outside;
-        else if (CxGePoint2d crossing; !RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon), &crossing))
+    const auto add = [&](const RvcSurface::CheckedPolygon& polygon, bool outside) {
+        if (!polygon) return false;
+        surface.addBoundary(polygon, !outside ? RvcSurface::hide : hasBorder ? RvcSurface::show : RvcSurface::outer);
+        hasBorder |= outside;
+        return true;
+    };
+    const auto warn = [&](size_t mask, const CxGePoint3dArray& polygon) {
+        if (CxGePoint2d crossing; !RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon), &crossing))
             warnOfMask(surface.name, mask, crossing, database());
     };
-    for (size_t i = 0; i < masks->second.size(); ++i) {
-        const SurfaceMask& mask = masks->second[i];
+    size_t place = 0;
+    for (const SurfaceMask& mask : masks->second) {
+        const size_t number = place++;
         if (mask.flags & SurfaceMask::notApplied) continue;
         const MaskArea area = maskArea(mask);
-        std::vector<RvcGeUtils::Outline> outlines;
-        for (const CxGePoint3dArray& polygon : area.polygons)
-            if (area.isUnited)
-                outlines.push_back(RvcGeUtils::inPlan(polygon));
-            else
-                add(i, polygon, mask.flags & SurfaceMask::outside);
-        if (outlines.empty()) continue;
+        if (area.ground.empty()) {
+            if (!add(area.outline, mask.flags & SurfaceMask::outside)) warn(number, maskPolygon(mask));
+            continue;
+        }
         RvcGeUtils::OutlineUnion alone;
         auto& ground = database() ? drawingData<KnownGround>(*database()).ofCorridors[entity()->objectId()] : alone;
-        for (const RvcGeUtils::GroundRing& ring : ground.unite(outlines))
-            add(i, RvcGeUtils::inSpace(ring.outline), !ring.isHole); // what a road encloses is a hole
+        for (const RvcGeUtils::GroundRing& ring : ground.unite(area.ground)) {
+            const CxGePoint3dArray polygon = RvcGeUtils::inSpace(ring.outline);
+            if (!add(RvcSurface::check(polygon), !ring.isHole)) warn(number, polygon); // what a road encloses is a hole
+        }
     }
 }

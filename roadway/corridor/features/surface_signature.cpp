@@ -5,6 +5,7 @@
 #include "platform/geometry/polygon.h"
 #include "platform/hooks/corridor_surface_revision.h"
 #include "platform/profiles/profile.h"
+#include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/road_changes.h"
 #include "roadway/corridor/model/section_walk.h"
@@ -82,25 +83,7 @@ public:
                         }
     }
 
-    void addMask(const RvcImpCorridor& corridor, const SurfaceMask& mask) {
-        if (mask.flags & SurfaceMask::notApplied) return;
-        const auto flags = static_cast<int32_t>(mask.flags);
-        const MaskArea area = corridor.maskArea(mask);
-        if (area.isUnited) {
-            signature_.add(flags);
-            for (const CxGePoint3dArray& polygon : area.polygons)
-                for (const CxGePoint3d& point : polygon)
-                    signature_.add(point);
-            return;
-        }
-        for (const CxGePoint3dArray& polygon : area.polygons) {
-            if (!RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon))) continue;
-            signature_.add(polygon);
-            signature_.add(flags);
-        }
-    }
-
-    uint64_t signature() const { return signature_.value(); }
+    const RvcSignature& signature() const { return signature_; }
 
 private:
     /// Gives the points of one region. Nearly all regions of a long road still have those of the last time.
@@ -136,21 +119,35 @@ private:
     RvcSignature signature_{RvcSignature::forSurfaces};
 };
 
-} // namespace
-
-uint64_t RvcImpCorridor::computeSurfaceSourceSignature(const CorridorSurface& surface) const {
-    Inputs inputs(surface);
-    for (const CorridorBaseline& baseline : baselines) {
-        inputs.addSections(baseline);
-        inputs.addFeatureLines(baseline);
-    }
-    if (const auto masks = surfaceMasks.find(surface.name); masks != surfaceMasks.end())
-        for (const SurfaceMask& mask : masks->second)
-            inputs.addMask(*this, mask);
-    return inputs.signature();
+/// Adds the ground that a mask encloses.
+void addArea(RvcSignature& signature, const MaskArea& area, const SurfaceMask& mask) {
+    const auto flags = static_cast<int32_t>(mask.flags);
+    if (area.outline) signature.add(*area.outline);
+    if (area.outline || mask.kind() == SurfaceMask::Kind::corridorExtents) signature.add(flags);
+    for (const RvcGeUtils::Outline& outline : area.ground)
+        for (const CxGePoint2d& point : outline)
+            signature.add(CxGePoint3d{point.x, point.y, 0});
 }
 
-namespace {
+/// Adds the masks of a surface that it heeds. `known` is what each has noted when it was last added; null for those
+/// that follow from more than themselves.
+template <class Known, class Add>
+void addMasks(RvcSignature& signature, const RvcImpCorridor& corridor, const CorridorSurface& surface, Known known,
+              Add add) {
+    const auto masks = corridor.surfaceMasks.find(surface.name);
+    if (masks == corridor.surfaceMasks.end()) return;
+    for (const SurfaceMask& mask : masks->second) {
+        if (mask.flags & SurfaceMask::notApplied) continue;
+        MaskFindings::Added* last = known(mask);
+        const uint64_t before = signature.value();
+        if (last && last->before == before) {
+            signature = last->after;
+            continue;
+        }
+        add(mask);
+        if (last) *last = {before, signature};
+    }
+}
 
 /// What was last found out about each surface. Each of thousands of sample lines asks for it.
 struct KnownSurfaces {
@@ -161,8 +158,9 @@ struct KnownSurfaces {
         std::optional<uint64_t> results; // none: nobody has needed them
     };
     std::map<std::pair<CxDbObjectId, Guid>, Known> bySurface;
-    /// Signatures, with a number that stands for all that each was computed from.
+    // Signatures of the surfaces, and of their data before masks cut these; with a number for what each follows from
     std::map<std::pair<CxDbObjectId, Guid>, std::pair<uint64_t, uint64_t>> signatures;
+    std::map<std::pair<CxDbObjectId, Guid>, std::pair<uint64_t, RvcSignature>> ofData;
 };
 
 /// Adds all that users enter for a mask.
@@ -182,9 +180,9 @@ void addMask(RvcSignature& signature, const SurfaceMask& mask) {
     }
 }
 
-/// A number that stands for the codes and masks of a surface. Point codes count although the same points may come from
-/// links: they come first then, and that decides where several triangulations are as good as each other.
-uint64_t definitionOf(const RvcImpCorridor& corridor, const CorridorSurface& surface) {
+/// A signature of the codes of a surface. Point codes count although the same points may come from links: they come
+/// first then, and that decides where several triangulations are as good as each other.
+RvcSignature signatureOfCodes(const CorridorSurface& surface) {
     RvcSignature signature(RvcSignature::forSurfaces);
     for (const auto* codes : {&surface.linkCodes, &surface.pointCodes, &surface.featureLineCodes}) {
         signature.addCount(static_cast<uint32_t>(codes->size()));
@@ -194,13 +192,48 @@ uint64_t definitionOf(const RvcImpCorridor& corridor, const CorridorSurface& sur
         }
     }
     signature.addCount(static_cast<uint32_t>(surface.linkMergeMode));
-    if (const auto masks = corridor.surfaceMasks.find(surface.name); masks != corridor.surfaceMasks.end())
-        for (const SurfaceMask& mask : masks->second)
-            if (!(mask.flags & SurfaceMask::notApplied)) addMask(signature, mask);
+    return signature;
+}
+
+/// A number that stands for the codes and masks of a surface.
+uint64_t definitionOf(const RvcImpCorridor& corridor, const CorridorSurface& surface) {
+    RvcSignature signature = signatureOfCodes(surface);
+    addMasks(
+        signature, corridor, surface, [](const SurfaceMask& mask) { return &mask.findings.inDefinition; },
+        [&](const SurfaceMask& mask) { addMask(signature, mask); });
     return signature.value();
 }
 
 } // namespace
+
+uint64_t RvcImpCorridor::surfaceDataRevision(const CorridorSurface& surface) const {
+    uint64_t revision = combinedRevision(signatureOfCodes(surface).value(), placedResultsSignature());
+    const LineRules rules = lineRulesOf(*this);
+    for (const bool option : {rules.convergeAndDiverge, rules.fromOutside, rules.crossBaseline, isCorridorStatic()})
+        revision = combinedRevision(revision, option);
+    return revision;
+}
+
+uint64_t RvcImpCorridor::computeSurfaceSourceSignature(const CorridorSurface& surface) const {
+    auto& [revision, ofData] = drawingData<KnownSurfaces>(*database()).ofData[{entity()->objectId(), surface.guid}];
+    if (const uint64_t now = surfaceDataRevision(surface); revision != now) {
+        Inputs inputs(surface);
+        for (const CorridorBaseline& baseline : baselines) {
+            inputs.addSections(baseline);
+            inputs.addFeatureLines(baseline);
+        }
+        ofData = inputs.signature();
+        revision = now;
+    }
+    RvcSignature signature = ofData;
+    addMasks(
+        signature, *this, surface,
+        [](const SurfaceMask& mask) {
+            return mask.kind() == SurfaceMask::Kind::polygon ? &mask.findings.inResults : nullptr;
+        },
+        [&](const SurfaceMask& mask) { addArea(signature, maskArea(mask), mask); });
+    return signature.value();
+}
 
 uint64_t RvcImpCorridor::placedResultsSignature() const {
     uint64_t basis = 0;

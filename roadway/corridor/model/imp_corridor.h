@@ -344,6 +344,8 @@ public:
     /// A number that changes with the results and with the lines along which they lie. It holds while the drawing is
     /// open, and looks at no cross-section.
     uint64_t placedResultsSignature() const;
+    /// Such a number for the points and lines that a surface takes from the results, before masks cut it.
+    uint64_t surfaceDataRevision(const CorridorSurface& surface) const;
 
     // ---- Records of alignments, see alignment_records.cpp and rebuild/corner_sections.cpp
     /// The records that cover a station, at most one of each kind. Unless both bounds are 0 its own station must lie

@@ -1,6 +1,8 @@
 // The surfaces of a corridor: what they are made from, and what cuts them.
 #pragma once
 
+#include "platform/common/signature.h"
+#include "platform/geometry/outlines.h"
 #include "platform/surfaces/tin.h"
 #include "roadway/corridor/model/feature_lines.h"
 
@@ -23,7 +25,28 @@ struct CorridorSurface {
     void fields(FieldList& file);
 };
 
-/// A polygon that bounds a surface. Surfaces have their masks by name.
+/// What was found out about a mask. A copy of the mask knows nothing of it, since it may be changed.
+struct MaskFindings {
+    MaskFindings() = default;
+    MaskFindings(const MaskFindings&) {}
+    MaskFindings& operator=(const MaskFindings&) {
+        outline.reset();
+        inDefinition = inResults = Added();
+        return *this;
+    }
+    bool operator==(const MaskFindings&) const { return true; }
+
+    std::optional<RvcSurface::CheckedPolygon> outline;
+    /// What a signature was before the mask was added to it, and afterwards: of a long list most are added to the same.
+    struct Added {
+        uint64_t before = 0;
+        RvcSignature after;
+    };
+    Added inDefinition, inResults;
+};
+
+/// A polygon that bounds a surface. Surfaces have their masks by name. A mask that stands in a corridor is not changed
+/// but replaced.
 struct SurfaceMask {
     enum Flag : uint32_t {
         outside = 0x2,                // what lies outside goes; otherwise what lies inside
@@ -36,6 +59,7 @@ struct SurfaceMask {
     uint32_t flags = notApplied;
     std::vector<RvcFeatureLineReference> references;
     std::vector<CxGePoint3d> polygon;
+    mutable MaskFindings findings = {};
 
     /// What the mask is made of. The compiler asks what a new kind encloses and how people call it; files know it by a
     /// flag, and `fields` files what it has of its own.
@@ -50,10 +74,10 @@ struct SurfaceMask {
     void fields(FieldList& file);
 };
 
-/// What a mask encloses.
+/// What a mask encloses: either an outline or the ground of the corridor.
 struct MaskArea {
-    std::vector<CxGePoint3dArray> polygons;
-    bool isUnited = false; // they may cross themselves and each other: the ground that they cover together counts
+    RvcSurface::CheckedPolygon outline;      // null: it crosses itself, or there is none
+    std::vector<RvcGeUtils::Outline> ground; // polygons that may cross themselves and each other: they count together
 };
 
 /// Lines down a slope, from one feature line to another.

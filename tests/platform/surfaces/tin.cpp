@@ -143,6 +143,26 @@ TEST(SurfaceTin, PointsThatAreOneKeepTheFirstElevation) {
     EXPECT_EQ(surface.elevationAt(at(50, 50)), 7);
 }
 
+TEST(SurfaceTin, IsTheSameWhetherItsBoundariesComeOneByOneOrAtOnce) {
+    const auto areAlike = [](const RvcSurfaceTin& some, const RvcSurfaceTin& others) {
+        bool areSame = some.triangleCount() == others.triangleCount();
+        for (uint32_t i = 0; areSame && i < some.triangleCount(); ++i)
+            areSame = some.getPoints(i) == others.getPoints(i) && some.getDeletedFlag(i) == others.getDeletedFlag(i);
+        return areSame;
+    };
+    RvcSurfaceTin surface = slope(20), atOnce = slope(20);
+    for (const double size : {130.0, 40.0, 7.0}) {
+        surface.addBoundary(square(31, 17, size), size > 100 ? RvcSurface::outer : RvcSurface::hide);
+        atOnce.addBoundary(square(31, 17, size), size > 100 ? RvcSurface::outer : RvcSurface::hide);
+        EXPECT_TRUE(surface.isValid()); // makes the triangles
+    }
+    EXPECT_TRUE(areAlike(surface, atOnce));
+    surface.clearBoundaries();
+    EXPECT_TRUE(areAlike(surface, slope(20)));
+    surface.addPointArray(Points{at(35, 35, 7)});
+    EXPECT_EQ(surface.elevationAt(at(35, 35)), 7);
+}
+
 TEST(SurfaceTin, BoundariesWorkInTheirOrder) {
     auto surface = slope(20);
     EXPECT_FALSE(surface.addBoundary({at(0, 0), at(10, 10), at(10, 0), at(0, 10)}, RvcSurface::hide));
@@ -246,7 +266,8 @@ TEST(SurfaceTin, ReadsBackWithTheSameTriangles) {
 
 TEST(SurfaceTin, LeavesOutWhatLiesNowhere) {
     RvcSurfaceTin ground;
-    ground.addPointArray(Points{{0, 0, 1}, {1e30, 0, 1}, {10, 0, 1}, {10, 10, std::nan("")}, {0, 10, 1}, {0, -1e13, 1}});
+    ground.addPointArray(
+        Points{{0, 0, 1}, {1e30, 0, 1}, {10, 0, 1}, {10, 10, std::nan("")}, {0, 10, 1}, {0, -1e13, 1}});
     EXPECT_EQ(ground.triangleCount(), 1);
 }
 
