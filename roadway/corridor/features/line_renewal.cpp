@@ -1,6 +1,7 @@
 #include "roadway/corridor/features/line_renewal.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -54,6 +55,25 @@ std::optional<Part> partBetweenItsEnds(std::vector<Line>& lines, std::span<const
     return {};
 }
 
+/// Whether a line may go on with another one behind a gap that reaches beyond the stretch. That depends on their sides,
+/// and points on the axis change these without being moved.
+bool goesOnUnseen(const Line::Point& first, const Line::Point& last, const FormedStretch& stretch) {
+    const auto isOnAxis = [](const Line::Point& point) { return std::abs(point.offset) <= corridorTolerance; };
+    return (stretch.hasBefore && isOnAxis(first) && first.station > stretch.span.start + corridorTolerance) ||
+           (stretch.hasBehind && isOnAxis(last) && last.station < stretch.span.end - corridorTolerance);
+}
+
+/// Whether lines that lie on each other part in the stretch: which of them goes where depends on their sides.
+bool haveParted(const std::vector<Part>& parts) {
+    for (size_t i = 0; i < parts.size(); ++i)
+        for (size_t j = 0; j < i; ++j) {
+            const auto &a = parts[i].now, &b = parts[j].now;
+            const bool doMeet = isSame(a.front(), b.front()) || isSame(a.back(), b.back());
+            if (doMeet && !std::ranges::equal(a, b, isSame)) return true;
+        }
+    return false;
+}
+
 } // namespace
 
 bool renewStretch(std::vector<Line>& lines, const std::vector<Line>& now, const FormedStretch& stretch) {
@@ -64,14 +84,22 @@ bool renewStretch(std::vector<Line>& lines, const std::vector<Line>& now, const 
     for (const Line& line : lines)
         old += placeOf(line.points, end) - placeOf(line.points, start);
     std::vector<Part> parts;
-    for (const Line& line : now)
-        for (const std::span<const Line::Point> piece : line.pieces()) {
+    for (const Line& line : now) {
+        const std::vector<std::span<const Line::Point>> pieces = line.pieces();
+        if (goesOnUnseen(pieces.front().front(), pieces.back().back(), stretch)) return false;
+        const size_t known = parts.size();
+        for (const std::span<const Line::Point> piece : pieces) {
             const auto part = partBetweenItsEnds(lines, piece, stretch, parts);
             if (!part) return false;
+            const auto isOfThisLine = [&](const Part& other) { return other.points == part->points; };
+            if (std::any_of(parts.begin(), parts.begin() + known, isOfThisLine) ||
+                !std::all_of(parts.begin() + known, parts.end(), isOfThisLine))
+                return false; // behind a gap it goes on with another line now
             found += part->last - part->first + 1;
             parts.push_back(*part);
         }
-    if (old != found) return false;
+    }
+    if (old != found || haveParted(parts)) return false;
     std::ranges::sort(parts, std::greater(), &Part::first); // the places of those before stay good
     for (const Part& part : parts) {
         Points& points = *part.points;
