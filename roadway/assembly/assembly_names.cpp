@@ -25,7 +25,10 @@ std::optional<std::string> RvcDbAssembly::makeUniqueName(std::string_view name) 
     return numberedName(wanted, TakenNames(desc<RvcDbAssembly>(), database(), objectId()));
 }
 
-bool RvcDbAssembly::setName(std::string_view name) { return setValue(*this, attr::name, nameHandle(name)); }
+bool RvcDbAssembly::setName(std::string_view name) {
+    const auto unique = makeUniqueName(name); // before it has a handle: a name that nothing has had is free
+    return unique && RvcDbBridgeImpl::setAttribute({attr::name, nameHandle(*unique)}, {});
+}
 
 Opened<CxDbObject> RvcDbAssembly::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
     Opened<CxDbObject> made = RvcDbBridgeImpl::subDeepClone(owner, ids, primary);
