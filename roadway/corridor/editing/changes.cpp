@@ -2,11 +2,15 @@
 
 #include "roadway/corridor/model/changes.h"
 
+#include "platform/common/signature.h"
 #include "platform/common/usage.h"
 #include "platform/host/db/undo_epoch.h"
+#include "roadway/codefiles/file_info_cache.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/subassembly/run/run_code.h"
+#include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -89,6 +93,18 @@ Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* ad
     request_ = Request::none; // what asked for a rebuild is undone too
     recordGraphicsModified();
     return file.status();
+}
+
+/// Files which code draws the subassemblies of a result. False: it is other code now than when the result was filed,
+/// for undo brings no code files back.
+static bool fileCode(FieldList& file, const RvcRoadwayStateData* result) {
+    RvcSignature signature;
+    for (const CxDbObjectId id : result ? result->getSubassemblyIds() : CxDbObjectIdArray())
+        if (const auto subassembly = open<RvcDbSubassembly>(id, Access::read))
+            signature.add(RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*subassembly)));
+    uint64_t code = signature.value();
+    file.value(code);
+    return code == signature.value();
 }
 
 void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys& at) {
@@ -249,7 +265,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case shapeCodesCleared:
         region->fileStation(file, at.station);
         outdated.region = region;
-        outdated.isResultBack = true;
+        outdated.isResultBack = fileCode(file, region->dataAtStation(at.station));
         break;
 
     case addedStations:

@@ -587,6 +587,18 @@ TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
     folder.write("Other.dll", "stands for a third class");
     EXPECT_EQ(runsOfRebuild(), (4 + 1) + 4 + 3 + 1) << "also where the lane of an assembly stands at one station";
     EXPECT_EQ(runsOfRebuild(), 0);
+
+    // Undo brings back a result that was changed by hand, but not the code that had drawn it.
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
+    edit<RvcDbCorridor>(id, [&](auto& road) {
+        road.addCodeAtStation(ElementKind::point, {0, 50, ofSecond, 1}, "Mine");
+    });
+    folder.write("Other.dll", "stands for a fourth class");
+    edit<RvcDbCorridor>(id, [](auto& road) { road.rebuildAll(false); });
+    drawing.undo().undo();
+    Lane::runs = 0;
+    drawing.undo().undo();
+    EXPECT_GT(Lane::runs, 0);
 }
 
 TEST_F(ChangedInputs, TakeWithThemWhatNeedsThemUntilUndoBringsThemBack) {
