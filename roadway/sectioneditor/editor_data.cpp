@@ -148,14 +148,12 @@ void RvcCSVEditorData::reset() {
 
 // ---- Following the corridor
 
-bool RvcCSVEditorData::waitsForResults(const RvcDbCorridor& corridor) {
+bool RvcCSVEditorData::waitsForResults(const RvcDbCorridor& corridor) const {
     // The rebuild lays out waiting regions of junctions, which undo has to know: outside of commands they go on
     // waiting.
     const bool canBeBuilt = CommandScope::isRunning() || !intersectionHooks().hasWaitingRegions(corridor.objectId());
-    const bool comeSoon =
-        canBeBuilt && corridor.isOutOfDate() &&
-        (corridor.isAutoRebuildEnabled() || setting(database(), sectionViewSettings, attr::rebuildsOnEdit, true));
-    return waitsForCorridor_ = comeSoon && !waitsForCorridor_; // not again when the last rebuild has failed
+    return canBeBuilt && corridor.isOutOfDate() && !corridor.isLeftAsBuilt() && // another rebuild would fail, too
+           (corridor.isAutoRebuildEnabled() || setting(database(), sectionViewSettings, attr::rebuildsOnEdit, true));
 }
 
 void RvcCSVEditorData::followSources() {
@@ -164,7 +162,6 @@ void RvcCSVEditorData::followSources() {
     if (waitsForResults(*corridor)) {
         corridor->markForRebuild();
         if (corridor->isMarkedForRebuild()) return; // until the end of the command
-        waitsForCorridor_ = false;
     }
     State followed = followCorridor(*corridor, chosen_);
     const WriteAccess access(*this);

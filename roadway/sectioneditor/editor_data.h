@@ -138,7 +138,7 @@ private:
     void show(RvcCSVEditorState state);
     /// Whether the results of the corridor are old, and new ones come before the user looks at them. Asks for them: a
     /// corridor that is rebuilt automatically follows its inputs by itself, but not changes of its own regions.
-    bool waitsForResults(const RvcDbCorridor& corridor);
+    bool waitsForResults(const RvcDbCorridor& corridor) const;
     std::optional<double> unlessCurrent(std::optional<double> station) const;
     std::vector<double> stops() const;
 
@@ -146,7 +146,6 @@ private:
     RvcParameterTable parameters_;
     RvcCSVVisibilityFilter hidden_;
     ChangeList changes_;
-    bool waitsForCorridor_ = false; // which is rebuilt at the end of this command; not filed
 };
 
 /// Lets the data of the editor hear of its corridor, and others of its changes.

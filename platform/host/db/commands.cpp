@@ -66,7 +66,7 @@ size_t workOffQueue() {
 }
 
 /// Works off the queue and lets derived data follow in turn, as long as one gives work to the other. In a circle that
-/// would not end: what is left then waits for the next command.
+/// would not end: what is left then waits for the next command in its drawing.
 void finishCommand() {
     size_t most = workOffQueue();
     tellChangeEnded();
@@ -74,6 +74,10 @@ void finishCommand() {
         most = std::max(most, workOffQueue());
         tellChangeEnded();
     }
+    Commands& now = commands();
+    now.postponed.insert(now.postponed.end(), now.queue.begin(), now.queue.end());
+    now.queue.clear();
+    now.queued.clear();
 }
 
 } // namespace

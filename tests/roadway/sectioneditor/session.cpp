@@ -4,6 +4,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/gi/picture.h"
 #include "platform/profiles/profile_view.h"
+#include "platform/services/event_log.h"
 #include "platform/settings/settings.h"
 #include "roadway/common/edited_corridor.h"
 #include "roadway/corridor/model/region.h"
@@ -118,6 +119,21 @@ TEST_F(SectionEditing, ShowsEditsOfARoadThatIsRebuiltAutomatically) {
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
     EXPECT_EQ(sectionsUpTo(20), (Stations{0, 5, 10, 15, 20}));
     EXPECT_EQ(state().currentStation, 5);
+}
+
+TEST_F(SectionEditing, AsksOnceForARebuildThatFails) {
+    const CxDbObjectId good = addAssembly(), bad = addAssembly();
+    const CxDbObjectId lane = open<RvcDbAssembly>(bad, Access::read)->getAssemblyData().getSubassemblyIds().front();
+    open<RvcDbSubassembly>(lane, Access::write)->setAssemblyAndClassName({"Missing.dll", "Lane"});
+    eventLog(&drawing).clear();
+    command("EDIT", [&](RvcDbCorridor& road) { road.setRegionAssembly(baseline, 0, bad); });
+    EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    const size_t messages = eventLog(&drawing).size();
+    command("LOOK", [](const RvcDbCorridor&) {});
+    EXPECT_EQ(messages, 2u) << "the region has failed, and code is missing";
+    EXPECT_EQ(eventLog(&drawing).size(), messages);
+    command("EDIT", [&](RvcDbCorridor& road) { road.setRegionAssembly(baseline, 0, good); });
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
 }
 
 TEST_F(SectionEditing, OutlivesWhatTheRoadIsMadeOf) {
