@@ -263,6 +263,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case linkCodesCleared:
     case shapeCodeAdded:
     case shapeCodesCleared:
+        filePlaces(file, at.baseline); // the line may have moved since, and the result with it
         region->fileStation(file, at.station);
         outdated.region = region;
         outdated.isResultBack = fileCode(file, region->dataAtStation(at.station));

@@ -1,6 +1,7 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/featurelines/feature_line.h"
 #include "platform/host/db/polyline.h"
+#include "platform/host/db/undo.h"
 #include "platform/profiles/feature_line_alignment.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -599,6 +600,19 @@ TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
     Lane::runs = 0;
     drawing.undo().undo();
     EXPECT_GT(Lane::runs, 0);
+}
+
+// What a line is made from may move it while nothing is recorded, and the edited results with it.
+TEST_F(ChangedInputs, MayMoveBeforeAHandEditIsUndone) {
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
+    edit<RvcDbCorridor>(id, [&](auto& road) { road.addCodeAtStation(ElementKind::point, {0, 10, lane, 1}, "Mine"); });
+    {
+        const Unrecorded unrecorded(drawing);
+        open<RvcDbAlignment>(road.alignment, Access::write)->setPath({{-5, 0}, 0, 0, {{235}}});
+    }
+    EXPECT_EQ(region(0, 0).stationsWithEntries(), std::vector<double>{15});
+    drawing.undo().undo();
+    EXPECT_TRUE(region(0, 0).stationsWithEntries().empty());
 }
 
 TEST_F(ChangedInputs, TakeWithThemWhatNeedsThemUntilUndoBringsThemBack) {
