@@ -344,7 +344,8 @@ private:
 
 /// Says how a thing differs; empty: it does not.
 std::string difference(const SeenThing& wanted, const SeenThing& found) {
-    constexpr double tolerance = 1e-6;
+    // Rebuilds take points within a thousandth of a millimetre for the same, which adds up along a line.
+    constexpr double tolerance = 1e-5;
     if (wanted.numbers.size() != found.numbers.size())
         return formatText("%d numbers in place of %d", found.numbers.size(), wanted.numbers.size());
     size_t worst = 0;
