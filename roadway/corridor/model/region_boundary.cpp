@@ -76,12 +76,14 @@ RegionBoundary reachOfAllPoints(const CorridorBaseline& baseline, const Corridor
 }
 
 PlanBox groundOf(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view assemblyBaseline) {
+    auto& known = region.findingsInPlan().ground;
+    if (const auto found = known.find(assemblyBaseline); found != known.end()) return found->second;
     PlanBox ground;
     forEachSection(baseline, region, assemblyBaseline, false, [&](double, const BoundaryPoints& points) {
         ground.add(points.right);
         ground.add(points.left);
     });
-    return ground;
+    return known.emplace(assemblyBaseline, ground).first->second;
 }
 
 void BoundaryStrip::add(const RegionBoundary& boundary, const StationSpan& span) {

@@ -1,6 +1,7 @@
 // The results of a region, station by station.
 #pragma once
 
+#include "platform/geometry/plan_box.h"
 #include "roadway/corridor/model/imp_corridor.h"
 #include "roadway/roadwaystate/region_search.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
@@ -79,6 +80,7 @@ public:
     /// results lie.
     struct FindingsInPlan {
         std::map<std::string, RegionBoundary, std::less<>> boundaries; // by assembly baseline
+        std::map<std::string, PlanBox, std::less<>> ground;            // likewise
         RvcCorridorRegionSearch::Trees searchTrees;
         // See roadway/solids.
         std::shared_ptr<const RegionSolids> solids;
