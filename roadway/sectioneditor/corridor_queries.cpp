@@ -111,6 +111,7 @@ void followBaseline(const RvcDbCorridor& corridor, State& state) {
 void followAlignment(const RvcDbCorridor& corridor, State& state) {
     followBaseline(corridor, state);
     if (state.baselineIndex >= corridor.baselineCount()) state.baselineIndex = 0;
+    state.baselineProfileId = corridor.baselineProfileId(state.baselineIndex).value_or(CxDbObjectId());
     const CxDbObjectId alignment = corridor.baselineAlignmentId(state.baselineIndex).value_or(CxDbObjectId());
     if (alignment == state.baselineAlignmentId) return;
     state.baselineAlignmentId = alignment;

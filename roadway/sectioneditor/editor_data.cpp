@@ -173,6 +173,8 @@ void RvcCSVEditorData::followSources() {
 void RvcCSVEditorData::collectReferences(ReferenceCollector& references) const {
     references.add(editedObjectId());
     references.add(state().watchedObjectId);
+    references.add(state().baselineAlignmentId); // where there are no regions its stations come from the lines
+    references.add(state().baselineProfileId);
 }
 
 void TesObjRelGraphNotificationProtocolRvcCSVEditorData::notify(CxDbObject* target, const RelatedChange& change) {
@@ -381,7 +383,8 @@ void RvcCSVEditorState::fields(FieldList& file) {
     file.value(currentStation);
     file.value(baselineIndex);
     file.value(offsetBaselineName);
-    for (CxDbObjectId* id : {&baselineAlignmentId, &offsetAlignmentId, &watchedObjectId, &styleId, &linkedObjectId})
+    for (CxDbObjectId* id :
+         {&baselineAlignmentId, &baselineProfileId, &offsetAlignmentId, &watchedObjectId, &styleId, &linkedObjectId})
         file.softPointer(*id);
     for (Stations* stations : {&sectionStations, &flaggedStations, &visitedStations, &rehabStations})
         file.value(*stations);

@@ -38,7 +38,7 @@ struct RvcCSVEditorState {
     double currentStation = 0;
     uint32_t baselineIndex = 0;
     std::string offsetBaselineName; // empty: the baseline itself
-    CxDbObjectId baselineAlignmentId, offsetAlignmentId;
+    CxDbObjectId baselineAlignmentId, baselineProfileId, offsetAlignmentId;
     CxDbObjectId watchedObjectId; // an assembly that is shown in place of those of the regions, or null
     CxDbObjectId styleId;         // a code set style
     CxDbObjectId linkedObjectId;  // kept for others

@@ -106,6 +106,12 @@ TEST_F(SectionEditing, FollowsWhatOthersDoToTheRoad) {
     command("REPLACE", [&](RvcDbCorridor& road) { road.setBaselineAlignment(baseline, other); });
     EXPECT_EQ(state().baselineAlignmentId, other);
     EXPECT_TRUE(state().visitedStations.empty()) << "14 was a station of the old road";
+
+    std::vector<ProfilePoint> points = open<RvcDbVAlignment>(road.profile, Access::read)->points();
+    const double level = *open<RvcDbVAlignment>(road.profile, Access::read)->elevationAt(50);
+    points.insert(points.begin() + 1, {{50, level}, {73, 14}});
+    open<RvcDbVAlignment>(road.profile, Access::write)->setPoints(points);
+    EXPECT_TRUE(holdsStation(state().sectionStations, 73)) << "its stations come from the lines, no region is there";
 }
 
 TEST_F(SectionEditing, ShowsEditsOfARoadThatIsRebuiltAutomatically) {
