@@ -136,8 +136,8 @@ public:
 private:
     void announce(uint32_t kinds);
     void show(RvcCSVEditorState state);
-    /// Whether the results of the corridor are old, and new ones come before the user looks at them. Asks for them: a
-    /// corridor that is rebuilt automatically follows its inputs by itself, but not changes of its own regions.
+    /// Whether the results of the corridor are old, and new ones can come before the user looks at them. They have to
+    /// be asked for: a corridor that is rebuilt automatically follows its inputs, but not changes of its own regions.
     bool waitsForResults(const RvcDbCorridor& corridor) const;
     std::optional<double> unlessCurrent(std::optional<double> station) const;
     std::vector<double> stops() const;

@@ -29,6 +29,7 @@ void sortAddedStations(AddedStations& stations) {
 }
 
 void RvcHAStationRefCollection::setStations(const AddedStations& stations) {
+    if (stations == stations_) return;          // each region that is built gives them back
     const EqualEnds alike(stations_, stations); // an edit changes a few of thousands
     const AddedStations changed = alike.between(stations);
     if (kind_ == StationReferenceKind::plainStations) return alike.setBetween(stations_, changed);
