@@ -20,6 +20,8 @@ public:
     /// The id of the object; null while an attached drawing is not loaded, or has no such object any more.
     CxDbObjectId id() const { return isExternal() ? idInAttachedDrawing() : object_; }
     CxDbObjectId insert() const { return insert_; }
+    /// What this drawing has of it: the object itself, or the block reference that shows one of an attached drawing.
+    CxDbObjectId objectHere() const { return isExternal() ? insert_ : object_; }
     /// The transform from the coordinates of the object into those of this drawing.
     CxGeMatrix3d placement() const;
 

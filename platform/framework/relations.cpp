@@ -18,9 +18,7 @@ void ReferenceCollector::add(CxDbObjectId id) {
     if (!id.isNull()) ids_.push_back(id);
 }
 
-void ReferenceCollector::add(const TesObjectReference& reference) {
-    add(reference.isExternal() ? reference.insert() : reference.id());
-}
+void ReferenceCollector::add(const TesObjectReference& reference) { add(reference.objectHere()); }
 
 void ReferenceCollector::add(const std::vector<TesObjectReference>& references) {
     constexpr size_t isLong = 8;

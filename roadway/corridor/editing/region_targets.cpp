@@ -56,7 +56,7 @@ bool isOutOfReach(const RvcVantrelParamValue& target, const RvcVantrelParamValue
     const auto* objects = target.getIf<std::vector<TesObjectReference>>();
     if (!objects) return !canReferTo(corridor, target.get<CxDbObjectId>().value_or(CxDbObjectId()));
     return std::ranges::any_of(newObjects(*objects, old), [&](const TesObjectReference& object) {
-        return object.isEmpty() || !canReferTo(corridor, object.isExternal() ? object.insert() : object.id());
+        return object.isEmpty() || !canReferTo(corridor, object.objectHere());
     });
 }
 

@@ -51,7 +51,7 @@ RegionReferences::RegionReferences(const CorridorRegion& region, const RegionRef
                     longLists_.push_back(*targets);
                 else if (targets)
                     for (const TesObjectReference& each : **targets)
-                        ids.push_back(each.isExternal() ? each.insert() : each.id());
+                        ids.push_back(each.objectHere());
             }
     };
     for (const auto& [subassembly, params] : *lost_)
@@ -104,9 +104,7 @@ bool RefersTo::operator()(const CorridorRegion& region) {
     return std::ranges::binary_search(references.ids(), id_) ||
            std::ranges::any_of(references.longLists(), [&](const SharedTargets& list) {
                const auto [known, isNew] = lists_.try_emplace(list.held());
-               if (isNew)
-                   known->second = std::ranges::any_of(
-                       *list, [&](auto& each) { return (each.isExternal() ? each.insert() : each.id()) == id_; });
+               if (isNew) known->second = std::ranges::find(*list, id_, &TesObjectReference::objectHere) != list->end();
                return known->second;
            });
 }
