@@ -2,23 +2,32 @@
 #pragma once
 
 #include <algorithm>
-#include <iterator>
+#include <cstddef>
+
+/// How many entries are alike at the beginning of two lists. SharedList has its own answers to this and the next two.
+template <class List> size_t equalAtStart(const List& some, const List& others) {
+    return std::ranges::mismatch(some, others).in1 - some.begin();
+}
+/// How many entries are alike at the end of two lists, of so many that are looked at.
+template <class List> size_t equalAtEnd(const List& some, const List& others, size_t most) {
+    return std::mismatch(some.rbegin(), some.rbegin() + most, others.rbegin()).first - some.rbegin();
+}
+/// The entries of a list from one place up to another.
+template <class List> List stretchOf(const List& list, size_t first, size_t last) {
+    return List(list.begin() + first, list.begin() + last);
+}
 
 /// Two lists that begin and end alike. What lies between may be another thing in each.
 template <class List> class EqualEnds {
 public:
-    EqualEnds(const List& some, const List& others) {
-        const auto [begin, otherBegin] = std::ranges::mismatch(some, others);
-        const auto end = std::mismatch(std::reverse_iterator(some.end()), std::reverse_iterator(begin),
-                                       std::reverse_iterator(others.end()), std::reverse_iterator(otherBegin));
-        first_ = std::distance(some.begin(), begin);
-        last_ = std::distance(end.first.base(), some.end());
-    }
+    EqualEnds(const List& some, const List& others)
+        : first_(equalAtStart(some, others)),
+          last_(equalAtEnd(some, others, std::min(some.size(), others.size()) - first_)) {}
     /// What one of the lists has between its ends.
-    List between(const List& list) const { return List(std::next(list.begin(), first_), std::prev(list.end(), last_)); }
+    List between(const List& list) const { return stretchOf(list, first_, list.size() - last_); }
     /// Replaces what a list has between its ends.
     void setBetween(List& list, const List& others) const { list.replace(first_, list.size() - last_, others); }
 
 private:
-    ptrdiff_t first_, last_; // how many entries are equal there
+    size_t first_, last_; // how many entries are equal there
 };

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <initializer_list>
 #include <iterator>
+#include <memory>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -133,10 +134,29 @@ public:
     }
 
     bool operator==(const SharedList& other) const {
-        const auto isSame = [](const T& a, const T& b) { return &a == &b || a == b; };
-        return parts_.isSharedWith(other.parts_) ||
-               (size() == other.size() && std::equal(begin(), end(), other.begin(), isSame));
+        return parts_.isSharedWith(other.parts_) || (size() == other.size() && equalAtStart(*this, other) == size());
     }
+    // What platform/common/equal_ends.h asks of lists. Parts that two of them share are not looked into.
+    friend size_t equalAtStart(const SharedList& some, const SharedList& others) {
+        const auto [part, other] = std::ranges::mismatch(*some.parts_, *others.parts_, isShared);
+        return some.placeOf(part) +
+               countEqual(some.iteratorAt(part), some.end(), others.iteratorAt(other), others.end());
+    }
+    friend size_t equalAtEnd(const SharedList& some, const SharedList& others, size_t most) {
+        const auto [part, other] = std::mismatch(some.parts_->rbegin(), some.parts_->rend(), others.parts_->rbegin(),
+                                                 others.parts_->rend(), isShared);
+        using Reverse = std::reverse_iterator<const_iterator>;
+        const size_t count = some.size() - some.placeOf(part.base()) +
+                             countEqual(Reverse(some.iteratorAt(part.base())), Reverse(some.begin()),
+                                        Reverse(others.iteratorAt(other.base())), Reverse(others.begin()));
+        return std::min(count, most);
+    }
+    friend SharedList stretchOf(const SharedList& list, size_t first, size_t last) {
+        SharedList stretch;
+        stretch.append(list, first, last);
+        return stretch;
+    }
+
     /// Undo keeps the shared entries themselves.
     template <class File> void fields(File& file) {
         fields(file, [&](T& entry) { file.value(entry); });
@@ -162,6 +182,16 @@ public:
     }
 
 private:
+    static bool isShared(const Part& some, const Part& other) { return some.entries.isSharedWith(other.entries); }
+    size_t placeOf(Parts::const_iterator part) const { return part == parts_->begin() ? 0 : std::prev(part)->end; }
+    const_iterator iteratorAt(Parts::const_iterator part) const { return const_iterator(std::to_address(part)); }
+    /// How many entries are equal before the first two that differ.
+    template <class Place> static size_t countEqual(Place some, Place end, Place other, Place otherEnd) {
+        size_t count = 0;
+        for (; some != end && other != otherEnd && (&*some == &*other || *some == *other); ++some, ++other)
+            ++count;
+        return count;
+    }
     size_t partOf(size_t place) const {
         return std::ranges::upper_bound(*parts_, place, {}, &Part::end) - parts_->begin();
     }

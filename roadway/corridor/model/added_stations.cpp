@@ -28,38 +28,72 @@ void sortAddedStations(AddedStations& stations) {
     stations = AddedStations(sorted.begin(), sorted.end());
 }
 
+namespace {
+
+/// Stations that a user wants. Those that lie within the tolerance of each other are one, with the last description.
+class Wanted {
+public:
+    explicit Wanted(const AddedStations& stations) : stations_(stations) {
+        for (const AddedStation& each : stations)
+            (find(each.station) ? *find(each.station) : byStation_[each.station]).description = each.description;
+    }
+    bool contains(double station) { return find(station); }
+    /// Adds them to others. Of these that stays which lies at a wanted station, with the new description.
+    void addTo(AddedStations& others) {
+        if (byStation_.empty()) return;
+        const StationSpan span{byStation_.begin()->first, byStation_.rbegin()->first};
+        size_t place = 0;
+        for (const AddedStations before = others; const AddedStation& each : before) {
+            const size_t here = place++;
+            Entry* wanted = span.covers(each.station) ? find(each.station) : nullptr;
+            if (!wanted) continue;
+            wanted->isThere = true;
+            if (each.description != wanted->description) others[here].description = wanted->description;
+        }
+        for (const AddedStation& each : stations_)
+            if (Entry& wanted = *find(each.station); !std::exchange(wanted.isThere, true))
+                others.push_back({each.station, wanted.description});
+    }
+
+private:
+    struct Entry {
+        std::string description;
+        bool isThere = false;
+    };
+    Entry* find(double station) {
+        const auto found = findStation(byStation_, station);
+        return found == byStation_.end() ? nullptr : &found->second;
+    }
+
+    const AddedStations stations_;
+    std::map<double, Entry> byStation_;
+};
+
+} // namespace
+
 void RvcHAStationRefCollection::setStations(const AddedStations& stations) {
     if (stations == stations_) return;          // each region that is built gives them back
     const EqualEnds alike(stations_, stations); // an edit changes a few of thousands
     const AddedStations changed = alike.between(stations);
     if (kind_ == StationReferenceKind::plainStations) return alike.setBetween(stations_, changed);
-
-    struct Wanted {
-        std::string description;
-        bool isThere = false;
-    };
-    std::map<double, Wanted> wanted;
-    const auto wantedAt = [&](double station) -> Wanted* {
-        const auto found = findStation(wanted, station);
-        return found == wanted.end() ? nullptr : &found->second;
-    };
-    for (const AddedStation& each : changed)
-        (wantedAt(each.station) ? *wantedAt(each.station) : wanted[each.station]).description = each.description;
-
+    Wanted wanted(changed);
     AddedStations left = alike.between(stations_);
-    left.eraseIf([&](const AddedStation& each) { return !wantedAt(each.station); });
+    left.eraseIf([&](const AddedStation& each) { return !wanted.contains(each.station); });
     alike.setBetween(stations_, left);
-    size_t place = 0;
-    for (const AddedStations before = wanted.empty() ? AddedStations() : stations_; const AddedStation& each : before) {
-        if (Wanted* now = wantedAt(each.station)) {
-            now->isThere = true;
-            if (each.description != now->description) stations_[place].description = now->description;
-        }
-        ++place;
+    wanted.addTo(stations_);
+}
+
+void RvcHAStationRefCollection::setStationsIn(const StationSpan& span, AddedStations stations) {
+    sortAddedStations(stations);
+    if (kind_ == StationReferenceKind::plainStations) {
+        stations_.eraseIf([&](const AddedStation& each) { return span.covers(each.station); });
+        stations_.replace(stations_.size(), stations_.size(), stations);
+        return sortAddedStations(stations_);
     }
-    for (const AddedStation& each : changed)
-        if (Wanted& now = *wantedAt(each.station); !std::exchange(now.isThere, true))
-            stations_.push_back({each.station, now.description});
+    Wanted wanted(stations);
+    stations_.eraseIf(
+        [&](const AddedStation& each) { return span.covers(each.station) && !wanted.contains(each.station); });
+    wanted.addTo(stations_);
 }
 
 void RvcHAStationRefCollection::moveStations(const StationMove& move) {
@@ -76,7 +110,10 @@ void RvcHAStationRefCollection::fields(FieldList& file, CxDbObjectId alignment, 
 }
 
 void RvcHAStationRefCollection::keepOfTransitions(const RvcHAStationRefCollection& built) {
-    stations_.eraseIf([](const AddedStation& each) { return each.isOfTransition(); });
-    for (const AddedStation& each : built.stations_)
-        if (each.isOfTransition()) stations_.push_back(each);
+    const EqualEnds alike(stations_, built.stations_);
+    AddedStations own = alike.between(stations_), others = alike.between(built.stations_);
+    own.eraseIf([](const AddedStation& each) { return each.isOfTransition(); });
+    others.eraseIf([](const AddedStation& each) { return !each.isOfTransition(); });
+    own.replace(own.size(), own.size(), others);
+    alike.setBetween(stations_, own);
 }

@@ -28,6 +28,8 @@ public:
     const AddedStations& stations() const { return stations_; }
     /// Replaces the stations. Of geometry locations those stay that are still wanted, with the new description.
     void setStations(const AddedStations& stations);
+    /// Replaces the stations of a stretch in the same way. Plain stations are sorted then.
+    void setStationsIn(const StationSpan& span, AddedStations stations);
     /// Takes the stations for ones of another kind.
     void convert(StationReferenceKind kind) { kind_ = kind; }
 

@@ -58,12 +58,9 @@ std::optional<AddedStations> RvcImpCorridor::regionAddedStations(uint32_t baseli
 
 bool RvcImpCorridor::setRegionAddedStations(uint32_t baseline, uint32_t index, const AddedStations& wanted) {
     if (!regionAt(baseline, index)) return false;
-    const StationSpan span = baselines[baseline].regionSpan(index);
-    AddedStations stations = baselines[baseline].addedStations.stations();
-    stations.eraseIf([&](const AddedStation& each) { return span.covers(each.station); });
-    stations.replace(stations.size(), stations.size(), wanted);
-    sortAddedStations(stations);
-    return setBaselineAdditionalStations(baseline, stations);
+    baselines[baseline].addedStations.setStationsIn(baselines[baseline].regionSpan(index), wanted);
+    structureChanged(baseline);
+    return true;
 }
 
 // ---- Layers that are aimed at. Files have them among the attributes of the corridor, by the places of their regions

@@ -1,5 +1,7 @@
 #include "platform/common/shared_list.h"
 
+#include "platform/common/equal_ends.h"
+
 #include <gtest/gtest.h>
 
 #include <iterator>
@@ -52,6 +54,11 @@ TEST(SharedList, HoldsWhatAPlainOneWouldWhileItsCopiesChange) {
             plain.push_back(std::to_string(step));
         }
         expectAlike(list, plain);
+        const auto& [before, plainBefore] = all[all.size() - 1 - dice() % std::min<size_t>(all.size(), 9)];
+        const EqualEnds ends(list, before);
+        const EqualEnds plainEnds(plain, plainBefore);
+        expectAlike(ends.between(list), plainEnds.between(plain));
+        expectAlike(ends.between(before), plainEnds.between(plainBefore));
         all.emplace_back(list, plain);
     }
     for (const auto& [list, plain] : all)
