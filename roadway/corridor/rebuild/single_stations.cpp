@@ -121,11 +121,13 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
     return failure;
 }
 
-/// Adds a station that rebuilds will keep once a user has changed something there.
+/// Adds a station that rebuilds will keep once a user has changed something there. One that he has added himself stays
+/// in any case.
 static void addStationForEdits(RvcDbCorridor& corridor, uint32_t baseline, double station) {
     AddedStations added = *corridor.getBaselineAdditionalStations(baseline);
+    const auto isHere = [&](const AddedStation& each) { return StationSpan{station, station}.covers(each.station); };
+    if (std::ranges::any_of(std::as_const(added), isHere)) return;
     added.push_back({station, std::string(editedStationText)});
-    sortAddedStations(added);
     corridor.recordChange(ChangeCode::addedStations, {baseline});
     corridor.imp().baselines[baseline].addedStations.setStations(added);
 }

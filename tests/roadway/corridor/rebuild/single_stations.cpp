@@ -156,6 +156,12 @@ TEST_F(SingleStations, AreBuiltAgainWithUndo) {
     EXPECT_EQ(corridor->insertSubassemblyAtStation(0, 10, lane, lane), Crvx::eNothingThere) << "it is there";
 }
 
+TEST_F(SingleStations, StayWhatUsersHaveAddedThemFor) {
+    corridor->setBaselineAddedStations(0, {{13, "Gate"}});
+    corridor->rebuildStation(0, 13);
+    EXPECT_EQ(corridor->getBaselineAdditionalStations(0), (AddedStations{{13, "Gate"}})) << "also without edits";
+}
+
 TEST_F(SingleStations, TellOnceWhatFailsAtSeveral) {
     Lane::onRun = [] { throw std::runtime_error("The slope does not reach the ground."); };
     EXPECT_EQ(corridor->reapplyAssemblyAtStation(0, 0, {10, 20}, true), 2u);
