@@ -1,5 +1,6 @@
 // What a drawing keeps of a subassembly, in all versions that were ever written.
 #include "platform/attributes/attribute_ids.h"
+#include "platform/attributes/name_handle.h"
 #include "platform/host/db/database.h"
 #include "platform/styles/style.h"
 #include "roadway/codefiles/code_files.h"
@@ -38,6 +39,7 @@ void RvcImpSubassembly::fields(FieldList& file) {
     if (version < 158 || !file) return;
 
     if (version >= 930) file.value(subassemblyName);
+    if (file.reading()) nameHandle(subassemblyName); // for `hasBeenName`
     if (version >= 347)
         file.value(localName);
     else

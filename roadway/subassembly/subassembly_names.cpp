@@ -1,4 +1,5 @@
 // Names of subassemblies, and finding subassemblies by name.
+#include "platform/attributes/name_handle.h"
 #include "platform/entities/land_entity.h"
 #include "platform/framework/name_index.h"
 #include "platform/settings/name_templates.h"
@@ -11,13 +12,13 @@
 
 namespace {
 
-/// The names of all subassemblies of the drawing but this one.
-std::unordered_set<std::string> otherNames(const RvcDbSubassembly& subassembly) {
-    std::unordered_set<std::string> names;
-    if (!subassembly.database()) return names;
-    for (const CxDbObjectId id : RvcDbSubassembly::getAllSubassemblyIds(subassembly.database())) {
+/// The names of all subassemblies of the drawing but this one, until one of them changes.
+std::unordered_set<std::string_view> otherNames(const RvcDbSubassembly& subassembly) {
+    const CxDbObjectIdArray all = RvcDbSubassembly::getAllSubassemblyIds(subassembly.database());
+    std::unordered_set<std::string_view> names(all.size());
+    for (const CxDbObjectId id : all) {
         if (id == subassembly.objectId()) continue;
-        if (const auto other = open<RvcDbSubassembly>(id, Access::read)) names.insert(other->subassemblyName());
+        if (const auto other = open<RvcDbSubassembly>(id, Access::read)) names.insert(other->imp().subassemblyName);
     }
     return names;
 }
@@ -46,15 +47,18 @@ std::optional<std::string> RvcDbSubassembly::makeUniqueName(std::string_view nam
         if (!subassemblyName().empty()) return {};
         wanted = roadwayText(1436);
     }
-    if (imp().nameNumberingOff || !imp().assemblyId.isNull() || isNameUnique(wanted)) return wanted;
-    const std::unordered_set<std::string> taken = otherNames(*this);
+    if (imp().nameNumberingOff || !imp().assemblyId.isNull() || !hasBeenName(wanted) || isNameUnique(wanted))
+        return wanted;
+    const std::unordered_set<std::string_view> taken = otherNames(*this);
     return numberedName(wanted, [&](const std::string& candidate) { return taken.contains(candidate); });
 }
 
 bool RvcDbSubassembly::setSubassemblyName(std::string_view name) {
     std::optional<std::string> unique = makeUniqueName(name);
-    if (unique) storeField(*this, imp().subassemblyName, std::move(*unique), Change::code);
-    return unique.has_value();
+    if (!unique) return false;
+    nameHandle(*unique); // for `hasBeenName`
+    storeField(*this, imp().subassemblyName, std::move(*unique), Change::code);
+    return true;
 }
 
 bool RvcDbSubassembly::isNameNumberingOff() const {

@@ -327,6 +327,6 @@ CxDbObjectIdArray ObjectKeeper::objectsOf(const CxDbDatabase& drawing, const CxR
     CxDbObjectIdArray found;
     for (const auto& [each, ids] : drawing.classes_)
         if (each->derivesFrom(&type)) std::ranges::copy_if(ids, std::back_inserter(found), &CxDbObjectId::isAlive);
-    std::ranges::sort(found);
+    if (!std::ranges::is_sorted(found)) std::ranges::sort(found); // one class has few that were replaced
     return found;
 }
