@@ -153,13 +153,13 @@ void LineFormer::addSegment(const CodedPoint& from, const CodedPoint* to, bool r
     const bool goesOn =
         line->isOpen && line->lastSection == sectionNumber_ - 1 && line->lastPoint == from.number && !afterGap;
     if (!goesOn) {
-        end(*line);
+        if (auto& points = line->line.points; !points.empty()) points.back().endsPiece = true;
         append(*line, from_, sectionNumber_ - 1, from);
     }
     if (to)
         append(*line, to_, sectionNumber_, *to);
     else
-        end(*line);
+        line->isOpen = false;
 }
 
 /// The line that ends in the point; else, if that may be, one on its side that has ended earlier.
@@ -229,17 +229,12 @@ bool LineFormer::comesFirst(const Line& a, const Line& b) const {
     return false;
 }
 
-void LineFormer::end(Line& line) {
-    if (line.isOpen) line.line.points.back().endsPiece = true;
-    line.isOpen = false;
-}
-
 /// Ends the lines that have come to these points of the last section.
 void LineFormer::endLinesAt(Points from) {
     for (Line& line : lines_)
         if (line.lastSection + 1 == sectionNumber_ &&
             std::ranges::find(from, line.lastPoint, &CodedPoint::number) != from.end())
-            end(line);
+            line.isOpen = false;
 }
 
 std::vector<RvcCorridorFeatureLine> LineFormer::takeLines() {

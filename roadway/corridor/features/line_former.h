@@ -78,7 +78,6 @@ private:
     Line& newLine();
     void append(Line& line, const Section& section, uint32_t number, const CodedPoint& point) const;
     void sort(std::vector<CodedPoint>& points) const;
-    static void end(Line& line);
     void endLinesAt(Points from);
 
     double outwards(double offset, bool isLeft) const { return isLeft != rules_.fromOutside ? -offset : offset; }

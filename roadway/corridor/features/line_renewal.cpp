@@ -46,7 +46,8 @@ std::optional<Part> partBetweenItsEnds(std::vector<Line>& lines, std::span<const
         const bool endsThere = isLast && !stretch.hasBehind
                                    ? last + 1 == points.size() && points[last].station == back.station
                                    : isSame(points[last], back);
-        if (!beginsThere || !endsThere || (!isLast && points[last].endsPiece != back.endsPiece)) continue;
+        const bool hasEnded = points[last].endsPiece || last + 1 == points.size();
+        if (!beginsThere || !endsThere || (!isLast && !hasEnded)) continue;
         const Part part{&points, first, last, piece};
         const auto other = std::ranges::find_if(taken, [&](const Part& each) { return part.overlaps(each); });
         if (other == taken.end()) return part;

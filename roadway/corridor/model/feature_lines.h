@@ -13,7 +13,7 @@ struct RvcCorridorFeatureLine {
     struct Point {
         double station = 0; // on the alignment along which the line was formed
         CxGePoint3d location;
-        bool endsPiece = false; // the line has a gap behind this point
+        bool endsPiece = false; // the line goes on behind a gap: never set on its last point
         double offset = 0;      // from that alignment, positive to the right; lines out of a drawing do not know it
 
         bool operator==(const Point&) const = default;

@@ -232,11 +232,7 @@ TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
     for (uint32_t region = 0; region < 4; ++region)
         fill(region);
     const auto byCode = [](const std::vector<BaselineFeatureLines>& lines) {
-        auto all = lines.empty() ? decltype(BaselineFeatureLines::linesByCode)() : lines[0].linesByCode;
-        for (auto& [code, ofCode] : all)
-            for (RvcCorridorFeatureLine& line : ofCode)
-                line.points.back().endsPiece = true; // whether it says so or not
-        return all;
+        return lines.empty() ? decltype(BaselineFeatureLines::linesByCode)() : lines[0].linesByCode;
     };
     for (int i = 0; i < 400; ++i) {
         const LineRules rules{.fromOutside = i % 2 == 0, .crossBaseline = i % 4 < 2};
