@@ -295,6 +295,10 @@ private:
             value(entry);
         });
     }
+    template <class Map> void pointerMap(CopyOnWrite<Map>& entries, bool hard) {
+        if (keepShared(entries)) return;
+        pointerMap(writing() ? const_cast<Map&>(*entries) : entries.write(), hard); // writing changes nothing
+    }
 
     /// Files the items of a container. `file` handles one in place, for maps `file(key, value)`. Keys are taken out of
     /// their container while ids are visited, because they may change.

@@ -75,6 +75,8 @@ void RvcDbCorridor::recordChange(ChangeCode code, const ChangeKeys& at) {
         if (UndoRecord record = undoRecord(desc<RvcDbCorridor>())) {
             record.file().valueAs<uint32_t>(code);
             record.file().value(at);
+            RvcImpCorridor::ChangePlaces places = imp().placesFor(at);
+            record.file().keepShared(places);
             imp().filePart(record.file(), code, at);
         }
         imp().recordedBaselines.add(epoch, code, at);
@@ -86,10 +88,18 @@ Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* ad
     if (addressee != desc<RvcDbCorridor>()) return RvcDbBridgeImpl::applyPartialUndo(file, addressee);
     ChangeCode code{};
     ChangeKeys at;
+    RvcImpCorridor::ChangePlaces then;
     file.valueAs<uint32_t>(code);
     file.value(at);
+    file.keepShared(then);
+    const RvcImpCorridor::ChangePlaces now = imp().placesFor(at);
+    // Undo does not bring back lines that are made from others. Where these have moved since, the stations of the change
+    // have other numbers now.
+    const bool isMove = code == ChangeCode::stationsFollowedAlignment;
+    if (!isMove) imp().returnTo(then);
     recordChange(reversed(code), at);
     imp().filePart(file, code, at);
+    if (!isMove) imp().returnTo(now);
     request_ = Request::none; // what asked for a rebuild is undone too
     recordGraphicsModified();
     return file.status();
@@ -186,10 +196,16 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         baseline->fileSettings(file, kind);
         outdated.baseline = baseline;
         break;
-    case stationsFollowedAlignment:
-        filePlaces(file, at.baseline);
+    case stationsFollowedAlignment: {
+        PlacesByLine then = baseline->places;
+        file.softPointerMap(then);
+        if (file.reading()) {
+            returnTo(ChangePlaces({{at.baseline, baseline->guid, then}}));
+            baseline->places = then;
+        }
         outdated.baseline = baseline;
         break;
+    }
 
     case regionAdded: fileArrival(file, baseline->regions, at.region, baseline->regionsAway); break;
     case regionDeleted:
@@ -263,7 +279,6 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case linkCodesCleared:
     case shapeCodeAdded:
     case shapeCodesCleared:
-        filePlaces(file, at.baseline); // the line may have moved since, and the result with it
         region->fileStation(file, at.station);
         outdated.region = region;
         outdated.isResultBack = fileCode(file, region->dataAtStation(at.station));
@@ -271,7 +286,6 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
 
     case addedStations:
     case baselineBuildState:
-        filePlaces(file, at.baseline); // results stay, and go with their line
         fileEntries(file, *baseline, at.regions);
         outdated.baseline = baseline;
         break;
@@ -324,7 +338,10 @@ void RvcImpCorridor::fileEntries(FieldList& file, CorridorBaseline& baseline, co
     for (CorridorRegion* region : baseline.chosenRegions(regions))
         region->fileEntries(file);
     file.map(featureLineCodes);
-    file.map(transitionGroups_);
+    RvcCorridorTransitionGroupVector groups = transitionGroupsForBaseline(baseline.guid);
+    file.value(groups);
+    if (file.reading() && !(groups == transitionGroupsForBaseline(baseline.guid)))
+        transitionGroups_[baseline.guid] = std::move(groups);
 }
 
 void RvcImpCorridor::fileStationReferences(FieldList& file) {

@@ -127,7 +127,7 @@ void CorridorBaseline::convertStationReferences(StationReferenceKind kind) {
 void CorridorBaseline::setAlignment(CxDbObjectId id, StationReferenceKind kind) {
     alignmentId = id;
     convertStationReferences(kind);
-    places.erase(id);
+    places.write().erase(id);
     noteLines();
     if (const auto alignment = open<RvcDbAlignment>(id, Access::read))
         for (CorridorRegion& region : regions)

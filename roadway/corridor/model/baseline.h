@@ -36,7 +36,7 @@ struct CorridorBaseline {
     RvcHAStationRefCollection addedStations;
     /// The places of all that users have entered at stations, by the alignment along which these count: that of the
     /// baseline, and those of offset baselines.
-    std::map<CxDbObjectId, StationPlaces> places;
+    PlacesByLine places;
 
     /// Where the regions really lie, in their order. When the alignment does not open they are taken
     /// as stored, and of several none includes its start.

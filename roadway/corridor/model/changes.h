@@ -2,7 +2,8 @@
 //
 // Every change begins with `RvcDbCorridor::recordChange`. Its code says which part of the corridor it touches; that
 // part goes onto the undo stack as it still is. To undo the change is to put the part back, after recording it once
-// more: that is the redo. A new code needs its place in changes.cpp, where the compiler asks for it.
+// more: that is the redo. Stations go along with the lines on which they count, which may have moved when they come
+// back. A new code needs its place in changes.cpp, where the compiler asks for it.
 #pragma once
 
 #include "roadway/common/revision.h"
@@ -141,7 +142,8 @@ enum class ChangeCode : uint32_t {
 
 /// Where a change happens, as far as its code needs it.
 struct ChangeKeys {
-    uint32_t baseline = 0, region = 0;
+    static constexpr uint32_t anyBaseline = 0xFFFFFFFF;
+    uint32_t baseline = anyBaseline, region = 0;
     double station = 0;
     std::vector<uint32_t> regions = {}; // of `baselineBuildState`: those that are marked or built; empty: all
     void fields(FieldList& file);

@@ -20,12 +20,13 @@ void CorridorBaseline::noteLines() {
     for (const CorridorRegion& region : regions)
         for (const OffsetBaseline& offset : region.offsetBaselines)
             used.insert(offset.offsetAlignmentId);
-    std::erase_if(places, [&](const auto& entry) { return !used.contains(entry.first); });
+    const auto isUnused = [&](const auto& entry) { return !used.contains(entry.first); };
+    if (std::ranges::any_of(*places, isUnused)) std::erase_if(places.write(), isUnused);
     for (const CxDbObjectId id : used) {
-        const auto known = places.find(id);
-        if (known != places.end() && !known->second.line().isEmpty()) continue;
+        const auto known = places->find(id);
+        if (known != places->end() && !known->second.line().isEmpty()) continue;
         if (const auto alignment = open<RvcDbAlignment>(id, Access::read, {.acceptErased = true}))
-            places[id].countAlong(alignment->curve());
+            places.write()[id].countAlong(alignment->curve());
     }
 }
 
@@ -54,7 +55,9 @@ void CorridorBaseline::moveStations(CxDbObjectId along, const StationMove& move)
 }
 
 void CorridorBaseline::settlePlaces() {
-    for (auto& [id, ofLine] : places)
+    const auto isSettled = [](const auto& entry) { return entry.second.isSettled(); };
+    if (std::ranges::all_of(*places, isSettled)) return;
+    for (auto& [id, ofLine] : places.write())
         ofLine.settle();
 }
 
@@ -88,45 +91,42 @@ void RvcImpCorridor::moveStations(uint32_t index, CxDbObjectId along, const Stat
         const FeatureLineAddress& upper = pattern.upper.address;
         if (upper.baseline == index && alignmentOfLines(index, upper.owner) == along) pattern.moveStations(move);
     });
+    if (along == baselines[index].alignmentId) moveTransitions(baselines[index].guid, move);
     const auto isSame = [&](const CorridorBaseline& each) { return each.alignmentId == along; };
     if (std::ranges::find_if(baselines, isSame) - baselines.begin() == index) // they belong to the alignment
         for (GivenCorner& record : pointRecords)
             if (record.alignmentId == along) move(record.start, record.end);
 }
 
-/// Moves what undo brings back by itself: transitions, and what others keep.
-void RvcImpCorridor::moveStationsElsewhere(const Guid& baseline, const StationMove& move) {
-    const RvcCorridorTransitionGroupVector& old = transitionGroupsForBaseline(baseline);
-    RvcCorridorTransitionGroupVector groups = old;
-    bool areMoved = false;
+void RvcImpCorridor::moveTransitions(const Guid& baseline, const StationMove& move) {
+    const RvcCorridorTransitionGroupVector old = transitionGroupsForBaseline(baseline);
     for (size_t group = 0; group < old.size(); ++group)
         for (size_t i = 0; i < old[group].transitions.size(); ++i) {
             const RvcCorridorTransition& before = old[group].transitions[i];
             RvcCorridorTransition moved = before;
             moved.moveStations(move);
-            if (!move.isReversed && before.startStation == moved.startStation && before.endStation == moved.endStation)
-                continue;
-            groups[group].transitions[i] = std::move(moved);
-            areMoved = true;
+            if (move.isReversed || before.startStation != moved.startStation || before.endStation != moved.endStation)
+                transitionGroups_[baseline][group].transitions[i] = std::move(moved);
         }
-    if (areMoved) setTransitionGroupsForBaseline(baseline, std::move(groups));
-    const CxDbObjectId corridor = entity() ? entity()->objectId() : CxDbObjectId();
-    tellPlaceKeepers(corridor, [&](CorridorPlaceKeeper& keeper) { keeper.moveStations(corridor, baseline, move); });
 }
 
 void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const AlignmentCurve& line,
                                 const StationPlaces* undone) {
     CorridorBaseline& baseline = baselines[index];
-    StationPlaces& places = baseline.places[along];
-    const bool isElsewhereToo = !undone && along == baseline.alignmentId;
+    const CxDbObjectId corridor = entity() ? entity()->objectId() : CxDbObjectId();
+    const bool isElsewhereToo = !undone && along == baseline.alignmentId; // what others keep comes back by itself
+    PlacesByLine all = baseline.places;
+    StationPlaces& places = all.write()[along];
     if (stationReferenceKind == StationReferenceKind::geometryLocations) {
         const auto moveAll = [&](const StationMove& move) {
             moveStations(index, along, move);
-            if (isElsewhereToo) moveStationsElsewhere(baseline.guid, move);
+            if (isElsewhereToo)
+                tellPlaceKeepers(corridor, [&](auto& keeper) { keeper.moveStations(corridor, baseline.guid, move); });
         };
         places.follow(line, moveAll, undone);
     } else
         places.countAlong(line);
+    baseline.places = std::move(all);
     if (along == baseline.alignmentId)
         for (CorridorRegion& region : baseline.regions)
             region.alignEnds(line, false);
@@ -135,8 +135,8 @@ void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const Alignm
 Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t index, const RvcDbAlignment& alignment) {
     const CorridorBaseline* baseline = baselineAt(index);
     if (!baseline) return Crvx::eInvalidInput;
-    const auto places = baseline->places.find(alignment.objectId());
-    if (places == baseline->places.end() || places->second.line().path() == alignment.path()) return Crvx::eOk;
+    const auto places = baseline->places->find(alignment.objectId());
+    if (places == baseline->places->end() || places->second.line().path() == alignment.path()) return Crvx::eOk;
     record(ChangeCode::stationsFollowedAlignment, {.baseline = index});
     followLine(index, alignment.objectId(), alignment.curve());
     return Crvx::eOk;
@@ -144,7 +144,7 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
 
 void RvcImpCorridor::followLines(uint32_t index) {
     CxDbObjectIdArray changed;
-    for (const auto& [id, places] : baselines[index].places)
+    for (const auto& [id, places] : *baselines[index].places)
         if (const auto alignment = open<RvcDbAlignment>(id, Access::read);
             alignment && places.line().path() != alignment->path())
             changed.push_back(id);
@@ -153,15 +153,23 @@ void RvcImpCorridor::followLines(uint32_t index) {
             relocateBaselineStationReferences(index, *alignment);
 }
 
-/// Files the places of stations. Where the lines come back, the stations follow them.
-void RvcImpCorridor::filePlaces(FieldList& file, uint32_t index) {
-    auto then = baselines[index].places;
-    file.softPointerMap(then);
-    if (!file.reading()) return;
-    for (auto& [id, places] : then) {
-        const auto now = baselines[index].places.find(id);
-        if (now == baselines[index].places.end()) continue;
-        if (now->second.line().path() != places.line().path()) followLine(index, id, places.line(), &places);
-        now->second = std::move(places);
+RvcImpCorridor::ChangePlaces RvcImpCorridor::placesFor(const ChangeKeys& at) const {
+    const uint32_t count = baselineCount(), first = at.baseline == ChangeKeys::anyBaseline ? 0 : at.baseline,
+                   last = at.baseline == ChangeKeys::anyBaseline ? count : std::min(first + 1, count);
+    std::vector<BaselinePlaces> all;
+    for (uint32_t index = first; index < last; ++index)
+        all.push_back({index, baselines[index].guid, baselines[index].places});
+    return all;
+}
+
+void RvcImpCorridor::returnTo(const ChangePlaces& then) {
+    for (const auto& [index, guid, ofBaseline] : *then) {
+        const CorridorBaseline* baseline = baselineAt(index);
+        if (!baseline || baseline->guid != guid || ofBaseline.isSharedWith(baseline->places)) continue;
+        for (const auto& [along, places] : *ofBaseline) {
+            const auto now = baseline->places->find(along);
+            if (now != baseline->places->end() && now->second.line().path() != places.line().path())
+                followLine(index, along, places.line(), &places);
+        }
     }
 }

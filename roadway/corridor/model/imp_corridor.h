@@ -77,6 +77,9 @@ struct GivenCorner {
     void fields(FieldList& file);
 };
 
+/// The places of stations, by the line along which these count.
+using PlacesByLine = CopyOnWrite<std::map<CxDbObjectId, StationPlaces>>;
+
 class RvcImpCorridor : public RvcImpEnt {
 public:
     // The names by which other modules know its records
@@ -182,6 +185,17 @@ public:
     /// Writes what a change touches to an undo record, or puts it back.
     void filePart(FieldList& file, ChangeCode code, const ChangeKeys& at);
     RecordedBaselines recordedBaselines;
+    struct BaselinePlaces {
+        uint32_t baseline;
+        Guid guid;
+        PlacesByLine places;
+    };
+    using ChangePlaces = CopyOnWrite<std::vector<BaselinePlaces>>;
+    /// The places of all that users have entered along the baselines that a change may touch.
+    ChangePlaces placesFor(const ChangeKeys& at) const;
+    /// Lets stations count along the lines of these places, with the numbers that they had there. What others keep
+    /// stays: undo brings it back by itself.
+    void returnTo(const ChangePlaces& then);
 
     // ---- Baselines, see baseline_editing.cpp
     uint32_t baselineCount() const;
@@ -489,10 +503,9 @@ private:
     void checkBaselineStationFingerprints();
 
     void moveStations(uint32_t baseline, CxDbObjectId along, const StationMove& move);
-    void moveStationsElsewhere(const Guid& baseline, const StationMove& move);
+    void moveTransitions(const Guid& baseline, const StationMove& move);
     void followLine(uint32_t baseline, CxDbObjectId along, const AlignmentCurve& line,
                     const StationPlaces* undone = nullptr);
-    void filePlaces(FieldList& file, uint32_t baseline);
 
     void fileBuildState(FieldList& file, bool wasOutOfDate);
     void fileSettings(FieldList& file);

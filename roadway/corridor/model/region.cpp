@@ -367,9 +367,6 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
     stations.fields(file, kind);
     fileBuildState(file, withResults);
 
-    const auto writable = [&]<class T>(CopyOnWrite<T>& value) -> T& {
-        return file.writing() ? const_cast<T&>(*value) : value.write(); // a list that writes changes nothing
-    };
     const uint32_t count = file.count(offsetBaselines.size());
     if (file.reading()) {
         offsetBaselines.clear();
@@ -386,10 +383,10 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
                 file.value(*fingerprint);
         for (const FiledDistance& each : filedDistances)
             file.value(stations.*each.distance);
-        file.softPointerMap(writable(lostTargets));
+        file.softPointerMap(lostTargets);
     }
     if (file.kind() != FilerKind::file) file.value(targetLayers); // files have the layers there too
-    if (!partial) file.hardPointerMap(writable(subassemblyParams));
+    if (!partial) file.hardPointerMap(subassemblyParams);
     if (withResults && !partial && file.version() >= 210)
         file.list(stationSet);
     else if (withResults && file.reading()) {

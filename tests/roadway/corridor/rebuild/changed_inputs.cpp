@@ -1,4 +1,5 @@
 #include "platform/attributes/attribute_ids.h"
+#include "platform/common/text.h"
 #include "platform/featurelines/feature_line.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/undo.h"
@@ -602,17 +603,54 @@ TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
     EXPECT_GT(Lane::runs, 0);
 }
 
-// What a line is made from may move it while nothing is recorded, and the edited results with it.
-TEST_F(ChangedInputs, MayMoveBeforeAHandEditIsUndone) {
+// What a line is made from may move it while nothing is recorded, and all that lies along it.
+TEST_F(ChangedInputs, MayMoveBeforeAnEditIsUndoneAndDoneAgain) {
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
-    edit<RvcDbCorridor>(id, [&](auto& road) { road.addCodeAtStation(ElementKind::point, {0, 10, lane, 1}, "Mine"); });
-    {
+    const Guid guid = model.baselines[0].guid;
+    const auto entered = [&] {
+        std::string text;
+        for (uint32_t i = 0; i < 3; ++i) {
+            text +=
+                formatText("%.0f to %.0f; ", region(0, i).stations.range.start(), region(0, i).stations.range.end());
+            for (const double station : region(0, i).stationsWithEntries())
+                text += formatText("edit at %.0f; ", station);
+        }
+        for (const auto& group : model.transitionGroupsForBaseline(guid))
+            text += formatText("transition from %.0f", *group.transitions[0].startStation);
+        return text;
+    };
+    const auto setTransition = [&](RvcDbCorridor& road, double station) {
+        RvcCorridorTransitionGroup group{.baseline = guid};
+        group.transitions = {{.startStation = station}};
+        road.setTransitionGroups(guid, {group});
+    };
+    const auto moveRoad = [&](double by) {
         const Unrecorded unrecorded(drawing);
-        open<RvcDbAlignment>(road.alignment, Access::write)->setPath({{-5, 0}, 0, 0, {{235}}});
+        open<RvcDbAlignment>(road.alignment, Access::write)->setPath({{-by, 0}, 0, 0, {{230 + by}}});
+    };
+    const std::pair<const char*, std::function<void(RvcDbCorridor&)>> edits[]{
+        {"new transition", [&](auto& road) { setTransition(road, 10); }},
+        {"moved transition", [&](auto& road) { setTransition(road, 15); }},
+        {"hand edit",
+         [&](auto& road) {
+             road.addCodeAtStation(ElementKind::point, {0, 10, lane, 1}, "Mine");
+         }},
+        {"end of a region", [&](auto& road) { road.setRegionEndStation(0, 2, 50, false); }},
+        {"name of a region", [&](auto& road) { road.setRegionName(0, 1, "Bend"); }},
+    };
+    for (const auto& [what, make] : edits) {
+        const std::string before = entered();
+        edit<RvcDbCorridor>(id, make);
+        const std::string after = entered();
+        moveRoad(5);
+        drawing.undo().undo();
+        moveRoad(0);
+        EXPECT_EQ(entered(), before) << what;
+        moveRoad(5);
+        drawing.undo().redo();
+        moveRoad(0);
+        EXPECT_EQ(entered(), after) << what;
     }
-    EXPECT_EQ(region(0, 0).stationsWithEntries(), std::vector<double>{15});
-    drawing.undo().undo();
-    EXPECT_TRUE(region(0, 0).stationsWithEntries().empty());
 }
 
 TEST_F(ChangedInputs, TakeWithThemWhatNeedsThemUntilUndoBringsThemBack) {
