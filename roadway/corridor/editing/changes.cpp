@@ -93,8 +93,8 @@ Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* ad
     file.value(at);
     file.keepShared(then);
     const RvcImpCorridor::ChangePlaces now = imp().placesFor(at);
-    // Undo does not bring back lines that are made from others. Where these have moved since, the stations of the change
-    // have other numbers now.
+    // Undo does not bring back lines that are made from others. Where these have moved since, the stations of the
+    // change have other numbers now.
     const bool isMove = code == ChangeCode::stationsFollowedAlignment;
     if (!isMove) imp().returnTo(then);
     recordChange(reversed(code), at);
