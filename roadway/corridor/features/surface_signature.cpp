@@ -4,6 +4,7 @@
 #include "platform/framework/drawing_data.h"
 #include "platform/geometry/polygon.h"
 #include "platform/hooks/corridor_surface_revision.h"
+#include "platform/host/db/field_list.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/model/corridor.h"
@@ -32,12 +33,22 @@ private:
     std::unordered_map<CodeList, bool> known_;
 };
 
-/// A number for where an alignment runs, and how high.
+/// A number for where an alignment runs, and how high, to the last digit: drawings keep signatures of the places that
+/// follow from it, and compare them with those of places that are computed anew.
 uint64_t courseOf(CxDbObjectId alignmentId, CxDbObjectId profileId) {
-    const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
-    const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
-    return combinedRevision(alignment ? alignment->fingerprint(everywhere.start, everywhere.end) : 0,
-                            profile ? profile->fingerprint(everywhere.start, everywhere.end) : 0);
+    std::string course;
+    FieldList file(course, FilerKind::copy);
+    if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read)) {
+        AlignmentPath path = alignment->curve().path();
+        file.value(path);
+    }
+    if (const auto profile = open<RvcDbVAlignment>(profileId, Access::read)) {
+        std::vector<ProfilePoint> points = profile->points();
+        file.list(points);
+    }
+    RvcSignature signature;
+    signature.add(course);
+    return signature.value();
 }
 
 /// A number for the codes of links and points that a surface takes.

@@ -78,6 +78,21 @@ TEST_F(SurfaceBuild, WaitsWithItsCorridorForTheRebuildButTakesOtherCodesAtOnce) 
     EXPECT_NEAR(elevationAt(10, -2).value(), 30 - 0.04, 1e-9);
 }
 
+TEST_F(SurfaceBuild, StaysUpToDateInAFileAfterAMoveTooSmallForARebuild) {
+    {
+        const CommandScope command(drawing, "EDIT");
+        const auto profile = open<RvcDbVAlignment>(road.profile, Access::write);
+        std::vector<ProfilePoint> points = profile->points();
+        for (ProfilePoint& point : points)
+            point.elevation += 1e-7;
+        profile->setPoints(std::move(points));
+    }
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    const auto opened = reopened(drawing);
+    const CxDbObjectId surface = opened->getCxDbObjectId(shown()->objectId().handle());
+    EXPECT_FALSE(open<RvcDbSurfaceTin>(surface, Access::read)->isOutOfDate());
+}
+
 TEST_F(SurfaceBuild, ShowsWhatIsThereAfterARebuildThatFailsInSomeRegion) {
     edit([](RvcDbCorridor& corridor) {
         corridor.deleteRegion(0, 0);
