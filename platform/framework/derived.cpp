@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <set>
+#include <typeindex>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -24,6 +25,16 @@ struct Pass {
 };
 
 Pass& pass() { return globalState<Pass>(); }
+
+/// The object as a derived one; null when it is none. Each class is asked once: that costs more than all else that is
+/// done for the thousands of objects that depend on a road.
+DerivedObject* derivedBehind(CxDbObject* object) {
+    if (!object) return nullptr;
+    static std::unordered_map<std::type_index, bool> classes;
+    const auto [isDerived, isNew] = classes.try_emplace(typeid(*object));
+    if (isNew) isDerived->second = dynamic_cast<DerivedObject*>(object) != nullptr;
+    return isDerived->second ? dynamic_cast<DerivedObject*>(object) : nullptr;
+}
 
 /// Lets one object follow, those of its sources first that wait too.
 void follow(CxDbObjectId id) {
@@ -45,7 +56,7 @@ void follow(CxDbObjectId id) {
     ++calls;
     contain([&] {
         const auto object = open<CxDbObject>(id, Access::read);
-        auto* derived = dynamic_cast<DerivedObject*>(object.get());
+        DerivedObject* derived = derivedBehind(object.get());
         if (!derived) return;
         const Unrecorded unrecorded(*id.database());
         derived->followSources();
@@ -86,7 +97,7 @@ public:
 
 std::optional<uint64_t> contentSignatureOf(CxDbObjectId id) {
     const auto object = open<CxDbObject>(id, Access::read, {.acceptErased = true});
-    const auto* derived = dynamic_cast<const DerivedObject*>(object.get());
+    const DerivedObject* derived = derivedBehind(object.get());
     if (!derived) return {};
     return object->isErased() ? 0 : derived->contentSignature();
 }
@@ -94,7 +105,7 @@ std::optional<uint64_t> contentSignatureOf(CxDbObjectId id) {
 void followLater(CxDbObjectId id) {
     Pass& now = pass();
     if (now.busy.contains(id) || !now.known.insert(id).second) return;
-    if (dynamic_cast<DerivedObject*>(objectBehind(id))) now.waiting.insert(id);
+    if (derivedBehind(objectBehind(id))) now.waiting.insert(id);
 }
 
 void letDependentsFollow(CxDbObjectId id) {

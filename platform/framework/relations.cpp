@@ -204,15 +204,13 @@ struct Call {
 
 void deliver(const Call& call) {
     auto source = open<CxDbObject>(call.source, Access::read, {.acceptErased = true});
-    auto receiver = open<CxDbObject>(call.receiver, Access::read);
-    if (!source || !receiver) return;
+    if (!source) return;
     const bool isOutdated = source->isErased() != (call.kind == RelatedChange::Kind::erased);
     if (isOutdated) return;
     const RelatedChange change{*source, call.kind, call.what};
-    if (auto* entity = dynamic_cast<TesDbEntity*>(receiver.get()))
-        entity->onRelated(change);
-    else if (auto* protocol = protocolOf(*receiver))
-        protocol->notify(receiver.get(), change);
+    if (const auto entity = open<TesDbEntity>(call.receiver, Access::read)) return entity->onRelated(change);
+    const auto receiver = open<CxDbObject>(call.receiver, Access::read);
+    if (auto* protocol = receiver ? protocolOf(*receiver) : nullptr) protocol->notify(receiver.get(), change);
 }
 
 /// Delivers calls; a receiver gets its calls one after the other.
