@@ -16,18 +16,23 @@
 #include <algorithm>
 
 void CorridorBaseline::noteLines() {
-    std::set<CxDbObjectId> used{alignmentId};
+    CxDbObjectIdArray beside;
     for (const CorridorRegion& region : regions)
         for (const OffsetBaseline& offset : region.offsetBaselines)
-            used.insert(offset.offsetAlignmentId);
-    const auto isUnused = [&](const auto& entry) { return !used.contains(entry.first); };
+            if (!offset.offsetAlignmentId.isNull()) beside.push_back(offset.offsetAlignmentId);
+    std::ranges::sort(beside);
+    const auto isUnused = [&](const auto& entry) {
+        return entry.first != alignmentId && !std::ranges::binary_search(beside, entry.first);
+    };
     if (std::ranges::any_of(*places, isUnused)) std::erase_if(places.write(), isUnused);
-    for (const CxDbObjectId id : used) {
+    const auto note = [&](CxDbObjectId id) {
         const auto known = places->find(id);
-        if (known != places->end() && !known->second.line().isEmpty()) continue;
+        if (known != places->end() && !known->second.line().isEmpty()) return;
         if (const auto alignment = open<RvcDbAlignment>(id, Access::read, {.acceptErased = true}))
             places.write()[id].countAlong(alignment->curve());
-    }
+    };
+    note(alignmentId);
+    std::ranges::for_each(beside, note);
 }
 
 void CorridorBaseline::moveStations(CxDbObjectId along, const StationMove& move) {
