@@ -9,6 +9,7 @@
 #include "roadway/common/station_range.h"
 #include "roadway/intersection/corridor_regions.h"
 
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -180,6 +181,14 @@ private:
     /// as the left one lies to the right.
     CxDbObjectIdArray reversedRoads() const;
     CxGePoint3d junctionBefore(const CxDbObjectIdArray& reversed) const;
+    std::optional<StationSpan> findRangeOfCurbReturns(CxDbObjectId alignment) const;
     void turnAround(const CxDbObjectIdArray& reversed);
     Crvx::ErrorStatus updateStations(const CxGePoint3d& nearTo);
+
+    /// A range that was found, with what it follows from: each new intersection asks all others along its roads.
+    struct KnownRange {
+        uint64_t state = 0; // see ContentState
+        std::optional<StationSpan> range;
+    };
+    mutable std::map<CxDbObjectId, KnownRange> knownRanges_; // by alignment
 };

@@ -4,6 +4,7 @@
 #include "platform/geometry/fuzzy.h"
 #include "platform/geometry/polyline.h"
 #include "platform/profiles/profile.h"
+#include "roadway/common/content_state.h"
 #include "roadway/intersection/intersection.h"
 
 #include <algorithm>
@@ -195,6 +196,18 @@ std::optional<StationSpan> RvcImpIntersection::getStationRange(CxDbObjectId id) 
 }
 
 std::optional<StationSpan> RvcImpIntersection::rangeOfCurbReturns(CxDbObjectId id) const {
+    if (!entity() || entity()->objectId().isNull()) return findRangeOfCurbReturns(id);
+    ContentState state;
+    state.add(entity()->objectId());
+    state.add(id);
+    for (const IntersectionQuadrant& quadrant : quadrants)
+        state.add(quadrant.curbReturnAlignmentId());
+    KnownRange& known = knownRanges_[id];
+    if (state.number() == 0 || state.number() != known.state) known = {state.number(), findRangeOfCurbReturns(id)};
+    return known.range;
+}
+
+std::optional<StationSpan> RvcImpIntersection::findRangeOfCurbReturns(CxDbObjectId id) const {
     const auto alignment = open<RvcDbAlignment>(id, Access::read);
     if (!alignment) return {};
     std::optional<StationSpan> range;

@@ -4,6 +4,7 @@
 #include "platform/common/signature.h"
 #include "platform/framework/derived.h"
 #include "platform/profiles/profile.h"
+#include "roadway/common/content_state.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -45,16 +46,15 @@ std::optional<uint64_t> profileFingerprintNow(const CorridorRegion& region, cons
 /// is in the middle of a change.
 uint64_t stateOfLines(const CorridorRegion& region, const CorridorBaseline& baseline) {
     const RegionStations& stations = region.stations;
-    uint64_t state = combinedRevision(region.alignmentFingerprint, region.profileFingerprint);
-    for (const CxDbObjectId id : {baseline.alignmentId, baseline.profileId}) {
-        const auto line = open<CxDbObject>(id, Access::read, {.acceptErased = true});
-        if (line && line->isOpenForWrite()) return 0;
-        state = combinedRevision(combinedRevision(state, id.value()), line ? line->lastChange() : 0);
-    }
+    ContentState state;
+    state.add(region.alignmentFingerprint);
+    state.add(region.profileFingerprint);
+    state.add(baseline.alignmentId);
+    state.add(baseline.profileId);
     for (const double number : {stations.range.start(), stations.range.end(), stations.curveMidOrdinate})
-        state = combinedRevision(state, std::bit_cast<uint64_t>(number));
-    return combinedRevision(state, stations.frequencyOptions * 4ull + stations.range.followsStart * 2 +
-                                       stations.range.followsEnd);
+        state.add(std::bit_cast<uint64_t>(number));
+    state.add(stations.frequencyOptions * 4ull + stations.range.followsStart * 2 + stations.range.followsEnd);
+    return state.number();
 }
 
 /// What subassemblies of the region aim at: single objects and lists.

@@ -13,6 +13,7 @@
 #include "roadway/assembly/assembly_changes.h"
 #include "roadway/assembly/structure/structure_changes.h"
 #include "roadway/codefiles/file_info_cache.h"
+#include "roadway/common/content_state.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_follower.h"
@@ -109,11 +110,22 @@ class ChangedTargets {
 public:
     explicit ChangedTargets(const RvcDbCorridor& corridor) : corridor_(corridor) {}
     bool areAmongThoseOf(const CorridorRegion& region) {
-        return region.derivedTargets && std::ranges::any_of(*region.derivedTargets, [this](const auto& built) {
-                   const auto [now, isNew] = signatures_.try_emplace(built.first);
-                   if (isNew) now->second = signatureOf(built.first);
-                   return now->second && now->second != built.second;
-               });
+        if (!region.derivedTargets) return false;
+        ContentState state;
+        for (const auto& [target, built] : *region.derivedTargets) {
+            state.add(target);
+            state.add(built);
+        }
+        if (state.number() != 0 && state.number() == region.targetsFoundSame) return false;
+        bool areSame = true;
+        for (const auto& [target, built] : *region.derivedTargets) {
+            const auto [now, isNew] = signatures_.try_emplace(target);
+            if (isNew) now->second = signatureOf(target);
+            if (now->second && now->second != built) return true;
+            areSame &= now->second.has_value();
+        }
+        if (areSame) region.targetsFoundSame = state.number();
+        return false;
     }
 
 private:
@@ -156,7 +168,6 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
     if (id == baseline.profileId)
         return markChangedRegions(index, &CorridorRegion::hasProfileChanged, BuildState::outOfDate);
 
-    const bool isSubassembly = dynamic_cast<const RvcDbSubassembly*>(&modified);
     std::vector<uint32_t> affected;
     for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
         const CorridorRegion& region = baseline.regions[i];
@@ -167,7 +178,8 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
                 offset.offsetProfileId == id)
                 return outdated();
         const bool isTarget = aimsAt(region, id) && region.hasInSight(id, baseline);
-        const bool isApplied = isSubassembly && region.subassembliesOfStations().contains(id);
+        const bool isApplied =
+            dynamic_cast<const RvcDbSubassembly*>(&modified) && region.subassembliesOfStations().contains(id);
         if (isTarget || isApplied) affected.push_back(i);
     }
     return markRegions(index, affected, BuildState::outOfDate);
