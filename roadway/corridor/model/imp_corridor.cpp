@@ -9,6 +9,7 @@
 #include "platform/host/db/database.h"
 #include "platform/settings/name_templates.h"
 #include "platform/styles/style.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -75,6 +76,22 @@ BuildState RvcImpCorridor::buildState() const {
     const uint64_t changes = changesOfRoads();
     if (!knownState_ || knownState_->changes != changes) knownState_ = {changes, findBuildState()};
     return knownState_->state;
+}
+
+struct RvcImpCorridor::KnownReferences {
+    uint64_t change, assemblyChanges; // at that time; 0: the corridor was in the middle of a change
+    CorridorReferences references;
+};
+
+const CorridorReferences& RvcImpCorridor::references() const {
+    const uint64_t change = entity() && !entity()->isOpenForWrite() ? entity()->lastChange() : 0;
+    const uint64_t assemblyChanges = desc<RvcDbAssembly>()->changeCount();
+    const KnownReferences* known = knownReferences_.get();
+    const bool isKnown = known && change != 0 && known->change == change && known->references.isLasting() &&
+                         known->assemblyChanges == assemblyChanges;
+    if (!isKnown)
+        knownReferences_ = std::make_unique<KnownReferences>(change, assemblyChanges, CorridorReferences(baselines));
+    return knownReferences_->references;
 }
 
 BuildState RvcImpCorridor::findBuildState() const {
@@ -173,9 +190,8 @@ void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {
             references.add(id);
         for (const CorridorRegion& region : baseline.regionsAway)
             references.add(region.assemblyId);
-        for (const CorridorRegion& region : baseline.regions)
-            region.references().collect(references);
     }
+    this->references().collect(references);
 }
 
 void RvcImpCorridor::list() const {

@@ -25,6 +25,7 @@
 #include <functional>
 #include <limits>
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <span>
@@ -45,6 +46,7 @@ struct RegionStations;
 struct RvcCorridorFeatureLine;
 struct SlopePattern;
 struct SurfaceMask;
+class CorridorReferences;
 class RefersTo;
 class StationMap;
 class RvcRoadwayStateData;
@@ -123,6 +125,10 @@ public:
     std::vector<GivenCorner> pointRecords;
     MarkerTables<CorridorMarker> markers{0x20000000}; // not filed
 
+    /// What its regions refer to. It is looked up once after each change of the corridor or of an assembly, and each
+    /// time while the corridor is open for write.
+    const CorridorReferences& references() const;
+
     // ---- The corridor
     /// The corridor entity that has this data; null while none has it.
     RvcDbCorridor* owningCorridor() const;
@@ -159,7 +165,8 @@ public:
     /// that are gone. Call it after attached drawings have changed and when the drawing was opened. The
     /// event log says what is missing. False: nothing has changed. See rebuild/attached_targets.cpp.
     bool followAttachedTargets();
-    /// Compares everything with the lines that it was built along, and marks what runs along other ones now.
+    /// Compares everything with the lines that it was built along, and marks what runs along other ones now. Targets in
+    /// attached drawings are followed by themselves.
     void followInputs();
     /// A number that stands for everything that the corridor is to be built from, and for what was built of it.
     uint64_t buildRevision() const;
@@ -543,4 +550,6 @@ private:
         BuildState state;
     };
     mutable std::optional<KnownState> knownState_;
+    struct KnownReferences;
+    mutable std::unique_ptr<const KnownReferences> knownReferences_;
 };

@@ -4,7 +4,7 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/polyline.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/corridor/model/region.h"
+#include "roadway/corridor/model/baseline.h"
 
 #include <algorithm>
 
@@ -17,6 +17,13 @@ CxDbObjectIdArray linesOfOffsets(const CorridorRegion& region) {
                                       offset.secondProfileId, offset.lostAlignmentId})
             lines.push_back(id);
     return lines;
+}
+
+/// The list itself, or an equal one that a region has found lately.
+std::shared_ptr<const CxDbObjectIdArray> sharedList(CxDbObjectIdArray ids) {
+    CopyOnWrite<CxDbObjectIdArray> list(std::move(ids));
+    list.shareRepeated();
+    return std::static_pointer_cast<const CxDbObjectIdArray>(list.held());
 }
 
 /// Whether an object may be aimed at by its layer.
@@ -66,7 +73,7 @@ RegionReferences::RegionReferences(const CorridorRegion& region, const RegionRef
     std::ranges::sort(ids);
     ids.erase(std::ranges::unique(ids).begin(), ids.end());
     std::erase(ids, CxDbObjectId());
-    ids_ = before && before->ids() == ids ? before->ids_ : std::make_shared<const CxDbObjectIdArray>(std::move(ids));
+    ids_ = before && before->ids() == ids ? before->ids_ : sharedList(std::move(ids));
     lookAtTargets(*params_);
 }
 
@@ -90,13 +97,32 @@ bool RegionReferences::isOf(const CorridorRegion& region) const {
 }
 
 bool RegionReferences::mayHaveErasedTargets() const {
-    return !lost_->empty() || !areAllRun_ || !longLists_.empty() || std::ranges::any_of(*ids_, &CxDbObjectId::isErased);
+    return hasOtherTargets() || std::ranges::any_of(*ids_, &CxDbObjectId::isErased);
 }
 
-void RegionReferences::collect(ReferenceCollector& references) const {
-    references.add(ids_);
+CorridorReferences::CorridorReferences(const std::vector<CorridorBaseline>& baselines) {
+    for (const CorridorBaseline& baseline : baselines)
+        for (const CorridorRegion& region : baseline.regions) {
+            const RegionReferences& references = region.references();
+            if (ids_.empty() || ids_.back() != references.ids_) ids_.push_back(references.ids_);
+            for (const SharedTargets& list : references.longLists_)
+                if (longLists_.empty() || !longLists_.back().isSharedWith(list)) longLists_.push_back(list);
+            haveOtherTargets_ |= references.hasOtherTargets();
+            reachAttachedDrawings_ |= references.reachAttachedDrawings_;
+            isLasting_ &= references.assemblies_ != 0;
+        }
+}
+
+void CorridorReferences::collect(ReferenceCollector& references) const {
+    for (const auto& ids : ids_)
+        references.add(ids);
     for (const SharedTargets& list : longLists_)
         references.add(*list);
+}
+
+bool CorridorReferences::mayHaveErasedTargets() const {
+    const auto isAnyErased = [](const auto& ids) { return std::ranges::any_of(*ids, &CxDbObjectId::isErased); };
+    return haveOtherTargets_ || std::ranges::any_of(ids_, isAnyErased);
 }
 
 bool RefersTo::operator()(const CorridorRegion& region) {

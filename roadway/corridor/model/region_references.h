@@ -15,6 +15,7 @@
 #include <string>
 #include <vector>
 
+struct CorridorBaseline;
 struct CorridorRegion;
 class ReferenceCollector;
 
@@ -41,7 +42,6 @@ public:
     const CxDbObjectIdArray& ids() const { return *ids_; }
     /// Long lists of what its subassemblies aim at. Many regions share one.
     const std::vector<SharedTargets>& longLists() const { return longLists_; }
-    void collect(ReferenceCollector& references) const;
 
     /// Whether a subassembly may aim at something that is erased, or may have done so before.
     bool mayHaveErasedTargets() const;
@@ -51,7 +51,10 @@ public:
     bool mayAimAtLayers() const { return mayAimAtLayers_; }
 
 private:
+    friend class CorridorReferences;
     void lookAtTargets(const ParamsBySubassembly& params);
+    /// Whether only a look at each target tells which are erased.
+    bool hasOtherTargets() const { return !lost_->empty() || !areAllRun_ || !longLists_.empty(); }
 
     // What all else follows from
     CxDbObjectId assembly_;
@@ -66,6 +69,25 @@ private:
     std::vector<SharedTargets> longLists_;
     bool areAllRun_ = true; // the region has targets for no subassembly that it does not apply
     bool reachAttachedDrawings_ = false, mayAimAtLayers_ = false;
+};
+
+/// What all regions of a corridor refer to together. Most who ask this need no look at any region.
+class CorridorReferences {
+public:
+    explicit CorridorReferences(const std::vector<CorridorBaseline>& baselines);
+    void collect(ReferenceCollector& references) const;
+
+    // Whether one of the regions says so
+    bool mayHaveErasedTargets() const;
+    bool reachAttachedDrawings() const { return reachAttachedDrawings_; }
+    /// Whether this stays true until the corridor or an assembly changes: no assembly is in the middle of a change.
+    bool isLasting() const { return isLasting_; }
+
+private:
+    // Neighbours mostly refer to the same: such lists stand here once.
+    std::vector<std::shared_ptr<const CxDbObjectIdArray>> ids_;
+    std::vector<SharedTargets> longLists_;
+    bool haveOtherTargets_ = false, reachAttachedDrawings_ = false, isLasting_ = true;
 };
 
 /// Tells regions that refer to an object from all others. Lists that many regions share are searched once.

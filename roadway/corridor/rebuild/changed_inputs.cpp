@@ -208,7 +208,6 @@ bool RvcImpCorridor::markChangedRegions(uint32_t index,
 
 void RvcImpCorridor::followInputs() {
     if (isCorridorStatic()) return;
-    followAttachedTargets();
     ChangedTargets changedTargets(*owningCorridor());
     for (uint32_t index = 0; index < baselineCount(); ++index) {
         CorridorBaseline& baseline = baselines[index];

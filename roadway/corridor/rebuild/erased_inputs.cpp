@@ -168,7 +168,7 @@ bool releaseLines(RvcDbCorridor& corridor, CxDbObjectId id) {
 } // namespace
 
 bool followTargets(RvcDbCorridor& corridor) {
-    if (corridor.isCorridorStatic()) return false;
+    if (corridor.isCorridorStatic() || !corridor.imp().references().mayHaveErasedTargets()) return false;
     struct Change {
         RvcDbCorridor::TargetPlace place;
         RvcVantrelScriptParamMap given, left;

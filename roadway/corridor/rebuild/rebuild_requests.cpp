@@ -97,9 +97,13 @@ void RvcDbCorridor::requestRebuild(Request request) {
 }
 
 void RvcDbCorridor::followSources() {
-    const WriteAccess access(*this);
-    if (!access || isRebuilding_ || request_ != Request::none) return; // the rebuild is still to come
+    if (isRebuilding_ || request_ != Request::none) return; // the rebuild is still to come
     followTargets(*this); // a rebuild may have found some on their layers that undo has taken away
+    // Asked as long as the corridor is not open for write: then the answer is known.
+    const bool reachesAttachedDrawings = imp().references().reachAttachedDrawings();
+    const WriteAccess access(*this);
+    if (!access) return;
+    if (reachesAttachedDrawings) imp().followAttachedTargets();
     imp().followInputs();
     if (!isOutOfDate()) {
         imp().updateFeatureLineCodeMap();
