@@ -58,8 +58,10 @@ uint64_t CorridorBaseline::resultRevision() const {
 }
 
 std::vector<uint64_t> CorridorBaseline::lineInputs() const {
-    // What concerns all regions says where the results lie, and which of them count.
-    std::vector<uint64_t> inputs{lineRules.number(), build.resultRevision()};
+    std::vector<uint64_t> inputs;
+    inputs.reserve(regions.size() + 2);
+    inputs.push_back(lineRules.number());
+    inputs.push_back(build.resultRevision()); // it says where the results of all regions lie, and which of them count
     for (const CorridorRegion& region : regions)
         inputs.push_back(region.build.resultRevision());
     return inputs;

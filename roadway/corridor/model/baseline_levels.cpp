@@ -6,6 +6,7 @@
 #include "roadway/corridor/model/corridor_follower.h"
 
 std::optional<uint32_t> baselineFollowedBy(CxDbObjectId line, CxDbObjectId corridor) {
+    if (line.isNull()) return {}; // as of most baselines
     const auto opened = open<RvcDbFeatureLine>(line, Access::read);
     const auto* follower = dynamic_cast<const CorridorFollower*>(opened.get());
     if (!follower || !follower->isLinked() || follower->getCorridorId() != corridor) return {};

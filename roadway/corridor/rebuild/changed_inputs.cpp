@@ -261,7 +261,8 @@ bool RvcImpCorridor::refreshRegionAssemblies() {
         if (hasOtherCode(*subassembly)) subassembly->runInLayout();
         haveChanged |= updateForModifiedObject(*subassembly);
     }
-    for (uint32_t baseline = 0; baseline < baselineCount() && !isCorridorStatic(); ++baseline)
+    if (isCorridorStatic()) return haveChanged;
+    for (uint32_t baseline = 0; baseline < baselineCount(); ++baseline)
         followReplacedSubassemblies(*this, baseline);
     return haveChanged;
 }

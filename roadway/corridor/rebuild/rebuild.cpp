@@ -115,9 +115,10 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     Crvx::ErrorStatus failure = Crvx::eOk;
+    const uint32_t toBuild = isCorridorStatic() ? 0 : baselineCount();
     std::vector<uint32_t> own; // without those along lines of this corridor: they come after these have followed
     std::ranges::for_each(baselines, countBaselineUsage);
-    for (uint32_t i = 0; i < baselineCount() && !isCorridorStatic(); ++i)
+    for (uint32_t i = 0; i < toBuild; ++i)
         if (!followedBaseline(i)) own.push_back(i);
     refreshLayerTargets(regionsOf(own));
     for (const uint32_t baseline : own) {
@@ -125,7 +126,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
         const auto result = buildBaseline(baseline, force);
         if (failure == Crvx::eOk) failure = result;
     }
-    for (uint32_t i = 0; i < baselineCount() && !isCorridorStatic(); ++i)
+    for (uint32_t i = 0; i < toBuild; ++i)
         endAtCorners(*this, i);
     updateCodeSetStylesAndFeatureLines(force);
     noteWhatWasBuilt();
