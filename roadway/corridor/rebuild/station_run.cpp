@@ -241,5 +241,5 @@ void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSu
         pairs.erase(station); // of the pass before
         if (const auto there = run.offsetStations()[i]) pairs.emplace(station, *there);
     }
-    region.countAlongLines(station);
+    if (isKept) region.countAlongLines(station);
 }
