@@ -92,15 +92,18 @@ std::vector<AlignmentFrame> straightSections(const CorridorRegion& region, const
 
 std::optional<std::set<CxDbObjectId>> targetsInSightNow(const CorridorRegion& region,
                                                         const CorridorBaseline& baseline) {
-    const std::vector<AlignmentFrame> sections = straightSections(region, baseline);
-    if (sections.size() < 2) return {};
     std::set<CxDbObjectId> found;
+    std::vector<const SharedTargets*> lists;
     for (const RvcVantrelParamValue* value : targetsOf(region)) {
         if (const auto* object = value->getIf<CxDbObjectId>()) found.insert(*object);
-        if (const auto* targets = value->getIf<SharedTargets>())
-            for (const size_t each : targetsBetween(**targets, sections))
-                found.insert((**targets)[each].id());
+        if (const auto* targets = value->getIf<SharedTargets>()) lists.push_back(targets);
     }
+    if (lists.empty()) return found;
+    const std::vector<AlignmentFrame> sections = straightSections(region, baseline);
+    if (sections.size() < 2) return {};
+    for (const SharedTargets* targets : lists)
+        for (const size_t each : targetsBetween(**targets, sections))
+            found.insert((**targets)[each].id());
     return found;
 }
 
