@@ -3,6 +3,7 @@
 #include "platform/geometry/measure.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 // ---- Placement
@@ -201,8 +202,10 @@ bool SectionWalk::nextResult() {
 
 /// Whether a cross-section consists of places. A damaged drawing may have others in it.
 static bool canStand(const PlacedSection& section) {
-    const auto isPlace = [](const auto& point) { return areMeasures({point.x, point.y, point.z}); };
-    return isPlace(section.origin) && std::ranges::all_of(section.data->points(), isPlace);
+    double reach = std::abs(section.origin.y) + std::abs(section.origin.z);
+    for (const PlacedSection::Point& point : section.data->points())
+        reach += std::abs(point.x) + std::abs(point.y) + std::abs(point.z);
+    return areMeasures({reach});
 }
 
 const PlacedSection* SectionWalk::nextSection() {
