@@ -166,8 +166,8 @@ class FormatReactor : public CxRxEventReactor {
 public:
     FormatReactor() { CxRxEvent::host().add(this); }
     void objectModified(CxDbObject& object) override {
-        const auto* settings = dynamic_cast<const RvcDbSettings*>(&object);
-        if (settings && settings->path().empty()) cxdbQueueForRegen(objectsOf<CxDbEntity>(object.database()));
+        if (object.isA() == desc<RvcDbSettings>() && static_cast<const RvcDbSettings&>(object).path().empty())
+            cxdbQueueForRegen(objectsOf<CxDbEntity>(object.database()));
     }
 };
 
