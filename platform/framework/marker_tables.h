@@ -23,11 +23,12 @@ public:
 
     int64_t add(int64_t viewKey, Record record) {
         Table& records = tables_[viewKey];
-        const int64_t marker = markerOf(held_[viewKey], records, record);
-        const bool isHighest = records.empty() || records.back().first < marker; // as nearly always
-        const auto place =
-            isHighest ? records.end() : std::ranges::upper_bound(records, marker, {}, &Table::value_type::first);
-        records.emplace(place, marker, std::move(record));
+        const int64_t marker = markerOf(viewKey, records, record);
+        if (records.empty() || records.back().first < marker) // as nearly always
+            records.emplace_back(marker, std::move(record));
+        else
+            records.emplace(std::ranges::upper_bound(records, marker, {}, &Table::value_type::first), marker,
+                            std::move(record));
         return marker;
     }
     /// The record of a marker, from any view; null when absent.
@@ -61,8 +62,9 @@ public:
 
 private:
     /// The marker that the piece has had in the view, else a new one.
-    int64_t markerOf(Table& held, const Table& drawn, const Record& record) {
+    int64_t markerOf(int64_t viewKey, const Table& drawn, const Record& record) {
         if constexpr (requires { record.isSamePiece(record); }) {
+            Table& held = held_[viewKey];
             for (const auto& [marker, known] : held)
                 if (record.isSamePiece(known) && !findIn(drawn, marker)) return marker;
             held.emplace_back(last_ + 1, record);
