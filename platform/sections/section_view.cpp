@@ -115,7 +115,8 @@ void RvcDbSectionView::drawLine(TesStreamCxGi& out, const CurvePath& line, CxDbO
     for (const CxGePoint3d& point : crossings({line}, {across->geometry()}, Plane{{0, 0, 0}, {0, 0, 1}})) {
         const auto along = across->along(point);
         const ViewPoint place = shown->toDrawing(along ? along->offset : 0, point.z);
-        if (place.inside) marker->drawMarker(out, {place.point.x, place.point.y, 0}, 1, StyleView::section);
+        if (place.inside)
+            marker->drawMarker(out, {place.point.x, place.point.y, 0}, marker->markerSize(), StyleView::section);
     }
 }
 

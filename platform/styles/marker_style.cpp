@@ -9,10 +9,10 @@ double RvcDbMarkerStyle::markerSize() const {
     return size > 0 ? size : plotSize(database(), 2.5, 0.1);
 }
 
-void RvcDbMarkerStyle::drawMarker(TesStreamCxGi& out, const CxGePoint3d& place, double scale, int view,
+void RvcDbMarkerStyle::drawMarker(TesStreamCxGi& out, const CxGePoint3d& place, double size, int view,
                                   const CxGeVector3d* section) const {
     const DisplayStyle* display = shownComponent(out, *this, 0, view);
-    const double radius = markerSize() * scale / 2;
+    const double radius = size / 2;
     if (!display || radius <= 0) return;
 
     const TraitsScope traits = out.pushDisplayStyle(*display);

@@ -23,7 +23,7 @@ public:
         if (!marker || !shownComponent(out_, *marker, 0, view_)) return;
         const TraitsScope ofMarker(out_);
         out_.traits.marker = data_.addMarker(baseline, kind);
-        marker->drawMarker(out_, place, 1, view_);
+        marker->drawMarker(out_, place, marker->markerSize(), view_);
     }
 
     /// Draws an upright line, and its point unless the line is hidden.

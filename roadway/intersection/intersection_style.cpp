@@ -95,5 +95,5 @@ void RvcDbDispRepIntersection::drawPrepared(RvcDispRepTDataIntersection& data, R
     const int view = styleView(out);
     if (!marker || !shownComponent(out, *marker, 0, view)) return;
     const TraitsScope ofMarker(out);
-    marker->drawMarker(out, *place, intersection.drawingScale(out), view);
+    marker->drawMarker(out, *place, marker->markerSize() * intersection.drawingScale(out), view);
 }

@@ -246,7 +246,8 @@ void drawFeatureLineMarkers(const Data& data) {
                     return std::abs(each.station - *station) <= corridorTolerance;
                 });
                 if (point != line.points.end())
-                    marker->drawMarker(out, point->location, scale, StyleView::section, &crossing->frame.direction);
+                    marker->drawMarker(out, point->location, marker->markerSize() * scale, StyleView::section,
+                                       &crossing->frame.direction);
             }
         }
     }

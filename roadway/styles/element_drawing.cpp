@@ -109,11 +109,17 @@ void ElementDrawing::drawLinks(const RvcSubassemblyData& section) {
         labelsOf);
 }
 
+double ElementDrawing::sizeOf(const RvcDbMarkerStyle& style) {
+    const auto [known, isNew] = markerSizes_.try_emplace(&style);
+    if (isNew) known->second = style.markerSize();
+    return known->second;
+}
+
 void ElementDrawing::drawPoints(const RvcSubassemblyData& section) {
     const auto isSeen = [&](const CxGePoint3d& place) { return !window_ || window_->contains(place.inPlan()); };
     const auto draw = [&](const RvcSubassemblyPointData& point, uint32_t, const RvcDbMarkerStyle& style) {
         const CxGePoint3d place = locationOf(point);
-        if (isSeen(place)) style.drawMarker(out_, place, 1, view_);
+        if (isSeen(place)) style.drawMarker(out_, place, sizeOf(style), view_);
     };
     const auto labelsOf = [&](const RvcSubassemblyPointData& point, uint32_t) {
         const CxGePoint3d place = locationOf(point);

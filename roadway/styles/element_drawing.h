@@ -73,6 +73,7 @@ private:
     template <class Element, class Style, class Draw, class Labels>
     void drawAll(ElementKind kind, const std::vector<Element>& elements, Looks<Style>& looks, Draw draw,
                  Labels labelsOf);
+    double sizeOf(const RvcDbMarkerStyle& style);
     CxGePoint3dArray located(CxGePoint3dArray loop) const;
     CxGePoint3dArray seenOf(CxGePoint3dArray loop) const;
 
@@ -81,6 +82,7 @@ private:
     const int view_;
     const std::optional<PlanBox> window_;
     Looks<RvcDbMarkerStyle> points_;
+    std::unordered_map<const RvcDbMarkerStyle*, double> markerSizes_;
     Looks<RvcDbRoadwayLinkStyle> links_;
     Looks<RvcDbRoadwayShapeStyle> shapes_;
     bool lacksHatch_ = false;

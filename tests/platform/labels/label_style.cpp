@@ -95,10 +95,10 @@ TEST(MarkerStyle, DrawsWithTheTraitsOfItsComponent) {
     Recording recording;
     const DrawContext out(recording);
     TesStreamCxGi stream(&out);
-    style->drawMarker(stream, {1, 1, 0}, 0.5, StyleView::model);
+    style->drawMarker(stream, {1, 1, 0}, style->markerSize() / 2, StyleView::model);
     EXPECT_TRUE(recording.picture.empty());
     const CxGeVector3d alongRoad{0, 1, 0};
-    style->drawMarker(stream, {1, 1, 0}, 0.5, StyleView::section, &alongRoad);
+    style->drawMarker(stream, {1, 1, 0}, style->markerSize() / 2, StyleView::section, &alongRoad);
     ASSERT_EQ(recording.picture.size(), 3u);
     EXPECT_NEAR(recording.picture[1].points[0].distanceTo({1, 1, 0}), 1, 1e-12);
     for (const Primitive& each : recording.picture) {
