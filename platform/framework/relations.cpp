@@ -14,10 +14,6 @@
 #include <set>
 #include <unordered_map>
 
-void ReferenceCollector::add(CxDbObjectId id) {
-    if (!id.isNull()) ids_.push_back(id);
-}
-
 void ReferenceCollector::add(const TesObjectReference& reference) { add(reference.objectHere()); }
 
 void ReferenceCollector::add(const std::vector<TesObjectReference>& references) {

@@ -33,7 +33,9 @@ struct RelatedChange {
 /// Takes the objects that an object names, any number of times. Null ids are passed over.
 class ReferenceCollector {
 public:
-    void add(CxDbObjectId id);
+    void add(CxDbObjectId id) {
+        if (!id.isNull()) ids_.push_back(id);
+    }
     /// Takes a reference: for an object in an attached drawing the block reference that shows it.
     void add(const TesObjectReference& reference);
     /// Takes a list that stays in place meanwhile. A long one that comes again, since many share it, is passed over.
