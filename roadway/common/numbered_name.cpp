@@ -1,7 +1,9 @@
 #include "roadway/common/numbered_name.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdint>
+#include <iterator>
 
 namespace {
 
@@ -29,6 +31,23 @@ std::string numberedName(std::string_view name, const IsNameTaken& isTaken) {
         candidate = std::string(parts.base) + " (" + std::to_string(++parts.number) + ")";
     }
     return candidate;
+}
+
+std::string numberedName(std::string_view name, const std::vector<std::string_view>& others) {
+    if (!std::ranges::count(others, name)) return std::string(name);
+    const Parts parts = takeApart(name);
+    const std::string start = std::string(parts.base) + " (";
+    std::vector<bool> areTaken(others.size() + 1); // the next numbers, of which one is free
+    for (const std::string_view other : others) {
+        if (!other.starts_with(start) || !other.ends_with(')') || other[start.size()] == '0') continue;
+        const char* const end = &other.back();
+        int64_t number = 0;
+        if (std::from_chars(other.data() + start.size(), end, number).ptr != end) continue;
+        const int64_t place = number - parts.number - 1;
+        if (place >= 0 && place < std::ssize(areTaken)) areTaken[place] = true;
+    }
+    const int64_t next = std::ranges::find(areTaken, false) - areTaken.begin();
+    return start + std::to_string(parts.number + 1 + next) + ")";
 }
 
 std::string nameOfCopy(const std::string& name, const IsNameTaken& isTaken) {

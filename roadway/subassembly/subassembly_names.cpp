@@ -8,17 +8,16 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
-#include <unordered_set>
+#include <vector>
 
 namespace {
 
 /// The names of all subassemblies of the drawing but this one, until one of them changes.
-std::unordered_set<std::string_view> otherNames(const RvcDbSubassembly& subassembly) {
-    const CxDbObjectIdArray all = RvcDbSubassembly::getAllSubassemblyIds(subassembly.database());
-    std::unordered_set<std::string_view> names(all.size());
-    for (const CxDbObjectId id : all) {
+std::vector<std::string_view> otherNames(const RvcDbSubassembly& subassembly) {
+    std::vector<std::string_view> names;
+    for (const CxDbObjectId id : RvcDbSubassembly::getAllSubassemblyIds(subassembly.database())) {
         if (id == subassembly.objectId()) continue;
-        if (const auto other = open<RvcDbSubassembly>(id, Access::read)) names.insert(other->imp().subassemblyName);
+        if (const auto other = open<RvcDbSubassembly>(id, Access::read)) names.push_back(other->imp().subassemblyName);
     }
     return names;
 }
@@ -47,10 +46,8 @@ std::optional<std::string> RvcDbSubassembly::makeUniqueName(std::string_view nam
         if (!subassemblyName().empty()) return {};
         wanted = roadwayText(1436);
     }
-    if (imp().nameNumberingOff || !imp().assemblyId.isNull() || !hasBeenName(wanted) || isNameUnique(wanted))
-        return wanted;
-    const std::unordered_set<std::string_view> taken = otherNames(*this);
-    return numberedName(wanted, [&](const std::string& candidate) { return taken.contains(candidate); });
+    if (imp().nameNumberingOff || !imp().assemblyId.isNull() || !database() || !hasBeenName(wanted)) return wanted;
+    return numberedName(wanted, otherNames(*this));
 }
 
 bool RvcDbSubassembly::setSubassemblyName(std::string_view name) {
