@@ -66,7 +66,7 @@ void RvcImpCorridor::formFeatureLines(bool all) {
             renewFeatureLines(baseline.featureLines, baseline, codes, rules, *stretch);
         else
             baseline.featureLines = buildFeatureLines(baseline, codes, rules, std::move(baseline.featureLines));
-        baseline.linesBuiltFrom = baseline.lineInputs();
+        baseline.settleLines();
     }
 }
 

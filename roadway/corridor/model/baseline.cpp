@@ -76,21 +76,21 @@ std::optional<StationSpan> CorridorBaseline::stretchWithOtherLines() const {
     // Whether the results of hidden regions count depends on more than revisions, see showsResultsOf.
     if (std::ranges::any_of(regions, [](auto& region) { return !region.shown && !region.stationData().empty(); }))
         return {};
-    const std::vector<RegionRange> ranges = regionRanges();
+    const std::vector<StationSpan> spans = regionSpans();
     std::optional<StationSpan> stretch;
     for (size_t i = 0; i < regions.size(); ++i) {
         if (inputs[common + i] == linesBuiltFrom[common + i]) continue;
-        if (!stretch) stretch = ranges[i];
-        stretch = {std::min(stretch->start, ranges[i].start), std::max(stretch->end, ranges[i].end)};
+        for (const StationSpan& span : {spans[i], linesBuiltAlong[i]}) {
+            if (!stretch) stretch = span;
+            stretch = {std::min(stretch->start, span.start), std::max(stretch->end, span.end)};
+        }
     }
-    if (!stretch) return {};
-    // Before, the regions may have reached as far as to their neighbours.
-    std::optional<double> before, behind;
-    for (const RegionRange& range : ranges) {
-        if (range.end <= stretch->start) before = std::max(before.value_or(range.end), range.end);
-        if (range.start >= stretch->end) behind = std::min(behind.value_or(range.start), range.start);
-    }
-    return StationSpan{before.value_or(stretch->start), behind.value_or(stretch->end)};
+    return stretch;
+}
+
+void CorridorBaseline::settleLines() {
+    linesBuiltFrom = lineInputs();
+    linesBuiltAlong = regionSpans();
 }
 
 uint64_t CorridorBaseline::stationFingerprint() const {
@@ -181,12 +181,16 @@ void CorridorBaseline::fileLineState(FieldList& file) {
     if (file.kind() != FilerKind::file) {
         lineRules.fields(file);
         file.list(linesBuiltFrom);
+        file.list(linesBuiltAlong, [&](StationSpan& span) {
+            file.value(span.start);
+            file.value(span.end);
+        });
         file.value(cornersBuiltFrom);
         return;
     }
     bool isOutOfDate = areLinesOutOfDate();
     file.valueSince(544, isOutOfDate, true);
-    if (file.reading()) linesBuiltFrom = isOutOfDate ? std::vector<uint64_t>() : lineInputs();
+    if (file.reading() && !isOutOfDate) settleLines();
 }
 
 void CorridorBaseline::fileRegions(FieldList& file, std::vector<CorridorRegion>& regions, StationReferenceKind kind,

@@ -28,10 +28,11 @@ struct CorridorBaseline {
     std::vector<BaselineFeatureLines> featureLines; // of the last build
     bool enabled = true;
     std::string name;
-    Guid guid = Guid::create();           // stays through edits, saving and undo
-    BuildRecord build;                    // of what concerns all its regions
-    Revision lineRules;                   // how its feature lines are formed, and for which codes
-    std::vector<uint64_t> linesBuiltFrom; // see lineInputs
+    Guid guid = Guid::create();               // stays through edits, saving and undo
+    BuildRecord build;                        // of what concerns all its regions
+    Revision lineRules;                       // how its feature lines are formed, and for which codes
+    std::vector<uint64_t> linesBuiltFrom;     // see lineInputs
+    std::vector<StationSpan> linesBuiltAlong; // where the regions lay then
     uint64_t cornersBuiltFrom = 0; // the results that were ended at corners, see resultRevision; 0: there is no corner
     RvcHAStationRefCollection addedStations;
     /// The places of all that users have entered at stations, by the alignment along which these count: that of the
@@ -41,6 +42,8 @@ struct CorridorBaseline {
     /// Where the regions really lie, in their order. When the alignment does not open they are taken
     /// as stored, and of several none includes its start.
     std::vector<RegionRange> regionRanges() const;
+    /// The same without saying to which of two regions a boundary belongs.
+    std::vector<StationSpan> regionSpans() const;
     /// Where one of them really lies.
     StationSpan regionSpan(uint32_t region) const;
     /// The places of the regions, which may be listed in any order, in the order of their stations.
@@ -65,6 +68,8 @@ struct CorridorBaseline {
     /// of each region.
     std::vector<uint64_t> lineInputs() const;
     bool areLinesOutOfDate() const { return linesBuiltFrom != lineInputs(); }
+    /// Notes what the feature lines are formed from: all that there is now.
+    void settleLines();
     /// The stretch outside which nothing has changed that feature lines are formed from. None: it is the whole
     /// baseline.
     std::optional<StationSpan> stretchWithOtherLines() const;

@@ -14,11 +14,19 @@ bool RegionRange::contains(double station) const {
     return isAfterStart && fuzzyLessThanEq(station, end, corridorTolerance);
 }
 
+std::vector<StationSpan> CorridorBaseline::regionSpans() const {
+    const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
+    std::vector<StationSpan> spans;
+    for (const CorridorRegion& region : regions)
+        spans.push_back(region.stations.range.on(alignment.get()));
+    return spans;
+}
+
 std::vector<RegionRange> CorridorBaseline::regionRanges() const {
     const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
     std::vector<RegionRange> ranges;
-    for (const CorridorRegion& region : regions)
-        ranges.push_back({region.stations.range.on(alignment.get())});
+    for (const StationSpan& span : regionSpans())
+        ranges.push_back({span});
     std::vector<double> ends;
     for (const RegionRange& range : ranges)
         if (range.start < range.end) ends.push_back(range.end);

@@ -200,7 +200,7 @@ TEST_F(FeatureLines, SettingsOfACodeComeBackWithIt) {
 }
 
 // Regions get other results one after the other, with up to two edges of each code on either side, and a crown that
-// mostly both sides have. Half a street has one side.
+// mostly both sides have. Half a street has one side. Now and then a region lies over the next one.
 TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
     addBaseline({{0, 50}, {50, 100}, {100, 150}, {150, 200}});
     RvcAssemblyBaseline main = assembly.getMainBaseline();
@@ -219,8 +219,10 @@ TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
         baseline().regions[region].build.built();
         if (random() % 8 == 0) return;
         const double start = 50.0 * region + (random() % 4 == 0 ? 35 : 0), distance = random() % 2 ? 10 : 25;
+        const double end = 50.0 * (region + 1 + (random() % 16 == 0)); // now and then over the next region
         baseline().regions[region].stations.range.set(RangeEnd::start, start, false);
-        for (double station = start; station <= 50.0 * (region + 1); station += distance) {
+        baseline().regions[region].stations.range.set(RangeEnd::end, end, false);
+        for (double station = start; station <= end; station += distance) {
             RvcRoadwayStateData result;
             result.setAssemblyData(assembly);
             for (const auto& [offset, code] : edges)
@@ -237,7 +239,7 @@ TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
     for (int i = 0; i < 400; ++i) {
         const LineRules rules{.fromOutside = i % 2 == 0, .crossBaseline = i % 4 < 2};
         std::vector<BaselineFeatureLines> lines = buildFeatureLines(baseline(), codes, rules);
-        baseline().linesBuiltFrom = baseline().lineInputs();
+        baseline().settleLines();
         fill(random() % 4);
         const auto stretch = baseline().stretchWithOtherLines();
         ASSERT_TRUE(stretch);

@@ -35,7 +35,7 @@ struct CorridorTest : testing::Test {
         model.build.settle();
         for (CorridorBaseline& baseline : model.baselines) {
             baseline.settle();
-            baseline.linesBuiltFrom = baseline.lineInputs();
+            baseline.settleLines();
         }
     }
     StationSpan spanOf(uint32_t baseline, uint32_t region) const {
