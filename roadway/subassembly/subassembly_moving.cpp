@@ -46,12 +46,14 @@ Opened<CxDbObject> RvcDbSubassembly::subDeepClone(CxDbObjectId owner, IdMap& ids
     Opened<CxDbObject> made = RvcDbBridgeImpl::subDeepClone(owner, ids, primary);
     auto* clone = dynamic_cast<RvcDbSubassembly*>(made.get());
     if (!clone) return made;
-    const bool mayStandAlone = ids.context == CloneContext::copy || ids.context == CloneContext::object;
-    if ((mayStandAlone || ids.from != ids.to) && !ids.covers(assemblyId())) {
-        clone->detachFromAssembly();
-        if (ids.from == ids.to) ids.setApart(objectId()); // roads that are copied too run the assembly
+    if (!ids.covers(assemblyId())) {
+        clone->imp().storedLocation = location();
+        const bool mayStandAlone = ids.context == CloneContext::copy || ids.context == CloneContext::object;
+        if (mayStandAlone && ids.from == ids.to) {
+            clone->detachFromAssembly();
+            ids.setApart(objectId()); // roads that are copied too run the assembly
+        }
     }
-    if (clone->assemblyId().isNull()) clone->imp().storedLocation = location();
     clone->setSubassemblyName(clone->subassemblyName());
     return made;
 }

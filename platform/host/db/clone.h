@@ -33,7 +33,8 @@ public:
         const auto found = clones_.find(source);
         return found == clones_.end() ? CxDbObjectId() : found->second;
     }
-    /// Whether the object is among those that are cloned, perhaps later.
+    /// Whether the object is among those that are cloned, perhaps later. Into another drawing more may come along:
+    /// there ids that name nothing cloned become null by themselves.
     bool covers(CxDbObjectId source) const { return expected_.contains(source) || clones_.contains(source); }
     /// Adds a clone that a class makes beyond what was asked for: other clones that named the source name it from now
     /// on.

@@ -13,7 +13,8 @@ Opened<CxDbObject> RvcDbCorridor::subDeepClone(CxDbObjectId owner, IdMap& ids, b
     if (!clone) return made;
     clone->setName(nameOfCopy(clone->name(), TakenNames(desc<RvcDbCorridor>(), clone->database(), clone->objectId())));
     for (CorridorSurface& surface : clone->imp().surfaceDefinitions)
-        if (!ids.covers(surface.surfaceEntityId)) surface.surfaceEntityId = {}; // it shows the original
+        if (ids.from == ids.to && !ids.covers(surface.surfaceEntityId))
+            surface.surfaceEntityId = {}; // it shows the original
     clone->wantsSurfaces_ = CommandScope::defer(clone->objectId());
     return made;
 }

@@ -174,6 +174,16 @@ TEST_F(SurfaceBuild, CorridorsFromTheClipboardHaveSurfacesOfTheirOwn) {
     EXPECT_EQ(objectsOf<RvcDbSurfaceTin>(&drawing).size(), 2u);
 }
 
+// Their results name the subassemblies before anybody has come to the assembly.
+TEST_F(SurfaceBuild, CorridorsFromTheClipboardBringWholeAssembliesAlong) {
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
+    open<RvcDbSubassembly>(lane, Access::write)
+        ->attachToAssembly(*open<RvcDbAssembly>(region(0, 0).assemblyId, Access::read));
+    const auto other = writeOut({id});
+    const CxDbObjectId copy = objectsOf<RvcDbSubassembly>(other.get()).front();
+    EXPECT_EQ(open<RvcDbSubassembly>(copy, Access::read)->assemblyId(), objectsOf<RvcDbAssembly>(other.get()).front());
+}
+
 TEST_F(SurfaceBuild, CopiesStandByThemselves) {
     const auto source = open<RvcDbCorridor>(id, Access::read);
     EXPECT_TRUE(source->buildSurfaceTin(0, "top", false).isNull()) << "the name is taken";
