@@ -105,16 +105,21 @@ Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* ad
     return file.status();
 }
 
-/// Files which code draws the subassemblies of a result. False: it is other code now than when the result was filed,
-/// for undo brings no code files back.
-static bool fileCode(FieldList& file, const RvcRoadwayStateData* result) {
-    RvcSignature signature;
+/// Files what a result follows from that undo does not bring back: the code of its subassemblies, and lines and targets
+/// of its region that are made from others. False: the region was built from something else since.
+static bool fileSources(FieldList& file, const CorridorRegion& region, const RvcRoadwayStateData* result) {
+    RvcSignature code;
     for (const CxDbObjectId id : result ? result->getSubassemblyIds() : CxDbObjectIdArray())
         if (const auto subassembly = open<RvcDbSubassembly>(id, Access::read))
-            signature.add(RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*subassembly)));
-    uint64_t code = signature.value();
-    file.value(code);
-    return code == signature.value();
+            code.add(RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*subassembly)));
+    uint64_t now = code.value();
+    for (const uint64_t line : {region.alignmentFingerprint, region.profileFingerprint})
+        now = combinedRevision(now, line);
+    for (const auto& [target, signature] : region.derivedTargets.value_or(TargetSignatures()))
+        now = combinedRevision(now, signature);
+    uint64_t then = now;
+    file.value(then);
+    return then == now;
 }
 
 void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys& at) {
@@ -281,7 +286,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case shapeCodesCleared:
         region->fileStation(file, at.station);
         outdated.region = region;
-        outdated.isResultBack = fileCode(file, region->dataAtStation(at.station));
+        outdated.isResultBack = fileSources(file, *region, region->dataAtStation(at.station));
         break;
 
     case addedStations:
@@ -350,8 +355,8 @@ void RvcImpCorridor::fileStationReferences(FieldList& file) {
         baseline.fileSettings(file, stationReferenceKind);
 }
 
-/// When a result comes back with the change, its region is as up to date as before: everything is undone in reverse
-/// order, so the results around it were built from the same inputs, even if that was done anew meanwhile.
+/// When a result comes back with the change, its region is as up to date as before, also if the results around it were
+/// built anew meanwhile from the same inputs.
 void RvcImpCorridor::fileBuildStates(FieldList& file, const Outdated& outdated, const std::vector<uint32_t>& regions) {
     const auto isBuilt = [](const CorridorBaseline& each) { return each.buildState() == BuildState::upToDate; };
     const bool areBuilt = outdated.isResultBack && !build.isOutOfDate() && std::ranges::all_of(baselines, isBuilt);

@@ -653,6 +653,19 @@ TEST_F(ChangedInputs, MayMoveBeforeAnEditIsUndoneAndDoneAgain) {
     }
 }
 
+TEST_F(ChangedInputs, OutdateResultsThatUndoBringsBackAfterARebuild) {
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
+    edit<RvcDbCorridor>(id, [&](auto& road) { road.addCodeAtStation(ElementKind::point, {0, 10, lane, 1}, "Mine"); });
+    {
+        const Unrecorded unrecorded(drawing); // as after undo, when automatic corridors follow what is made anew
+        open<RvcDbAlignment>(road.alignment, Access::write)->setPath({{0, 0}, 0.1, 0, {{230}}});
+        open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    }
+    EXPECT_EQ(marks(), "0(000)0(0)");
+    drawing.undo().undo();
+    EXPECT_EQ(marks(), "1(200)0(0)") << "the result of the old course is back";
+}
+
 TEST_F(ChangedInputs, TakeWithThemWhatNeedsThemUntilUndoBringsThemBack) {
     const CxDbObjectId edge =
         drawing.add(std::make_unique<RvcDbFeatureLine>(std::vector<CxGePoint3d>{{0, -6, 0}, {60, -6, 0}}))->objectId();
