@@ -145,13 +145,23 @@ bool RvcDbCorridorSolidMgr::commandEnded(std::string_view) {
 
 namespace {
 
+/// The regions of a corridor whose road is to be seen, by their GUIDs. Solids of others are away.
+using ShownRegions = std::map<Guid, const CorridorRegion*>;
+ShownRegions shownRegions(const RvcDbCorridor& corridor) {
+    ShownRegions regions;
+    for (const CorridorBaseline& baseline : corridor.imp().baselines)
+        for (const CorridorRegion& region : baseline.regions)
+            if (baseline.enabled && region.shown) regions.emplace(region.stations.guid, &region);
+    return regions;
+}
+
 /// Shows a solid as the corridor makes it, unless a user has erased it. False: its entity cannot have that shape.
-bool show(const RvcCorridorSolidRecord& record) {
+bool show(const RvcCorridorSolidRecord& record, const ShownRegions& regions) {
     const auto entity = open<BodyEntity>(record.solidId, Access::write, {.acceptErased = true});
     if (!entity || entity->wasErasedAlone()) return true;
-    entity->eraseWithSource(!record.making.isMade);
-    const bool hasShape = record.making.isMade && record.making.body;
-    return !hasShape || entity->setBody(record.making.body) == Crvx::eOk;
+    const bool isThere = record.making.isMade && regions.contains(record.regionGuid);
+    entity->eraseWithSource(!isThere);
+    return !isThere || !record.making.body || entity->setBody(record.making.body) == Crvx::eOk;
 }
 
 /// Whether code that did not run to its end has left a subassembly without a section somewhere in a region.
@@ -162,15 +172,11 @@ bool hasFailed(const CorridorRegion& region, CxDbObjectId subassembly) {
     });
 }
 
-bool isMadeNoMore(const RvcCorridorSolidRecord& record, const GeneratedSolids& generated,
-                  const RvcDbCorridor& corridor) {
-    const auto index = corridor.baselineIndexFromGuid(record.baselineGuid);
-    const auto region = index ? corridor.regionIndexFromGuid(*index, record.regionGuid) : std::nullopt;
-    if (!region) return true;
-    const CorridorBaseline& baseline = corridor.imp().baselines[*index];
-    if (!baseline.enabled || !baseline.regions[*region].shown) return true;
-    return generated.regions.contains(record.regionGuid) &&
-           !hasFailed(baseline.regions[*region], record.subassemblyId) &&
+/// Whether a region was built and does not give a solid any more.
+bool isMadeNoMore(const RvcCorridorSolidRecord& record, const GeneratedSolids& generated, const ShownRegions& regions) {
+    const auto region = regions.find(record.regionGuid);
+    return region != regions.end() && generated.regions.contains(record.regionGuid) &&
+           !hasFailed(*region->second, record.subassemblyId) &&
            std::ranges::none_of(generated.failed,
                                 [&](const RvcCorridorSolidRecord& failed) { return failed.sameSolid(record); });
 }
@@ -210,21 +216,28 @@ void RvcDbCorridorSolidMgr::followSources() {
     const WriteAccess access(*this);
     for (auto& [id, solids] : solidsByCorridor_) {
         const auto corridor = open<RvcDbCorridor>(id.id(), Access::read);
-        if (access && corridor && !corridor->isOutOfDate()) follow(*corridor, solids);
+        if (access && corridor) follow(*corridor, solids);
     }
 }
 
 void RvcDbCorridorSolidMgr::follow(const RvcDbCorridor& corridor, Solids& solids) {
-    const uint64_t basis = basisOf(corridor);
-    if (uint64_t& madeFrom = madeFrom_[corridor.objectId()]; madeFrom != basis) {
-        assertWriteEnabled();
-        makeAnew(corridor, solids);
-        madeFrom = basis;
+    const bool isWaiting = corridor.isOutOfDate();
+    if (!isWaiting) {
+        const uint64_t basis = basisOf(corridor);
+        if (uint64_t& madeFrom = madeFrom_[corridor.objectId()]; madeFrom != basis) {
+            assertWriteEnabled();
+            makeAnew(corridor, solids);
+            madeFrom = basis;
+        }
     }
-    std::ranges::for_each(solids, show); // undo may have brought back old ones
+    // Undo may have brought back old ones, or a region: its solids come with it, for files have none that are away.
+    const ShownRegions regions = shownRegions(corridor);
+    for (const RvcCorridorSolidRecord& record : solids)
+        if (!isWaiting || isAway(record)) show(record, regions);
 }
 
 void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& solids) {
+    const ShownRegions regions = shownRegions(corridor);
     GeneratedSolids generated;
     const auto settings = settingsByCorridor_.find(corridor.objectId());
     const bool isSelected = settings != settingsByCorridor_.end(); // else the export was undone
@@ -252,13 +265,13 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
             record.solidId = known->solidId;
             record.isAddition = known->isAddition;
             record.making.body = std::move(solid.body);
-            if (!show(record)) record.making.span = known->making.span;
+            if (!show(record, regions)) record.making.span = known->making.span;
             old.erase(known); // each belongs to one new solid
         }
         solids.push_back(std::move(record));
     }
     for (RvcCorridorSolidRecord& record : old) {
-        record.making.isMade = isSelected && !isAway(record) && !isMadeNoMore(record, generated, corridor);
+        record.making.isMade = isSelected && record.making.isMade && !isMadeNoMore(record, generated, regions);
         record.resolveIndices(corridor);
         solids.push_back(std::move(record));
     }

@@ -42,7 +42,8 @@ public:
     void solidErased(CxDbObjectId solid);
     /// Forgets corridors of which a user has erased the last solid.
     bool commandEnded(std::string_view command) override;
-    /// Gives the solids their shapes and texts, as far as their corridors are up to date.
+    /// Gives the solids their shapes and texts, as far as their corridors are up to date. Others wait, but come back
+    /// with their regions.
     void followSources() override;
 
     // ---- What only other modules call

@@ -26,7 +26,7 @@ struct RvcCorridorSolidRecord {
 
     /// What the corridor gives the solid. It is neither filed nor undone.
     struct Making {
-        bool isMade = true; // the entity is erased while it is not
+        bool isMade = true; // the entity is erased while it is not, or while its region is away
         StationSpan span;
         Kgm::Body body;
     } making;

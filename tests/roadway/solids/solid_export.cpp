@@ -275,6 +275,8 @@ TEST_F(SolidExport, SolidsComeBackAsTheyWereWithTheirRoad) {
     ASSERT_EQ(kept().size(), 2u);
     EXPECT_NEAR(volumeOf(before[0].solidId), 20, 1e-6);
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    EXPECT_EQ(kept().size(), 4u) << "a file has what users set on them also before the rebuild";
     edit(rebuild);
     ASSERT_EQ(kept().size(), 4u);
     EXPECT_NEAR(volumeOf(before[0].solidId), 40, 1e-6);
