@@ -135,13 +135,15 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
     if (undone)
         for (const auto& [number, place] : undone->known_)
             numbersThen.emplace(place.first.station, std::pair(place.first.line, number));
+    known_.clear();
     for (const auto& [number, place] : places) {
         const auto [begin, end] = numbersThen.equal_range(place.first.station);
         for (auto then = begin; then != end && !moves.contains(number); ++then)
-            if (then->second.first->path() == place.first.line->path())
+            if (then->second.first->path() == place.first.line->path()) {
                 taken.insert(moves[number] = then->second.second);
+                known_.insert(*undone->known_.find(then->second.second));
+            }
     }
-    known_.clear();
     std::map<Line, Way> ways;
     const auto followed = [&](const Origin& from) {
         return ways.try_emplace(from.line, *line_, *from.line).first->second(from.station);
