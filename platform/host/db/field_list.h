@@ -295,8 +295,9 @@ private:
             value(entry);
         });
     }
+    // Undo does not keep the shared value: in a rebuilt road it would be one of its own for each record, while the
+    // bytes are nearly those of the record before.
     template <class Map> void pointerMap(CopyOnWrite<Map>& entries, bool hard) {
-        if (keepShared(entries)) return;
         pointerMap(writing() ? const_cast<Map&>(*entries) : entries.write(), hard); // writing changes nothing
     }
 
