@@ -1,6 +1,8 @@
 #include "tests/days/sight.h"
 
+#include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
+#include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/host/gi/picture.h"
 #include "platform/profiles/profile.h"
@@ -164,8 +166,10 @@ private:
     void lookAtSettings(const RvcDbCorridor& corridor, uint32_t b, uint32_t r) {
         const CorridorRegion& region = corridor.imp().baselines[b].regions[r];
         auto params = *region.subassemblyParams;
-        std::erase_if(params, [](const auto& each) { return !each.first.isAlive(); }); // files don't have these
-        auto layers = *region.targetLayers; // in the order in which users chose them, which files don't have
+        auto layers = *region.targetLayers;
+        // Files have neither what erased subassemblies aim at, nor the order in which users chose layers.
+        std::erase_if(params, [](const auto& each) { return !each.first.isAlive(); });
+        std::erase_if(layers, [](const TargetLayers& each) { return !each.subassembly.isAlive(); });
         std::ranges::sort(layers, {},
                           [](const TargetLayers& each) { return std::tie(each.subassembly, each.parameter); });
         Note made = note(nameOf(corridor, b) + ", region " + std::to_string(r + 1), corridor.objectId(), true);
@@ -174,14 +178,15 @@ private:
         // Places on an alignment that is made from a line have other stations while that is out of date.
         const bool isOnMadeLine = !corridor.imp().baselines[b].sourceId.isNull();
         const std::string ends = nameOf(corridor, b) + ", ends of region " + std::to_string(r + 1);
-        note(ends, corridor.objectId(), !isOnMadeLine)
-            << corridor.regionStartStation(b, r)->station << corridor.regionEndStation(b, r)->station;
+        Note placed = note(ends, corridor.objectId(), !isOnMadeLine);
+        placed << corridor.regionStartStation(b, r)->station << corridor.regionEndStation(b, r)->station;
         made.about("targets").filed([&](FieldList& file) { file.hardPointerMap(params); });
         made.about("layers of targets").filed([&](FieldList& file) { file.value(layers); });
         made.about("lines beside the road");
-        for (const OffsetBaseline& offset : region.offsetBaselines)
-            made.rest(offset.key).rest(offset.offsetAlignmentId).rest(offset.offsetProfileId)
-                << offset.range.start() << offset.range.end();
+        for (const OffsetBaseline& offset : region.offsetBaselines) {
+            made.rest(offset.key).rest(offset.offsetAlignmentId).rest(offset.offsetProfileId);
+            placed << offset.range.in(corridor.imp().baselines[b].regionSpan(r));
+        }
     }
     void lookAt(const RvcDbCorridor& corridor, const CorridorRegion& region, const std::string& name) {
         for (const auto& [station, result] : region.stationData()) {
@@ -227,11 +232,20 @@ private:
         made << path.start << path.direction << path.startStation;
         for (const AlignmentElement& each : path.elements)
             made << each.length << each.startCurvature << each.endCurvature << each.corner << each.parallel;
+        if (isMadeForNobody(alignment)) made.markLeftOver();
     }
     void lookAt(const RvcDbVAlignment& profile) {
         Note made = note("profile " + profile.name());
         for (const ProfilePoint& point : profile.points())
             made << point.station << point.elevation << point.curveLength;
+        const auto alignment = open<RvcDbAlignment>(profile.alignmentId(), Access::read);
+        if (alignment && isMadeForNobody(*alignment)) made.markLeftOver();
+    }
+    /// Whether an alignment was made from a line for a baseline that is gone.
+    static bool isMadeForNobody(const RvcDbAlignment& alignment) {
+        const RvcAttribute* isMade = alignment.imp().attributes().find(attr::followsSource);
+        return isMade && isMade->get<bool>().value_or(false) &&
+               dependentsOf(alignment.objectId(), desc<RvcDbCorridor>()).empty();
     }
     void lookAt(const RvcDbFeatureLine& line) {
         const auto* follower = dynamic_cast<const RvcDbAutoCorridorFeatureLine*>(&line);
