@@ -4,7 +4,6 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/framework/relations.h"
 #include "platform/hooks/land_hooks.h"
-#include "platform/host/db/database.h"
 #include "platform/profiles/profile_view.h"
 #include "platform/settings/name_templates.h"
 #include "platform/styles/style.h"
@@ -347,7 +346,7 @@ void RvcDbVAlignment::fields(FieldList& file) {
 
 CxDbObjectIdArray profilesOf(CxDbObjectId alignment) {
     if (!alignment.isAlive()) return {};
-    CxDbObjectIdArray profiles = objectsOf<RvcDbVAlignment>(alignment.database());
+    CxDbObjectIdArray profiles = dependentsOf(alignment, desc<RvcDbVAlignment>());
     std::erase_if(profiles,
                   [&](CxDbObjectId id) { return open<RvcDbVAlignment>(id, Access::read)->alignmentId() != alignment; });
     return profiles;
