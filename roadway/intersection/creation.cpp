@@ -395,8 +395,10 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
     intersection->setGradeRules(rules);
     intersection->provideActions();
 
-    const auto sideProfile = open<RvcDbVAlignment>(intersection->getRoads()[1].profileId, Access::read);
-    const bool mayNotMove = sideProfile && sideProfile->flags() & RvcDbVAlignment::hasFixedPoints;
+    bool mayNotMove = false;
+    // The profile is closed before it is locked: while it is open nobody hears that it has changed.
+    if (const auto side = open<RvcDbVAlignment>(intersection->getRoads()[1].profileId, Access::read))
+        mayNotMove = side->flags() & RvcDbVAlignment::hasFixedPoints;
     const bool hasAllProfiles =
         std::ranges::all_of(request.roads, [](const Request::ROAD& road) { return road.profileId.isValid(); });
     if (Creator::createIntersectionPviLocking(intersection.get()) && hasAllProfiles && !mayNotMove && confirmContinue &&
