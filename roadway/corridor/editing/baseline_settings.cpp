@@ -85,7 +85,9 @@ uint32_t RvcDbCorridor::addBaseline(CxDbObjectId source, bool isFeatureLine) {
 
 bool RvcDbCorridor::deleteBaseline(uint32_t baseline) {
     assertReadEnabled();
-    if (!imp().baselineAt(baseline)) return false;
+    const CorridorBaseline* record = imp().baselineAt(baseline);
+    if (!record) return false;
+    keepLines(madeLinesOf(*record));
     recordChange(ChangeCode::baselineDeleted, {.baseline = baseline});
     return imp().deleteBaseline(baseline);
 }
@@ -104,6 +106,7 @@ bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bo
     if (!record) return false;
     if (source == (record->sourceId.isNull() ? record->alignmentId : record->sourceId)) return true;
     if (!canRunAlong(*this, source, baseline)) return false;
+    keepLines(madeLinesOf(*record));
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
     return imp().setBaselineSource(baseline, source, isFeatureLine);
 }
@@ -113,6 +116,7 @@ bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignme
     CorridorBaseline* record = imp().baselineAt(baseline);
     if (!record || record->alignmentId == alignment) return record;
     if (!canRunAlong(*this, alignment)) return false;
+    keepLines(madeLinesOf(*record));
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
     if (!record->sourceId.isNull()) {
         markFollowingAlignment(record->alignmentId, false);

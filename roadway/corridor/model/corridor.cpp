@@ -39,8 +39,7 @@ void RvcDbCorridor::setCorridorStatic(bool isStatic) {
     if (isStatic == isCorridorStatic()) return;
     // Nobody makes again what a frozen corridor shows: undo and redo have to bring it back, with the lines made for it.
     assertWriteEnabled(true, false);
-    for (const auto& [made, source] : madeLinesOf(objectId()))
-        if (const auto line = open<CxDbObject>(made, Access::write)) line->assertWriteEnabled(true, false);
+    keepLines(madeLinesOf(objectId()));
     RvcDbEntity::setAttribute({attr::isStatic, isStatic});
 }
 CxDbObjectId RvcDbCorridor::styleId() const { return readable(*this).styleId; }

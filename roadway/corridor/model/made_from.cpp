@@ -108,23 +108,32 @@ bool isMadeFrom(CxDbObjectId object, CxDbObjectId source) {
     return !object.isNull() && allMadeFrom({source}).contains(object);
 }
 
-MadeLines madeLinesOf(CxDbObjectId id) {
+MadeLines madeLinesOf(const CorridorBaseline& baseline) {
     MadeLines made;
-    const auto corridor = open<RvcDbCorridor>(id, Access::read);
-    if (!corridor) return made;
     const auto add = [&](CxDbObjectId line, CxDbObjectId source) {
         if (!line.isNull() && !source.isNull()) made.emplace(line, source);
     };
-    for (const CorridorBaseline& baseline : corridor->imp().baselines) {
-        for (const CxDbObjectId line : {baseline.alignmentId, baseline.madeProfileId()})
-            add(line, baseline.sourceId);
-        for (const CorridorRegion& region : baseline.regions)
-            for (const OffsetBaseline& offset : region.offsetBaselines) {
-                add(offset.offsetAlignmentId, offset.creationAlignmentId);
-                add(offset.offsetProfileId, offset.secondProfileId);
-            }
-    }
+    for (const CxDbObjectId line : {baseline.alignmentId, baseline.madeProfileId()})
+        add(line, baseline.sourceId);
+    for (const CorridorRegion& region : baseline.regions)
+        for (const OffsetBaseline& offset : region.offsetBaselines) {
+            add(offset.offsetAlignmentId, offset.creationAlignmentId);
+            add(offset.offsetProfileId, offset.secondProfileId);
+        }
     return made;
+}
+
+MadeLines madeLinesOf(CxDbObjectId id) {
+    MadeLines made;
+    if (const auto corridor = open<RvcDbCorridor>(id, Access::read))
+        for (const CorridorBaseline& baseline : corridor->imp().baselines)
+            made.merge(madeLinesOf(baseline));
+    return made;
+}
+
+void keepLines(const MadeLines& lines) {
+    for (const auto& [made, source] : lines)
+        if (const auto line = open<CxDbObject>(made, Access::write)) line->assertWriteEnabled(true, false);
 }
 
 bool canRunAlong(const RvcDbCorridor& corridor, CxDbObjectId line, std::optional<uint32_t> baseline) {

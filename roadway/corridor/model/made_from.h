@@ -7,6 +7,7 @@
 #include <optional>
 
 class RvcDbCorridor;
+struct CorridorBaseline;
 
 /// Everything that is made from some objects, however far, and these themselves. Each corridor that comes up is asked
 /// once for the lines that it makes.
@@ -18,6 +19,9 @@ bool isMadeFrom(CxDbObjectId object, CxDbObjectId source);
 /// The alignments and profiles that a corridor makes from the feature lines along which it runs, each with its line.
 using MadeLines = std::map<CxDbObjectId, CxDbObjectId>;
 MadeLines madeLinesOf(CxDbObjectId corridor);
+MadeLines madeLinesOf(const CorridorBaseline& baseline);
+/// Has undo and redo bring back lines as they are now: from here on nobody makes them anew.
+void keepLines(const MadeLines& lines);
 
 /// Whether a corridor can run along a feature line, an alignment or a profile: with one of its baselines, or a new or
 /// an offset one where none is given. It can run along feature lines that follow its other baselines, as long as these

@@ -759,6 +759,26 @@ TEST_F(ChangedInputs, AreNotTakenForTheOldOnesWhenAnOffsetLineComesBack) {
     EXPECT_TRUE(marks() != "0(000)0(0)" || region(0, 2).offsetBaselines[0].stationValues == built);
 }
 
+TEST_F(ChangedInputs, LeaveBehindMadeAlignmentsThatRedoKnows) {
+    const CxDbObjectId line =
+        drawing.add(std::make_unique<RvcDbFeatureLine>(CxGePoint3dArray{{0, 80, 5}, {200, 80, 5}}))->objectId();
+    const CxDbObjectId path = createFromFeatureLine(line, {}, "Path", "0").alignment;
+    edit<RvcDbCorridor>(id, [&](auto& road) {
+        road.setBaselineSource(1, line, true);
+        road.setBaselineAlignment(1, path);
+    });
+    edit<RvcDbCorridor>(id, [](auto& road) { road.deleteBaseline(1); });
+    drawing.undo().undo();
+    const auto place = [&] { return open<RvcDbAlignment>(path, Access::read)->pointAt(10)->y; };
+    {
+        const Unrecorded unrecorded(drawing);
+        FeatureLineEdit(*open<RvcDbFeatureLine>(line, Access::write)).setVertices({{{0, 90, 6}}, {{200, 90, 6}}});
+    }
+    EXPECT_EQ(place(), 90);
+    drawing.undo().redo();
+    EXPECT_EQ(place(), 80);
+}
+
 // A baseline and an offset baseline of the other one run along feature lines, by alignments made from those.
 TEST_F(ChangedInputs, LeadAlignmentsThatAreMadeFromThem) {
     const auto addLine = [&](double y) {
