@@ -1,8 +1,6 @@
 #include "tests/days/sight.h"
 
-#include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
-#include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/host/gi/picture.h"
 #include "platform/profiles/profile.h"
@@ -232,20 +230,11 @@ private:
         made << path.start << path.direction << path.startStation;
         for (const AlignmentElement& each : path.elements)
             made << each.length << each.startCurvature << each.endCurvature << each.corner << each.parallel;
-        if (isMadeForNobody(alignment)) made.markLeftOver();
     }
     void lookAt(const RvcDbVAlignment& profile) {
         Note made = note("profile " + profile.name());
         for (const ProfilePoint& point : profile.points())
             made << point.station << point.elevation << point.curveLength;
-        const auto alignment = open<RvcDbAlignment>(profile.alignmentId(), Access::read);
-        if (alignment && isMadeForNobody(*alignment)) made.markLeftOver();
-    }
-    /// Whether an alignment was made from a line for a baseline that is gone.
-    static bool isMadeForNobody(const RvcDbAlignment& alignment) {
-        const RvcAttribute* isMade = alignment.imp().attributes().find(attr::followsSource);
-        return isMade && isMade->get<bool>().value_or(false) &&
-               dependentsOf(alignment.objectId(), desc<RvcDbCorridor>()).empty();
     }
     void lookAt(const RvcDbFeatureLine& line) {
         const auto* follower = dynamic_cast<const RvcDbAutoCorridorFeatureLine*>(&line);
