@@ -115,7 +115,7 @@ SubassemblyCodeName RvcDbSubassembly::getAssemblyAndClassName() const {
 bool RvcDbSubassembly::setAssemblyAndClassName(const SubassemblyCodeName& code) {
     if (code == getAssemblyAndClassName()) return false;
     const bool isOtherFile = code.assemblyPath != imp().code.assemblyPath;
-    storeField(*this, imp().code, code, Change::code);
+    storeField(*this, imp().code, code, Change::code | Change::geometry);
     imp().foundCode = {}; // another class may lie elsewhere
     if (isOtherFile) {
         for (const uint32_t id : {attr::subassemblyCodePaths, attr::subassemblyCodeDocument})

@@ -282,6 +282,11 @@ TEST_F(ChangedInputs, ReplaceSubassembliesEverywhere) {
         edit<RvcDbSubassembly>(inserted, [&](auto& lane) { lane.setDoubleParam("Width", width); });
         EXPECT_EQ(widths(), (std::vector<double>{8, 8 + width, 8})) << "only one station has it";
     }
+    const SubassemblyCodeName code = open<RvcDbSubassembly>(inserted, Access::read)->getAssemblyAndClassName();
+    for (const auto& [name, width] : {std::pair("Gone", 0), std::pair(code.className.c_str(), 4)}) {
+        edit<RvcDbSubassembly>(inserted, [&](auto& lane) { lane.setAssemblyAndClassName({code.assemblyPath, name}); });
+        EXPECT_EQ(widths(), (std::vector<double>{8, 8.0 + width, 8})) << name;
+    }
 
     const CxDbObjectId wider = addLane();
     open<RvcDbSubassembly>(wider, Access::write)->setDoubleParam("Width", 5);
