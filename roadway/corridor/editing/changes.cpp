@@ -13,6 +13,9 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
+#include <iterator>
+#include <set>
+#include <span>
 #include <stdexcept>
 
 namespace {
@@ -35,7 +38,8 @@ uint32_t kindOf(ChangeCode code) {
     case rebuildAutomatic:
     case transitions: return Change::settings;
     case wholeObject:
-    case graphics: return Change::state;
+    case graphics:
+    case corridorErased: return Change::state;
     default: return Change::geometry;
     }
 }
@@ -105,14 +109,32 @@ Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* ad
     return file.status();
 }
 
+/// A signature of the code files of subassemblies. Undo does not bring these back.
+static uint64_t codeOf(const auto& subassemblies) {
+    RvcSignature code;
+    for (const CxDbObjectId id : subassemblies)
+        if (const auto subassembly = open<RvcDbSubassembly>(id, Access::read))
+            code.add(RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*subassembly)));
+    return code.value();
+}
+
+/// Files which code has drawn regions that go. They come back out of date when it was replaced meanwhile.
+static void fileCode(FieldList& file, std::span<const CorridorRegion> regions, BuildRecord& build) {
+    std::set<CxDbObjectId> subassemblies;
+    for (const CorridorRegion& region : regions) {
+        subassemblies.merge(region.subassembliesOfStations());
+        std::ranges::copy(region.assemblyData.getSubassemblyIds(), std::inserter(subassemblies, subassemblies.end()));
+    }
+    const uint64_t now = codeOf(subassemblies);
+    uint64_t then = now;
+    file.value(then);
+    if (then != now) build.inputChanged();
+}
+
 /// Files what a result follows from that undo does not bring back: the code of its subassemblies, and lines and targets
 /// of its region that are made from others. False: the region was built from something else since.
 static bool fileSources(FieldList& file, const CorridorRegion& region, const RvcRoadwayStateData* result) {
-    RvcSignature code;
-    for (const CxDbObjectId id : result ? result->getSubassemblyIds() : CxDbObjectIdArray())
-        if (const auto subassembly = open<RvcDbSubassembly>(id, Access::read))
-            code.add(RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*subassembly)));
-    uint64_t now = code.value();
+    uint64_t now = codeOf(result ? result->getSubassemblyIds() : CxDbObjectIdArray());
     for (const uint64_t line : {region.alignmentFingerprint, region.profileFingerprint})
         now = combinedRevision(now, line);
     for (const auto& [target, signature] : region.derivedTargets.value_or(TargetSignatures()))
@@ -189,6 +211,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         if (file.reading()) baseline = &*baselines.emplace(baselines.begin() + at.baseline, kind);
         baseline->fields(file, kind, false, 0);
         if (file.reading()) std::erase_if(baselinesAway, [&](auto& away) { return away.guid == baseline->guid; });
+        fileCode(file, baseline->regions, baseline->build);
         fileSurfaces(file, false);
         file.map(featureLineCodes);
         break;
@@ -221,6 +244,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         if (file.reading())
             std::erase_if(baseline->regionsAway,
                           [&](auto& away) { return away.stations.guid == region->stations.guid; });
+        fileCode(file, {region, 1}, region->build);
         break;
 
     case regionShown:
@@ -296,6 +320,11 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         break;
 
     case transitions: file.map(transitionGroups_); break;
+
+    case corridorErased:
+        for (CorridorBaseline& each : baselines)
+            fileCode(file, each.regions, each.build);
+        break;
 
     case wholeObject:
     case graphics: break;

@@ -109,6 +109,7 @@ void RvcImpCorridor::eraseFollowingAlignments(bool erasing) {
 
 Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
     if (const auto status = RvcImpEnt::erased(erasing)) return status;
+    if (erasing) record(ChangeCode::corridorErased, {});
     eraseSurfaces(erasing);
     if (!erasing) {
         eraseFollowingAlignments(false);

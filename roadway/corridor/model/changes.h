@@ -138,6 +138,7 @@ enum class ChangeCode : uint32_t {
     // Without detail: only what is out of date comes back
     wholeObject = 106,
     graphics = 118,
+    corridorErased = 122,
 };
 
 /// Where a change happens, as far as its code needs it.

@@ -228,9 +228,9 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
 
     // That was every change there is
     const std::vector<int64_t> after = recordedChanges();
-    const std::set<int> elsewhere{79, 96, 97}; // they run code: see the tests of rebuilds
+    const std::set<int> elsewhere{79, 96, 97, 122}; // they are about code: see the tests of rebuilds
     const std::set<int> noChanges{7, 9, 88, 90, 92, 94};
-    for (int code = 1; code <= 121; ++code)
+    for (int code = 1; code <= 122; ++code)
         EXPECT_NE(after[code] > before[code], noChanges.contains(code) || elsewhere.contains(code)) << code;
 }
 

@@ -606,6 +606,23 @@ TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
     Lane::runs = 0;
     drawing.undo().undo();
     EXPECT_GT(Lane::runs, 0);
+
+    // Nor is what had gone told of new code that comes meanwhile.
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(false);
+    const std::pair<const char*, std::function<void(RvcDbCorridor&)>> goings[]{
+        {"region", [](auto& road) { road.deleteRegion(0, 2); }},
+        {"baseline", [](auto& road) { road.deleteBaseline(0); }},
+        {"corridor", [](auto& road) { road.erase(); }},
+    };
+    for (const auto& [what, go] : goings) {
+        edit<RvcDbCorridor>(id, go);
+        folder.write("Other.dll", "stands for a class since it went: " + std::string(what));
+        edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.refreshSubassemblies(); });
+        drawing.undo().undo();
+        drawing.undo().undo();
+        EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate()) << what;
+        runsOfRebuild();
+    }
 }
 
 // What a line is made from may move it while nothing is recorded, and all that lies along it.
