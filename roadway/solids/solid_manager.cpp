@@ -145,8 +145,6 @@ bool RvcDbCorridorSolidMgr::commandEnded(std::string_view) {
 
 namespace {
 
-/// The regions of a corridor whose road is to be seen, by their GUIDs. Solids of others are away.
-using ShownRegions = std::map<Guid, const CorridorRegion*>;
 ShownRegions shownRegions(const RvcDbCorridor& corridor) {
     ShownRegions regions;
     for (const CorridorBaseline& baseline : corridor.imp().baselines)
@@ -221,23 +219,22 @@ void RvcDbCorridorSolidMgr::followSources() {
 }
 
 void RvcDbCorridorSolidMgr::follow(const RvcDbCorridor& corridor, Solids& solids) {
+    const ShownRegions regions = shownRegions(corridor);
     const bool isWaiting = corridor.isOutOfDate();
     if (!isWaiting) {
         const uint64_t basis = basisOf(corridor);
         if (uint64_t& madeFrom = madeFrom_[corridor.objectId()]; madeFrom != basis) {
             assertWriteEnabled();
-            makeAnew(corridor, solids);
+            makeAnew(corridor, solids, regions);
             madeFrom = basis;
         }
     }
     // Undo may have brought back old ones, or a region: its solids come with it, for files have none that are away.
-    const ShownRegions regions = shownRegions(corridor);
     for (const RvcCorridorSolidRecord& record : solids)
         if (!isWaiting || isAway(record)) show(record, regions);
 }
 
-void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& solids) {
-    const ShownRegions regions = shownRegions(corridor);
+void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& solids, const ShownRegions& regions) {
     GeneratedSolids generated;
     const auto settings = settingsByCorridor_.find(corridor.objectId());
     const bool isSelected = settings != settingsByCorridor_.end(); // else the export was undone

@@ -11,6 +11,10 @@
 #include <set>
 
 class IdMap;
+struct CorridorRegion;
+
+/// The regions of a corridor whose road is to be seen, by their GUIDs. Solids of others are away.
+using ShownRegions = std::map<Guid, const CorridorRegion*>;
 
 /// Keeps the solids of a drawing, which has one manager at most. When a corridor has been rebuilt its solids get their
 /// new shape and stay the same entities, with their layers and property sets; new ones are added. What the corridor
@@ -54,7 +58,7 @@ private:
     using Solids = std::vector<RvcCorridorSolidRecord>;
     void refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings) const;
     void follow(const RvcDbCorridor& corridor, Solids& solids);
-    void makeAnew(const RvcDbCorridor& corridor, Solids& solids);
+    void makeAnew(const RvcDbCorridor& corridor, Solids& solids, const ShownRegions& regions);
 
     std::map<RvcObjectReference, RvcCorridorSolidSettings> settingsByCorridor_;
     std::map<RvcObjectReference, Solids> solidsByCorridor_; // with those that are erased
