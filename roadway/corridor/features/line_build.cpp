@@ -20,7 +20,8 @@ public:
           codes_(codes),
           rules_(rules),
           walk_(std::move(walk)),
-          tracks_(walk_.lines().size(), std::vector(codes.size(), Track{LineFormer(walk_.resultCount(), memory_)})) {
+          tracks_(walk_.lines().size(), std::vector(codes.size(), Track{LineFormer(walk_.resultCount(), memory_)})),
+          axes_(walk_.lines().size()) {
         walk_.setSeam(rules.seam);
         for (uint32_t i = 0; i < codes_.size(); ++i)
             codeNumbers_[codes_[i]] = i;
@@ -52,10 +53,10 @@ public:
                 if (owner == all.end() && count > 0) return codes_;
                 const std::vector<RvcCorridorFeatureLine> now = former.takeLines();
                 const bool isKnown = owner != all.end() && owner->linesByCode.contains(codes_[code]);
-                const bool isRenewed =
-                    now.size() == count && // a single point may belong to another line
-                    (isKnown ? renewStretch(owner->linesByCode[codes_[code]], now, {formed, hasBefore, hasBehind})
-                             : now.empty());
+                const bool isRenewed = now.size() == count && // a single point may belong to another line
+                                       (isKnown ? renewStretch(owner->linesByCode[codes_[code]], now,
+                                                               {formed, hasBefore, hasBehind, axes_[i]})
+                                                : now.empty());
                 if (!isRenewed) left.insert(codes_[code]);
             }
         }
@@ -98,6 +99,8 @@ private:
         CodedPoint point{.group = section.group,
                          .subassembly = section.subassembly,
                          .assembly = baseline_.regions[section.region].assemblyId};
+        std::vector<double>& axes = axes_[section.line];
+        if (axes.empty() || axes.back() != section.beside.y) axes.push_back(section.beside.y);
         for (const RvcSubassemblyPointData& source : section.data->points()) {
             if (source.codes.empty()) continue;
             const std::vector<uint32_t>& codes = numbersOf(source.codes);
@@ -173,6 +176,7 @@ private:
     SectionWalk walk_;
     LineFormer::Memory memory_;
     std::vector<std::vector<Track>> tracks_; // by the lines of the walk, then by code
+    std::vector<std::vector<double>> axes_;  // by the lines of the walk, see FormedStretch
     std::unordered_map<std::string_view, uint32_t> codeNumbers_;
     std::unordered_map<CodeList, std::vector<uint32_t>> numbersOfLists_;
 };

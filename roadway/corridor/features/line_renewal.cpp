@@ -59,7 +59,10 @@ std::optional<Part> partBetweenItsEnds(std::vector<Line>& lines, std::span<const
 /// Whether a line may go on with another one behind a gap that reaches beyond the stretch. That depends on their sides,
 /// and points on the axis change these without being moved.
 bool goesOnUnseen(const Line::Point& first, const Line::Point& last, const FormedStretch& stretch) {
-    const auto isOnAxis = [](const Line::Point& point) { return std::abs(point.offset) <= corridorTolerance; };
+    const auto isOnAxis = [&](const Line::Point& point) {
+        return std::ranges::any_of(stretch.axes,
+                                   [&](double axis) { return std::abs(point.offset - axis) <= corridorTolerance; });
+    };
     return (stretch.hasBefore && isOnAxis(first) && first.station > stretch.span.start + corridorTolerance) ||
            (stretch.hasBehind && isOnAxis(last) && last.station < stretch.span.end - corridorTolerance);
 }

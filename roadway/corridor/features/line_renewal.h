@@ -7,6 +7,7 @@
 struct FormedStretch {
     StationSpan span;
     bool hasBefore = false, hasBehind = false;
+    std::vector<double> axes; // the offsets at which the baselines of the assemblies lie there
 };
 
 /// Puts the pieces of a stretch into the lines of one code to which they belong: those that have had the same ends.

@@ -200,14 +200,20 @@ TEST_F(FeatureLines, SettingsOfACodeComeBackWithIt) {
 }
 
 // Regions get other results one after the other, with up to two edges of each code on either side, and a crown that
-// mostly both sides have. Half a street has one side. Now and then a region lies over the next one.
+// mostly both sides have. Half a street has one side. Now and then a region lies over the next one. All of it belongs
+// to the baseline of the assembly, then to one beside it.
 TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
     addBaseline({{0, 50}, {50, 100}, {100, 150}, {150, 200}});
     RvcAssemblyBaseline main = assembly.getMainBaseline();
     main.groups.push_back({.name = "Left", .entries = {{.subassembly = RvcObjectReference(ditch)}}});
     assembly.setMainBaseline(main);
+    RvcAssemblyData beside;
+    beside.addOffsetBaseline("Path", 20, 0);
+    RvcAssemblyBaseline path = beside.offsetBaselines()[0];
+    path.groups = main.groups;
+    beside.setOffsetBaselineAt(0, path);
     const std::vector<std::string> codes{"Crown", "Edge", "Kerb", "Toe"};
-    std::mt19937 random(1);
+    std::mt19937 random;
     const auto fill = [&](uint32_t region) {
         std::vector<std::pair<double, std::string>> edges;
         const std::vector<int> sides = random() % 4 ? std::vector{-1, 1} : std::vector{random() % 2 ? -1 : 1};
@@ -231,12 +237,16 @@ TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
             baseline().regions[region].putStationData(station, result);
         }
     };
-    for (uint32_t region = 0; region < 4; ++region)
-        fill(region);
     const auto byCode = [](const std::vector<BaselineFeatureLines>& lines) {
         return lines.empty() ? decltype(BaselineFeatureLines::linesByCode)() : lines[0].linesByCode;
     };
-    for (int i = 0; i < 400; ++i) {
+    for (int i = 0; i < 800; ++i) {
+        if (i % 400 == 0) {
+            if (i > 0) assembly = beside;
+            random.seed(1);
+            for (uint32_t region = 0; region < 4; ++region)
+                fill(region);
+        }
         const LineRules rules{.fromOutside = i % 2 == 0, .crossBaseline = i % 4 < 2};
         std::vector<BaselineFeatureLines> lines = buildFeatureLines(baseline(), codes, rules);
         baseline().settleLines();
