@@ -85,9 +85,7 @@ uint32_t RvcDbCorridor::addBaseline(CxDbObjectId source, bool isFeatureLine) {
 
 bool RvcDbCorridor::deleteBaseline(uint32_t baseline) {
     assertReadEnabled();
-    const CorridorBaseline* record = imp().baselineAt(baseline);
-    if (!record) return false;
-    keepLines(madeLinesOf(*record));
+    if (!imp().baselineAt(baseline)) return false;
     recordChange(ChangeCode::baselineDeleted, {.baseline = baseline});
     return imp().deleteBaseline(baseline);
 }
@@ -108,6 +106,7 @@ bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bo
     if (!canRunAlong(*this, source, baseline)) return false;
     keepLines(madeLinesOf(*record));
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
+    if (!isFeatureLine && !record->sourceId.isNull()) markFollowingAlignment(record->alignmentId, false);
     return imp().setBaselineSource(baseline, source, isFeatureLine);
 }
 

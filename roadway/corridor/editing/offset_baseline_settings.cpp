@@ -33,6 +33,14 @@ bool setEnd(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_
     });
 }
 
+/// Changes along what an offset baseline runs. Lines that were made for it stay.
+template <class Change>
+bool changeLine(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_t region, std::string_view name,
+                Change changeIt) {
+    if (const CorridorRegion* record = corridor.imp().regionAt(baseline, region)) keepLines(madeLinesOf(*record));
+    return change(corridor, code, baseline, region, name, changeIt);
+}
+
 /// Whether an offset baseline can run along a line, or along one that is made for it from its source.
 bool canRunAlong(const RvcDbCorridor& corridor, const RvcDbCorridor::OffsetLine& line) {
     return line.source.isNull() ? canRunAlong(corridor, line.id)
@@ -45,7 +53,7 @@ bool RvcDbCorridor::setOffsetBaselineAlignment(uint32_t baseline, uint32_t regio
                                                const OffsetLine& line) {
     if (getOffsetBaselineAlignmentId(baseline, region, name) == line.id) return true;
     if (!canRunAlong(*this, line)) return false;
-    return change(*this, ChangeCode::offsetAlignment, baseline, region, name, [&](OffsetBaseline& offset) {
+    return changeLine(*this, ChangeCode::offsetAlignment, baseline, region, name, [&](OffsetBaseline& offset) {
         if (!offset.creationAlignmentId.isNull()) markFollowingAlignment(offset.offsetAlignmentId, false);
         if (!line.source.isNull()) markFollowingAlignment(line.id);
         offset.offsetAlignmentId = line.id;
@@ -58,7 +66,7 @@ bool RvcDbCorridor::setOffsetBaselineProfile(uint32_t baseline, uint32_t region,
                                              const OffsetLine& line) {
     if (getOffsetBaselineProfileId(baseline, region, name) == line.id) return true;
     if (!canRunAlong(*this, line)) return false;
-    return change(*this, ChangeCode::offsetProfile, baseline, region, name, [&](OffsetBaseline& offset) {
+    return changeLine(*this, ChangeCode::offsetProfile, baseline, region, name, [&](OffsetBaseline& offset) {
         offset.offsetProfileId = line.id;
         offset.secondProfileId = line.source;
     });

@@ -95,8 +95,6 @@ struct CorridorBaseline {
     void settlePlaces();
     /// The profile that is made with the alignment from the feature line; null when the user has chosen another one.
     CxDbObjectId madeProfileId() const;
-    /// Erases the alignment that is made from the feature line of this baseline, with its profile, or brings them back.
-    void eraseMadeAlignment(bool erasing) const;
 
     /// Files the baseline. The number, from 1, is for names that old drawings do not have.
     /// `partial`: see RvcImpCorridor::isAttributeOptionSet.

@@ -1,10 +1,10 @@
 // Adding, removing and changing the baselines of a corridor.
 
 #include "platform/alignments/alignment.h"
-#include "platform/framework/relations.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/made_from.h"
 #include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
@@ -50,9 +50,11 @@ bool RvcImpCorridor::deleteBaseline(uint32_t index) {
     const CorridorBaseline* baseline = baselineAt(index);
     if (!baseline) return false;
     const Guid guid = baseline->guid;
+    const MadeLines made = madeLinesOf(*baseline);
     baselines.erase(baselines.begin() + index);
     editLineAddresses([&](FeatureLineAddress& line) { line.baselineRemoved(index, guid); });
     structureChanged();
+    eraseLinesLetGo(made, *this);
     return true;
 }
 
@@ -85,34 +87,12 @@ CxDbObjectId CorridorBaseline::madeProfileId() const {
     return !sourceId.isNull() && profile && profile->alignmentId() == alignmentId ? profileId : CxDbObjectId();
 }
 
-void CorridorBaseline::eraseMadeAlignment(bool erasing) const {
-    if (sourceId.isNull()) return;
-    const auto turn = [erasing](CxDbObjectId id) {
-        const auto object = open<CxDbObject>(id, Access::write, {.acceptErased = true});
-        if (object && object->isErased() != erasing) object->erase(erasing);
-    };
-    const CxDbObjectId profile = madeProfileId();
-    if (erasing) turn(profile);
-    turn(alignmentId);
-    if (!erasing) turn(profile);
-}
-
-/// Erases alignments that are made from a feature line, unless a copy of the corridor runs along them too.
-void RvcImpCorridor::eraseFollowingAlignments(bool erasing) {
-    for (const CorridorBaseline& baseline : baselines) {
-        if (baseline.sourceId.isNull()) continue;
-        CxDbObjectIdArray others = dependentsOf(baseline.alignmentId, desc<RvcDbCorridor>());
-        std::erase(others, entity()->objectId());
-        if (!erasing || others.empty()) baseline.eraseMadeAlignment(erasing);
-    }
-}
-
 Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
     if (const auto status = RvcImpEnt::erased(erasing)) return status;
     if (erasing) record(ChangeCode::corridorErased, {});
     eraseSurfaces(erasing);
     if (!erasing) {
-        eraseFollowingAlignments(false);
+        bringBackLines(madeLinesOf(*this));
         for (uint32_t i = 0; i < baselineCount(); ++i) // nobody told it what has changed meanwhile
             markBaselineOutOfDate(i);
         if (CommandScope::defer(entity()->objectId()) && rebuildAutomatic) owningCorridor()->markForRebuild();
@@ -120,6 +100,6 @@ Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
     for (uint32_t i = 0; i < baselineCount() && !erasing; ++i)
         if (const auto alignment = open<RvcDbAlignment>(baselines[i].alignmentId, Access::read))
             relocateBaselineStationReferences(i, *alignment);
-    if (erasing) eraseFollowingAlignments(true);
+    if (erasing) eraseLines(madeLinesOf(*this), entity()->objectId());
     return Crvx::eOk;
 }

@@ -39,7 +39,7 @@ void RvcDbCorridor::setCorridorStatic(bool isStatic) {
     if (isStatic == isCorridorStatic()) return;
     // Nobody makes again what a frozen corridor shows: undo and redo have to bring it back, with the lines made for it.
     assertWriteEnabled(true, false);
-    keepLines(madeLinesOf(objectId()));
+    keepLines(madeLinesOf(imp()));
     RvcDbEntity::setAttribute({attr::isStatic, isStatic});
 }
 CxDbObjectId RvcDbCorridor::styleId() const { return readable(*this).styleId; }

@@ -503,7 +503,6 @@ private:
     void restoreRegionCurveSettings();
     void noteTargetLayers();
     void restoreTargetLayers();
-    void eraseFollowingAlignments(bool erasing);
     /// Notes for a file at which stations the baselines have results.
     void noteBaselineStationFingerprints();
     /// Marks baselines out of date that have other stations than the file says. Call it after reading.

@@ -14,6 +14,7 @@
 #include "roadway/corridor/model/corridor_follower.h"
 
 #include <algorithm>
+#include <ranges>
 #include <unordered_set>
 
 namespace {
@@ -64,7 +65,8 @@ public:
 private:
     const MadeLines& linesOf(CxDbObjectId corridor) {
         const auto [lines, isNew] = lines_.try_emplace(corridor);
-        if (isNew) lines->second = madeLinesOf(corridor);
+        if (!isNew) return lines->second;
+        if (const auto road = open<RvcDbCorridor>(corridor, Access::read)) lines->second = madeLinesOf(road->imp());
         return lines->second;
     }
 
@@ -96,6 +98,16 @@ bool isLedBy(const RvcImpCorridor& corridor, uint32_t baseline, std::optional<ui
     return next.has_value();
 }
 
+void add(MadeLines& made, CxDbObjectId line, CxDbObjectId source) {
+    if (!line.isNull() && !source.isNull()) made.emplace(line, source);
+}
+
+/// Erases an object or brings it back, unless that is done.
+void setErased(CxDbObjectId id, bool erased) {
+    const auto object = open<CxDbObject>(id, Access::write, {.acceptErased = true});
+    if (object && object->isErased() != erased) object->erase(erased);
+}
+
 void refuse(int32_t text, CxDbObjectId line, const RvcDbCorridor& corridor) {
     cxutPrintf("\n%s\n", formatText(roadwayText(text), nameOf(line), corridor.name()).c_str());
 }
@@ -108,27 +120,55 @@ bool isMadeFrom(CxDbObjectId object, CxDbObjectId source) {
     return !object.isNull() && allMadeFrom({source}).contains(object);
 }
 
-MadeLines madeLinesOf(const CorridorBaseline& baseline) {
+MadeLines madeLinesOf(const CorridorRegion& region) {
     MadeLines made;
-    const auto add = [&](CxDbObjectId line, CxDbObjectId source) {
-        if (!line.isNull() && !source.isNull()) made.emplace(line, source);
-    };
-    for (const CxDbObjectId line : {baseline.alignmentId, baseline.madeProfileId()})
-        add(line, baseline.sourceId);
-    for (const CorridorRegion& region : baseline.regions)
-        for (const OffsetBaseline& offset : region.offsetBaselines) {
-            add(offset.offsetAlignmentId, offset.creationAlignmentId);
-            add(offset.offsetProfileId, offset.secondProfileId);
-        }
+    for (const OffsetBaseline& offset : region.offsetBaselines) {
+        add(made, offset.offsetAlignmentId, offset.creationAlignmentId);
+        add(made, offset.offsetProfileId, offset.secondProfileId);
+    }
     return made;
 }
 
-MadeLines madeLinesOf(CxDbObjectId id) {
+MadeLines madeLinesOf(const CorridorBaseline& baseline) {
     MadeLines made;
-    if (const auto corridor = open<RvcDbCorridor>(id, Access::read))
-        for (const CorridorBaseline& baseline : corridor->imp().baselines)
-            made.merge(madeLinesOf(baseline));
+    for (const CxDbObjectId line : {baseline.alignmentId, baseline.madeProfileId()})
+        add(made, line, baseline.sourceId);
+    for (const CorridorRegion& region : baseline.regions)
+        made.merge(madeLinesOf(region));
     return made;
+}
+
+MadeLines madeLinesOf(const RvcImpCorridor& corridor) {
+    MadeLines made;
+    for (const CorridorBaseline& baseline : corridor.baselines)
+        made.merge(madeLinesOf(baseline));
+    return made;
+}
+
+void eraseLines(const MadeLines& lines, CxDbObjectId corridor) {
+    for (const auto& [made, source] : std::views::reverse(lines)) { // profiles are younger than their alignments
+        CxDbObjectIdArray others = dependentsOf(made, desc<RvcDbCorridor>());
+        std::erase(others, corridor);
+        if (others.empty()) setErased(made, true);
+    }
+}
+
+void eraseLinesLetGo(const MadeLines& lines, const RvcImpCorridor& corridor) {
+    if (lines.empty() || !corridor.entity()) return;
+    ReferenceCollector needed;
+    corridor.collectReferences(needed);
+    MadeLines letGo = lines;
+    for (const CxDbObjectId id : needed.ids())
+        letGo.erase(id);
+    for (const ReferenceCollector::PartIds& part : needed.parts())
+        for (const CxDbObjectId id : *part)
+            letGo.erase(id);
+    eraseLines(letGo, corridor.entity()->objectId());
+}
+
+void bringBackLines(const MadeLines& lines) {
+    for (const auto& [made, source] : lines)
+        setErased(made, false);
 }
 
 void keepLines(const MadeLines& lines) {

@@ -7,7 +7,9 @@
 #include <optional>
 
 class RvcDbCorridor;
+class RvcImpCorridor;
 struct CorridorBaseline;
+struct CorridorRegion;
 
 /// Everything that is made from some objects, however far, and these themselves. Each corridor that comes up is asked
 /// once for the lines that it makes.
@@ -18,8 +20,15 @@ bool isMadeFrom(CxDbObjectId object, CxDbObjectId source);
 
 /// The alignments and profiles that a corridor makes from the feature lines along which it runs, each with its line.
 using MadeLines = std::map<CxDbObjectId, CxDbObjectId>;
-MadeLines madeLinesOf(CxDbObjectId corridor);
+MadeLines madeLinesOf(const RvcImpCorridor& corridor);
 MadeLines madeLinesOf(const CorridorBaseline& baseline);
+MadeLines madeLinesOf(const CorridorRegion& region);
+/// Erases lines that were made for a corridor which goes, unless another one needs them.
+void eraseLines(const MadeLines& lines, CxDbObjectId corridor);
+/// Erases lines that a corridor has let go, unless it or another one still needs them.
+void eraseLinesLetGo(const MadeLines& lines, const RvcImpCorridor& corridor);
+/// Brings back lines that have gone with what they were made for.
+void bringBackLines(const MadeLines& lines);
 /// Has undo and redo bring back lines as they are now: from here on nobody makes them anew.
 void keepLines(const MadeLines& lines);
 

@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/made_from.h"
 #include "roadway/subassembly/run/layer_records.h"
 
 #include <algorithm>
@@ -24,6 +25,7 @@ std::optional<uint32_t> RvcImpCorridor::regionIndexAtStation(uint32_t index, dou
 bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) {
     if (!regionAt(baselineIndex, regionIndex)) return false;
     CorridorBaseline& baseline = baselines[baselineIndex];
+    const MadeLines made = madeLinesOf(baseline.regions[regionIndex]);
     baseline.regions.erase(baseline.regions.begin() + regionIndex);
     std::vector<uint32_t> beside; // they may have to follow
     for (const uint32_t place : {regionIndex - 1, regionIndex})
@@ -31,6 +33,7 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
     setBaselineStateWithUndo(baselineIndex, BuildState::partly, std::move(beside));
     regionEndsChanged(baselineIndex);
     structureChanged();
+    eraseLinesLetGo(made, *this);
     return true;
 }
 

@@ -17,6 +17,7 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_follower.h"
+#include "roadway/corridor/model/made_from.h"
 #include "roadway/corridor/rebuild/erased_inputs.h"
 #include "roadway/corridor/rebuild/followed_lines.h"
 #include "roadway/styles/code_set_style.h"
@@ -211,7 +212,7 @@ void RvcImpCorridor::followInputs() {
     ChangedTargets changedTargets(*owningCorridor());
     for (uint32_t index = 0; index < baselineCount(); ++index) {
         CorridorBaseline& baseline = baselines[index];
-        if (baseline.sourceId.isAlive() && baseline.alignmentId.isErased()) baseline.eraseMadeAlignment(false);
+        if (baseline.sourceId.isAlive() && baseline.alignmentId.isErased()) bringBackLines(madeLinesOf(baseline));
         const bool alongOwnLine = followedBaseline(index).has_value(); // that comes with the rebuild
         if (!alongOwnLine && !baseline.sourceId.isNull() && refreshBaselineFromFeatureLine(index))
             markBaselineOutOfDate(index);

@@ -5,6 +5,7 @@
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/made_from.h"
 
 #include <algorithm>
 #include <iterator>
@@ -86,6 +87,7 @@ void sendAway(RvcDbCorridor& corridor, uint32_t baseline, uint32_t index) {
     away.stations.guid = region.stations.guid;
     std::swap(away, region);
     model.deleteRegion(baseline, index); // an empty one: the other follows the road further on
+    eraseLinesLetGo(madeLinesOf(away), model);
     model.baselines[baseline].regionsAway.push_back(std::move(away));
 }
 
@@ -99,6 +101,7 @@ void sendAway(RvcDbCorridor& corridor, uint32_t index) {
     away.guid = model.baselines[index].guid;
     std::swap(away, model.baselines[index]);
     model.deleteBaseline(index);
+    eraseLinesLetGo(madeLinesOf(away), model);
     model.baselinesAway.push_back(std::move(away));
 }
 
@@ -113,7 +116,7 @@ std::set<Guid> takeBackBaselines(RvcDbCorridor& corridor, CxDbObjectId line) {
             ++i;
             continue;
         }
-        away.eraseMadeAlignment(false);
+        bringBackLines(madeLinesOf(away));
         const auto own = std::ranges::find(model.baselineOrder, away.guid);
         const auto isBefore = [&](const CorridorBaseline& other) {
             return std::find(model.baselineOrder.begin(), own, other.guid) != own;
@@ -155,7 +158,6 @@ bool releaseLines(RvcDbCorridor& corridor, CxDbObjectId id) {
         released |= followOffsetAlignments(corridor);
     });
     for (auto b = static_cast<uint32_t>(baselines.size()); b-- > 0;) {
-        if (baselines[b].sourceId == id) baselines[b].eraseMadeAlignment(true);
         // An alignment that was made from a feature line is made again, or goes with the corridor.
         const bool isMade = baselines[b].sourceId.isAlive();
         if (baselines[b].sourceId != id && (baselines[b].alignmentId != id || isMade)) continue;
@@ -242,6 +244,7 @@ bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned) {
             if (std::ranges::any_of(others, overlaps)) continue;
             const auto isBefore = [&](const RegionRange& other) { return other.start < span.start; };
             const auto place = static_cast<uint32_t>(std::ranges::count_if(others, isBefore));
+            bringBackLines(madeLinesOf(away[i]));
             corridor.recordChange(ChangeCode::regionAdded, {.baseline = b, .region = place});
             model.insertRegion(b, std::move(away[i]), place);
             away.erase(away.begin() + static_cast<ptrdiff_t>(i));

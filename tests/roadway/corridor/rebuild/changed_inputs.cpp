@@ -5,6 +5,7 @@
 #include "platform/host/db/undo.h"
 #include "platform/profiles/feature_line_alignment.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/road_lines.h"
@@ -781,62 +782,106 @@ TEST_F(ChangedInputs, AreNotTakenForTheOldOnesWhenAnOffsetLineComesBack) {
     EXPECT_TRUE(marks() != "0(000)0(0)" || region(0, 2).offsetBaselines[0].stationValues == built);
 }
 
-TEST_F(ChangedInputs, LeaveBehindMadeAlignmentsThatRedoKnows) {
-    const CxDbObjectId line =
-        drawing.add(std::make_unique<RvcDbFeatureLine>(CxGePoint3dArray{{0, 80, 5}, {200, 80, 5}}))->objectId();
-    const CxDbObjectId path = createFromFeatureLine(line, {}, "Path", "0").alignment;
-    edit<RvcDbCorridor>(id, [&](auto& road) {
-        road.setBaselineSource(1, line, true);
-        road.setBaselineAlignment(1, path);
-    });
-    edit<RvcDbCorridor>(id, [](auto& road) { road.deleteBaseline(1); });
-    drawing.undo().undo();
-    const auto place = [&] { return open<RvcDbAlignment>(path, Access::read)->pointAt(10)->y; };
-    {
-        const Unrecorded unrecorded(drawing);
-        FeatureLineEdit(*open<RvcDbFeatureLine>(line, Access::write)).setVertices({{{0, 90, 6}}, {{200, 90, 6}}});
-    }
-    EXPECT_EQ(place(), 90);
-    drawing.undo().redo();
-    EXPECT_EQ(place(), 80);
-}
-
-// A baseline and an offset baseline of the other one run along feature lines, by alignments made from those.
-TEST_F(ChangedInputs, LeadAlignmentsThatAreMadeFromThem) {
-    const auto addLine = [&](double y) {
-        return drawing.add(std::make_unique<RvcDbFeatureLine>(CxGePoint3dArray{{0, y, 5}, {200, y, 5}}))->objectId();
-    };
-    const auto edit = [&](auto change) {
-        change(*open<RvcDbCorridor>(id, Access::write));
-        open<RvcDbCorridor>(id, Access::write)->markForRebuild();
-    };
+/// A baseline and an offset baseline of the other one run along feature lines, by alignments made from those.
+struct InputsAlongLines : ChangedInputs {
     const CxDbObjectId line = addLine(80), kerb = addLine(8);
     const AlignmentAndProfile path = createFromFeatureLine(line, {}, "Path", "0"),
                               edge = createFromFeatureLine(kerb, {}, "Kerb", "0");
-    open<RvcDbAssembly>(second, Access::write)->addOffsetBaseline("Kerb", 8, 0);
-    edit([&](RvcDbCorridor& road) {
-        road.setBaselineSource(1, line, true);
-        road.setBaselineAlignment(1, path.alignment);
-        road.setBaselineProfile(1, path.profile);
-    });
-    edit([&](RvcDbCorridor& road) {
-        EXPECT_TRUE(road.setOffsetBaselineAlignment(0, 2, "Kerb", {edge.alignment, kerb}));
-        EXPECT_TRUE(road.setOffsetBaselineProfile(0, 2, "Kerb", {edge.profile, kerb}));
-    });
-    for (const CxDbObjectId made : {path.alignment, edge.alignment})
-        EXPECT_TRUE(valueOf(*open<RvcDbAlignment>(made, Access::read), attr::belongsToOther, false));
-    drawing.undo().clear();
-    ASSERT_EQ(marks(), "0(000)0(0)");
 
-    const auto move = [&](CxDbObjectId moved, double y) {
+    InputsAlongLines() {
+        open<RvcDbAssembly>(second, Access::write)->addOffsetBaseline("Kerb", 8, 0);
+        rebuildAfter([&](RvcDbCorridor& road) {
+            road.setBaselineSource(1, line, true);
+            road.setBaselineAlignment(1, path.alignment);
+            road.setBaselineProfile(1, path.profile);
+        });
+        rebuildAfter([&](RvcDbCorridor& road) {
+            EXPECT_TRUE(road.setOffsetBaselineAlignment(0, 2, "Kerb", {edge.alignment, kerb}));
+            EXPECT_TRUE(road.setOffsetBaselineProfile(0, 2, "Kerb", {edge.profile, kerb}));
+        });
+        drawing.undo().clear();
+    }
+    CxDbObjectId addLine(double y) {
+        return drawing.add(std::make_unique<RvcDbFeatureLine>(CxGePoint3dArray{{0, y, 5}, {200, y, 5}}))->objectId();
+    }
+    template <class Edit> void rebuildAfter(Edit change) {
+        change(*open<RvcDbCorridor>(id, Access::write));
+        open<RvcDbCorridor>(id, Access::write)->markForRebuild();
+    }
+    void move(CxDbObjectId moved, double y) {
         const CommandScope command(drawing, "EDIT");
         FeatureLineEdit(*open<RvcDbFeatureLine>(moved, Access::write)).setVertices({{{0, y, 6}}, {{200, y, 6}}});
-    };
-    const auto placeOf = [](const AlignmentAndProfile& along) {
+    }
+    static CxGePoint3d placeOf(const AlignmentAndProfile& along) {
         CxGePoint3d place = *open<RvcDbAlignment>(along.alignment, Access::read)->pointAt(10);
         place.z = *open<RvcDbVAlignment>(along.profile, Access::read)->elevationAt(10);
         return place;
+    }
+};
+
+TEST_F(InputsAlongLines, LeaveNoAlignmentBehindWhenTheRoadAlongThemGoes) {
+    const struct {
+        const char* what;
+        std::function<void()> go;
+        bool isPathNeeded, isEdgeNeeded;
+    } cases[] = {
+        {"baseline", [&] { edit<RvcDbCorridor>(id, [](auto& road) { road.deleteBaseline(1); }); }, false, true},
+        {"region", [&] { edit<RvcDbCorridor>(id, [](auto& road) { road.deleteRegion(0, 2); }); }, true, false},
+        {"assembly of the region",
+         [&] { edit<RvcDbCorridor>(id, [&](auto& road) { road.setRegionAssembly(0, 2, first); }); }, true, false},
+        {"assembly", [&] { edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.erase(); }); }, true, false},
+        {"baseline with its regions", [&] { edit<RvcDbCorridor>(id, [](auto& road) { road.deleteBaseline(0); }); },
+         true, false},
+        {"feature line", [&] { edit<RvcDbFeatureLine>(line, [](auto& each) { each.erase(); }); }, false, true},
+        {"corridor", [&] { edit<RvcDbCorridor>(id, [](auto& road) { road.erase(); }); }, false, false},
     };
+    const auto areThere = [](const AlignmentAndProfile& made, bool there) {
+        return made.alignment.isAlive() == there && made.profile.isAlive() == there;
+    };
+    for (const auto& [what, go, isPathNeeded, isEdgeNeeded] : cases) {
+        go();
+        EXPECT_TRUE(areThere(path, isPathNeeded) && areThere(edge, isEdgeNeeded)) << what;
+        drawing.undo().undo();
+        EXPECT_TRUE(areThere(path, true) && areThere(edge, true)) << what;
+        EXPECT_EQ(marks(), "0(000)0(0)") << what;
+        drawing.undo().redo();
+        EXPECT_TRUE(areThere(path, isPathNeeded) && areThere(edge, isEdgeNeeded)) << what;
+        drawing.undo().undo();
+    }
+    splitRegionAtStation(collectBaselineRegionStationRanges(id, 0, false).back(), 50);
+    edit<RvcDbCorridor>(id, [](auto& road) { road.deleteRegion(0, 2); });
+    EXPECT_TRUE(areThere(edge, true)) << "the other half runs along it too";
+}
+
+// What a line is made from may move while nothing is recorded.
+TEST_F(InputsAlongLines, AreNotFollowedByAlignmentsThatRedoLetsGo) {
+    edit<RvcDbCorridor>(id, [&](auto& road) {
+        road.setBaselineAlignment(1, beside);
+        road.setOffsetBaselineAlignment(0, 2, "Kerb", {});
+        road.setOffsetBaselineProfile(0, 2, "Kerb", {});
+    });
+    drawing.undo().undo();
+    {
+        const Unrecorded unrecorded(drawing);
+        move(line, 90);
+        move(kerb, 9);
+    }
+    EXPECT_EQ(placeOf(path), CxGePoint3d(10, 90, 6));
+    EXPECT_EQ(placeOf(edge), CxGePoint3d(10, 9, 6));
+    drawing.undo().redo();
+    EXPECT_EQ(placeOf(path), CxGePoint3d(10, 80, 5));
+    EXPECT_EQ(placeOf(edge), CxGePoint3d(10, 8, 5));
+}
+
+TEST_F(InputsAlongLines, LeadAlignmentsThatAreMadeFromThem) {
+    const auto isUnlisted = [](const AlignmentAndProfile& made) {
+        return valueOf(*open<RvcDbAlignment>(made.alignment, Access::read), attr::belongsToOther, false);
+    };
+    EXPECT_TRUE(isUnlisted(path) && isUnlisted(edge));
+    edit<RvcDbCorridor>(id, [&](auto& road) { road.setBaselineSource(1, beside, false); });
+    EXPECT_FALSE(isUnlisted(path)) << "it leads nothing any more";
+    drawing.undo().undo();
+    ASSERT_EQ(marks(), "0(000)0(0)");
     move(line, 90);
     EXPECT_EQ(placeOf(path), CxGePoint3d(10, 90, 6));
     EXPECT_EQ(marks(), "0(000)2(2)");
@@ -851,12 +896,12 @@ TEST_F(ChangedInputs, LeadAlignmentsThatAreMadeFromThem) {
     open<RvcDbFeatureLine>(line, Access::write)->setName("Renamed");
     EXPECT_EQ(marks(), "0(000)0(0)");
 
-    edit([](RvcDbCorridor& road) { road.setCorridorStatic(true); });
+    rebuildAfter([](RvcDbCorridor& road) { road.setCorridorStatic(true); });
     move(line, 90);
     move(kerb, 9);
     EXPECT_EQ(placeOf(path), CxGePoint3d(10, 80, 5)) << "a frozen corridor stays where it is";
     EXPECT_EQ(placeOf(edge), CxGePoint3d(10, 8, 5));
-    edit([](RvcDbCorridor& road) {
+    rebuildAfter([](RvcDbCorridor& road) {
         road.setCorridorStatic(false);
         road.rebuildAll(false);
     });
