@@ -145,6 +145,9 @@ public:
         for (const CxDbObjectId id : static_cast<const RvcDbAssocActionBody*>(target)->dependencies())
             references.add(id);
     }
+    bool isBuiltFrom(const CxDbObject* target, CxDbObjectId id) const override {
+        return static_cast<const RvcDbAssocActionBody*>(target)->isBuiltFrom(id);
+    }
 };
 
 class ActionReactor : public CxRxEventReactor {

@@ -54,6 +54,8 @@ public:
     /// Does the work. The action is open for write.
     virtual Crvx::ErrorStatus onEvaluate() { return Crvx::eOk; }
     virtual Crvx::ErrorStatus onDependencyErased(CxDbObjectId) { return Crvx::eOk; }
+    /// Whether the content of an object that the action depends on matters to it, see TesDbEntity::isBuiltFrom.
+    virtual bool isBuiltFrom(CxDbObjectId) const { return true; }
     /// Whether the change makes the action due. The action is open for write: it may note what has changed.
     virtual bool isRelevantObjectChange(const RelatedChange&) { return true; }
 

@@ -63,11 +63,6 @@ void follow(CxDbObjectId id) {
     });
 }
 
-bool isBuiltFrom(CxDbObjectId id, CxDbObjectId source) {
-    const auto entity = open<TesDbEntity>(id, Access::read);
-    return !entity || entity->isBuiltFrom(source);
-}
-
 /// Lets all take part that are built from what undo has changed.
 void takeUndone() {
     CxDbObjectIdArray reached = std::exchange(pass().undone, {});
@@ -77,11 +72,8 @@ void takeUndone() {
         followLater(id);
         if (const auto entity = open<CxDbEntity>(id, Access::read, {.acceptErased = true}))
             entity->recordGraphicsModified();
-        for (const CxDbObjectId dependent : dependentsOf(id))
-            if (!known.contains(dependent) && isBuiltFrom(dependent, id)) {
-                known.insert(dependent);
-                reached.push_back(dependent);
-            }
+        for (const CxDbObjectId dependent : builtFrom(id))
+            if (known.insert(dependent).second) reached.push_back(dependent);
     }
 }
 
@@ -113,7 +105,7 @@ void letDependentsFollow(CxDbObjectId id) {
     if (pass().busy.empty())
         pass().changed.insert(id);
     else
-        std::ranges::for_each(dependentsOf(id), followLater);
+        std::ranges::for_each(builtFrom(id), followLater);
 }
 
 void followUndone(CxDbObjectId id) { pass().undone.push_back(id); }
@@ -122,7 +114,7 @@ void followChanges() {
     takeUndone();
     Pass& now = pass();
     for (const CxDbObjectId id : std::exchange(now.changed, {}))
-        std::ranges::for_each(dependentsOf(id), followLater);
+        std::ranges::for_each(builtFrom(id), followLater);
     const bool isOutermost = now.busy.empty();
     if (isOutermost)
         for (const CxDbObjectId id : now.waiting)

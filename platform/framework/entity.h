@@ -30,8 +30,8 @@ public:
     virtual void collectReferences(ReferenceCollector& references) const;
     /// Whether the entity is of no use without an object that it depends on: they are erased and come back together.
     virtual bool livesWith(CxDbObjectId /*id*/) const { return false; }
-    /// Whether the content of an object that this one names matters to it. Otherwise it only belongs there, and undoing
-    /// a change of that object leaves it as it is, with all that is built from it.
+    /// Whether the content of an object that this one names matters to it. Otherwise it only belongs there: it hears
+    /// when that object goes or comes back, and of no other change. The answer stays the same as long as it names it.
     virtual bool isBuiltFrom(CxDbObjectId /*id*/) const { return true; }
     CxDbObjectIdArray companions() const override;
 

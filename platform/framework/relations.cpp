@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -37,6 +38,12 @@ ReferenceCollector referencesOf(const CxDbObject& object) {
     else if (auto* protocol = protocolOf(object))
         protocol->collectDependencies(&object, references);
     return references;
+}
+
+bool isBuiltFrom(const CxDbObject& object, CxDbObjectId source) {
+    if (auto* entity = dynamic_cast<const TesDbEntity*>(&object)) return entity->isBuiltFrom(source);
+    const auto* protocol = protocolOf(object);
+    return !protocol || protocol->isBuiltFrom(&object, source);
 }
 
 ChangeList changesOf(CxDbObject& object) {
@@ -139,29 +146,22 @@ public:
         Named& named = known == named_.end() ? named_[id] : known->second;
         const auto [gone, added] = named.replace(references);
         for (const CxDbObjectId source : gone)
-            for (auto& [type, dependents] : dependents_[source]) {
+            for (auto& [kind, dependents] : dependents_[source]) {
                 const auto equal = std::ranges::equal_range(dependents, id);
                 dependents.erase(equal.begin(), equal.end());
             }
         for (const CxDbObjectId source : added) {
-            CxDbObjectIdArray& dependents = dependents_[source][object.isA()];
+            CxDbObjectIdArray& dependents = dependents_[source][{object.isA(), isBuiltFrom(object, source)}];
             dependents.insert(std::ranges::lower_bound(dependents, id), id);
         }
     }
 
     /// The objects that name this one, in handle order, erased ones too.
     CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass = nullptr) const {
-        CxDbObjectIdArray all;
-        const auto found = dependents_.find(id);
-        if (found == dependents_.end()) return all;
-        for (const auto& [type, dependents] : found->second) {
-            if (ofClass && !type->derivesFrom(ofClass)) continue;
-            const auto middle = static_cast<ptrdiff_t>(all.size());
-            all.insert(all.end(), dependents.begin(), dependents.end());
-            std::ranges::inplace_merge(all, all.begin() + middle);
-        }
-        return all;
+        return collect(id, [&](const Kind& kind) { return !ofClass || kind.type->derivesFrom(ofClass); });
     }
+    /// Those to which its content matters.
+    CxDbObjectIdArray builtFrom(CxDbObjectId id) const { return collect(id, &Kind::isBuiltFromIt); }
 
     /// The objects that name both, in handle order, erased ones too.
     CxDbObjectIdArray namingBoth(CxDbObjectId a, CxDbObjectId b) const {
@@ -178,17 +178,36 @@ public:
     }
 
 private:
+    struct Kind {
+        const CxRxClass* type; // exactly
+        bool isBuiltFromIt;
+        auto operator<=>(const Kind&) const = default;
+    };
+
+    template <class IsWanted> CxDbObjectIdArray collect(CxDbObjectId id, IsWanted isWanted) const {
+        CxDbObjectIdArray all;
+        const auto found = dependents_.find(id);
+        if (found == dependents_.end()) return all;
+        for (const auto& [kind, dependents] : found->second) {
+            if (!std::invoke(isWanted, kind)) continue;
+            const auto middle = static_cast<ptrdiff_t>(all.size());
+            all.insert(all.end(), dependents.begin(), dependents.end());
+            std::ranges::inplace_merge(all, all.begin() + middle);
+        }
+        return all;
+    }
+
     size_t dependentCount(CxDbObjectId id) const {
         size_t count = 0;
         if (const auto found = dependents_.find(id); found != dependents_.end())
-            for (const auto& [type, dependents] : found->second)
+            for (const auto& [kind, dependents] : found->second)
                 count += dependents.size();
         return count;
     }
 
     std::unordered_map<CxDbObjectId, Named> named_;
-    /// The objects that name one, by their exact class and in handle order.
-    std::unordered_map<CxDbObjectId, std::map<const CxRxClass*, CxDbObjectIdArray>> dependents_;
+    /// The objects that name one, by their kind and in handle order.
+    std::unordered_map<CxDbObjectId, std::map<Kind, CxDbObjectIdArray>> dependents_;
 };
 
 struct Call {
@@ -277,8 +296,10 @@ private:
         if (const auto* entity = dynamic_cast<const CxDbEntity*>(&source)) letDependentsFollow(entity->layerId());
         if (source.isUndoing()) return followUndone(source.objectId());
         letDependentsFollow(source.objectId());
-        for (const CxDbObjectId receiver : livingOf(known.dependentsOf(source.objectId()))) {
-            if (receiver == source.objectId()) continue;
+        const bool concernsAll = kind != RelatedChange::Kind::modified;
+        const CxDbObjectId id = source.objectId();
+        for (const CxDbObjectId receiver : livingOf(concernsAll ? known.dependentsOf(id) : known.builtFrom(id))) {
+            if (receiver == id) continue;
             call.receiver = receiver;
             mailbox_.send(call);
         }
@@ -295,6 +316,11 @@ CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass) {
     CxDbDatabase* drawing = id.database();
     if (!drawing) return {};
     return livingOf(drawingData<RelationMap>(*drawing).dependentsOf(id, ofClass));
+}
+
+CxDbObjectIdArray builtFrom(CxDbObjectId id) {
+    CxDbDatabase* drawing = id.database();
+    return drawing ? livingOf(drawingData<RelationMap>(*drawing).builtFrom(id)) : CxDbObjectIdArray();
 }
 
 CxDbObjectIdArray livingWith(CxDbObjectId id) {

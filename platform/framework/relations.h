@@ -3,8 +3,9 @@
 // An object depends on each object that it names. It says which (`collectReferences`) when it is asked: after reading
 // and each time it closes after a change. Nothing has to be registered or withdrawn.
 //
-// Who depends on a changed object gets one call for each change, in handle order. The change is complete by then: it is
-// told when the changed object closes, at `TesDbEntity::tellRelated`, or inside `erase`. Receivers may open and change
+// Who is built from a changed object gets one call for each change, in handle order, and who only names it one when it
+// goes or comes back. The change is complete by then: it is told when the changed object closes, at
+// `TesDbEntity::tellRelated`, or inside `erase`. Receivers may open and change
 // the source, themselves and others. While one is busy with a call its next ones wait, and a call that waits already is
 // not queued again. Nobody hears of its own change, and erased objects hear nothing.
 //
@@ -60,12 +61,16 @@ public:
     /// Is told of a change of an object that the target depends on. The target is open for read.
     virtual void notify(CxDbObject* /*target*/, const RelatedChange&) {}
     virtual void collectDependencies(const CxDbObject* /*target*/, ReferenceCollector&) {}
+    /// As TesDbEntity::isBuiltFrom.
+    virtual bool isBuiltFrom(const CxDbObject* /*target*/, CxDbObjectId) const { return true; }
     /// What the object says of its changes since this was last asked.
     virtual ChangeList takeChanges(CxDbObject* /*source*/) { return {}; }
 };
 
 /// The living objects that name this one, in handle order. Those of other classes cost nothing.
 CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass = nullptr);
+/// Those of them to which its content matters, see TesDbEntity::isBuiltFrom. The others cost nothing.
+CxDbObjectIdArray builtFrom(CxDbObjectId id);
 /// The objects that name both of these, in handle order, erased ones too. Costs as much as the one has of them that has
 /// fewer.
 CxDbObjectIdArray namingBoth(CxDbObjectId a, CxDbObjectId b);

@@ -303,7 +303,7 @@ bool RvcDbSampleLine::commandEnded(std::string_view command) {
 
 void RvcDbSampleLine::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
-    if (change.source.objectId() == group_ && saysGeometry(change.what)) changed();
+    if (change.source.objectId() == alignmentId() && saysGeometry(change.what)) changed();
 }
 
 void RvcDbSampleLine::collectReferences(ReferenceCollector& references) const {

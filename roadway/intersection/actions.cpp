@@ -52,9 +52,12 @@ void RvcDbAssocIntersection::subList() const { listAction(*this); }
 
 // ---- Regions
 
-bool RvcDbAssocIxCorridor::isRelevantObjectChange(const RelatedChange& change) {
-    return !change.source.isA()->derivesFrom(desc<RvcDbCorridor>()) && saysGeometry(change.what);
+bool RvcDbAssocIxCorridor::isBuiltFrom(CxDbObjectId id) const {
+    const CxRxClass* type = id.runtimeClass();
+    return !type || !type->derivesFrom(desc<RvcDbCorridor>());
 }
+
+bool RvcDbAssocIxCorridor::isRelevantObjectChange(const RelatedChange& change) { return saysGeometry(change.what); }
 
 Crvx::ErrorStatus RvcDbAssocIxCorridor::onEvaluate() {
     const auto intersection = open<RvcDbIntersection>(ownerId(), Access::write);

@@ -21,6 +21,7 @@ public:
 
     Crvx::ErrorStatus onEvaluate() override;
     Crvx::ErrorStatus onDependencyErased(CxDbObjectId id) override;
+    bool isBuiltFrom(CxDbObjectId id) const override;
     bool isRelevantObjectChange(const RelatedChange& change) override;
     void subList() const override;
 };

@@ -124,6 +124,8 @@ public:
     // ---- Host
     int counterGroup() const override;
     bool livesWith(CxDbObjectId id) const override { return imp().roadAlong(id) != nullptr; }
+    /// The corridor is built from the junction, not the other way round.
+    bool isBuiltFrom(CxDbObjectId id) const override { return id != imp().corridorId; }
     /// Notes what comes back of the lines and the corridor. The intersection follows them again when the command ends.
     void onRelated(const RelatedChange& change) override;
     bool commandEnded(std::string_view command) override;

@@ -144,6 +144,25 @@ TEST_F(RelationsTest, ErasingIsToldAtOnceAndErasedObjectsHearNothing) {
     EXPECT_EQ(dependentsOf(source), (CxDbObjectIdArray{first, second}));
 }
 
+/// A note that only belongs to what it follows.
+struct Member : Note {
+    bool isBuiltFrom(CxDbObjectId) const override { return false; }
+};
+
+TEST_F(RelationsTest, WhatOnlyBelongsToAnObjectHearsWhenThatGoesAndOfNoOtherChange) {
+    registerClass({"Member", "Note"});
+    const auto source = note();
+    auto made = drawing.add(std::make_unique<Member>());
+    const auto member = made->objectId();
+    made->follow(source);
+    made.close();
+    change(source);
+    EXPECT_TRUE(heard.empty());
+    EXPECT_EQ(dependentsOf(source), CxDbObjectIdArray{member});
+    open<Note>(source, Access::write)->erase();
+    EXPECT_EQ(heard, (std::vector<Heard>{{member, source, Kind::erased, {}}}));
+}
+
 /// A note that is of no use without what it follows.
 struct Remark : Note {
     bool livesWith(CxDbObjectId id) const override { return std::ranges::count(imp().follows, id) > 0; }
