@@ -139,13 +139,12 @@ NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database) {
 bool TakenNames::operator()(std::string_view name) {
     if (!hasBeenName(name)) return false;
     const std::string wanted = lowerCase(name);
-    if (!others_) {
-        others_ = objectsOf(objects_, database_);
-        std::erase(*others_, except_);
-    }
+    if (!others_) others_ = everyObjectOf(objects_, database_);
     bool isTaken = names_.contains(wanted);
-    while (!isTaken && seen_ < others_->size()) // the oldest is the one without a number
-        isTaken = *names_.insert(lowerCase(nameOf((*others_)[seen_++]))).first == wanted;
+    while (!isTaken && seen_ < others_->size()) { // the oldest is the one without a number
+        const CxDbObjectId other = (*others_)[seen_++];
+        if (other != except_ && other.isAlive()) isTaken = *names_.insert(lowerCase(nameOf(other))).first == wanted;
+    }
     return isTaken;
 }
 

@@ -70,7 +70,7 @@ private:
     const CxRxClass* objects_;
     CxDbDatabase* database_;
     CxDbObjectId except_;
-    std::optional<CxDbObjectIdArray> others_; // none before a name was asked for
+    std::optional<CxDbObjectIdArray> others_; // erased ones too; none before a name was asked for
     size_t seen_ = 0;                         // so many of them
     std::unordered_set<std::string> names_;   // theirs, in lower case
 };

@@ -22,32 +22,38 @@ Parts takeApart(std::string_view name) {
     return {name.substr(0, blank), error == std::errc() && number > 0 ? number : 1};
 }
 
+std::string numbered(std::string_view base, int64_t number) {
+    return std::string(base) + " (" + std::to_string(number) + ")";
+}
+
+/// The name with the first number that is not taken, from the one behind its own on.
+template <class IsTaken> std::string withNextNumber(const Parts& parts, IsTaken isTaken) {
+    int64_t number = parts.number + 1;
+    while (isTaken(number))
+        ++number;
+    return numbered(parts.base, number);
+}
+
 } // namespace
 
 std::string numberedName(std::string_view name, const IsNameTaken& isTaken) {
-    std::string candidate(name);
-    Parts parts = takeApart(name);
-    while (isTaken(candidate)) {
-        candidate = std::string(parts.base) + " (" + std::to_string(++parts.number) + ")";
-    }
-    return candidate;
+    std::string wanted(name);
+    if (!isTaken(wanted)) return wanted;
+    const Parts parts = takeApart(name);
+    return withNextNumber(parts, [&](int64_t number) { return isTaken(numbered(parts.base, number)); });
 }
 
 std::string numberedName(std::string_view name, const std::vector<std::string_view>& others) {
     if (!std::ranges::count(others, name)) return std::string(name);
     const Parts parts = takeApart(name);
-    const std::string start = std::string(parts.base) + " (";
     std::vector<bool> areTaken(others.size() + 1); // the next numbers, of which one is free
+    const auto placeOf = [&](int64_t number) { return number - parts.number - 1; };
     for (const std::string_view other : others) {
-        if (!other.starts_with(start) || !other.ends_with(')') || other[start.size()] == '0') continue;
-        const char* const end = &other.back();
-        int64_t number = 0;
-        if (std::from_chars(other.data() + start.size(), end, number).ptr != end) continue;
-        const int64_t place = number - parts.number - 1;
-        if (place >= 0 && place < std::ssize(areTaken)) areTaken[place] = true;
+        const auto [base, number] = takeApart(other);
+        const bool isNear = placeOf(number) >= 0 && placeOf(number) < std::ssize(areTaken);
+        if (isNear && base == parts.base && other == numbered(base, number)) areTaken[placeOf(number)] = true;
     }
-    const int64_t next = std::ranges::find(areTaken, false) - areTaken.begin();
-    return start + std::to_string(parts.number + 1 + next) + ")";
+    return withNextNumber(parts, [&](int64_t number) { return areTaken[placeOf(number)]; });
 }
 
 std::string nameOfCopy(const std::string& name, const IsNameTaken& isTaken) {

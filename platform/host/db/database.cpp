@@ -316,15 +316,20 @@ void CxDbDatabase::makeStandard() {
 
 VersionReport& versionReport(CxDbDatabase& database) { return database.versions_; }
 
-CxDbObjectIdArray objectsOf(const CxRxClass* type, CxDbDatabase* drawing) {
+CxDbObjectIdArray everyObjectOf(const CxRxClass* type, CxDbDatabase* drawing) {
     if (!drawing) drawing = CxDbDatabase::working();
     return drawing && type ? ObjectKeeper::objectsOf(*drawing, *type) : CxDbObjectIdArray();
+}
+
+CxDbObjectIdArray objectsOf(const CxRxClass* type, CxDbDatabase* drawing) {
+    CxDbObjectIdArray found = livingOf(everyObjectOf(type, drawing));
+    if (!std::ranges::is_sorted(found)) std::ranges::sort(found); // one class has few that were replaced
+    return found;
 }
 
 CxDbObjectIdArray ObjectKeeper::objectsOf(const CxDbDatabase& drawing, const CxRxClass& type) {
     CxDbObjectIdArray found;
     for (const auto& [each, ids] : drawing.classes_)
-        if (each->derivesFrom(&type)) std::ranges::copy_if(ids, std::back_inserter(found), &CxDbObjectId::isAlive);
-    if (!std::ranges::is_sorted(found)) std::ranges::sort(found); // one class has few that were replaced
+        if (each->derivesFrom(&type)) found.insert(found.end(), ids.begin(), ids.end());
     return found;
 }
