@@ -4,6 +4,7 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/command_line.h"
 #include "platform/common/text.h"
+#include "platform/framework/relations.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/services/user_interface.h"
@@ -115,7 +116,7 @@ Crvx::ErrorStatus RvcDbIntersection::subGetClassID(Guid& id) const { return auto
 
 /// Whether another intersection has the curb return too.
 static bool isUsedByOthers(CxDbObjectId curbReturn, CxDbObjectId intersection) {
-    return std::ranges::any_of(RvcDbIntersection::getIntersectionIds(curbReturn.database()), [&](CxDbObjectId id) {
+    return std::ranges::any_of(dependentsOf(curbReturn, desc<RvcDbIntersection>()), [&](CxDbObjectId id) {
         return id != intersection && findCurbReturnQuadrant(id, curbReturn) != 0;
     });
 }

@@ -191,15 +191,21 @@ double overlap(const StationSpan& a, const StationSpan& b) {
 }
 constexpr double leastOverlap = 0.01;
 
-/// Whether a corridor has regions in a stretch of a road that no intersection manages. Those that reach far beyond do
-/// not count: users know their roads, and are about to cut them.
-bool hasOtherRegions(const RvcDbCorridor& corridor, CxDbObjectId road, const StationSpan& stretch) {
+/// Whether a corridor has regions in a stretch of a road that neither this nor another intersection manages. Those that
+/// reach far beyond do not count: users know their roads, and are about to cut them.
+bool hasOtherRegions(const RvcDbIntersection& intersection, const RvcDbCorridor& corridor, CxDbObjectId road,
+                     const StationSpan& stretch) {
+    const auto isOwn = [&](uint32_t b, uint32_t r) {
+        return corridor.objectId() == intersection.corridorId() &&
+               intersection.getCorridorRegionData().manages(*corridor.getBaselineGuid(b),
+                                                            *corridor.getRegionGuid(b, r));
+    };
     for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
         if (corridor.baselineAlignmentId(b) != road) continue;
-        const std::vector<RegionRange> ranges = corridor.imp().baselines[b].regionRanges();
-        for (uint32_t r = 0; r < ranges.size(); ++r)
-            if (overlap(ranges[r], stretch) > std::max(leastOverlap, (ranges[r].end - ranges[r].start) / 2) &&
-                !corridor.isRegionFromIntersection(b, r))
+        const std::vector<StationSpan> spans = corridor.imp().baselines[b].regionSpans();
+        for (uint32_t r = 0; r < spans.size(); ++r)
+            if (overlap(spans[r], stretch) > std::max(leastOverlap, (spans[r].end - spans[r].start) / 2) &&
+                !isOwn(b, r) && !corridor.isRegionFromIntersection(b, r))
                 return true;
     }
     return false;
@@ -224,7 +230,7 @@ void reportOverlaps(const RvcDbIntersection& intersection) {
         }
         for (const CxDbObjectId id : dependentsOf(road.alignmentId, desc<RvcDbCorridor>()))
             if (const auto corridor = open<RvcDbCorridor>(id, Access::read);
-                corridor && hasOtherRegions(*corridor, road.alignmentId, *here))
+                corridor && hasOtherRegions(intersection, *corridor, road.alignmentId, *here))
                 warn(2093, corridor->name(), road.alignmentId);
     }
 }
@@ -233,8 +239,7 @@ void reportOverlaps(const RvcDbIntersection& intersection) {
 void keepInSight(const RvcDbIntersection& intersection, CxDbObjectId corridor) {
     const auto space = open<CxDbBlockTableRecord>(intersection.ownerId(), Access::write);
     if (!space) return;
-    const CxDbObjectIdArray order = space->drawOrder();
-    if (std::ranges::find(order, intersection.objectId()) > std::ranges::find(order, corridor)) return;
+    if (space->isAbove(intersection.objectId(), corridor)) return;
     CxDbObjectIdArray shown{intersection.objectId()};
     std::ranges::copy(dependentsOf(shown.front(), desc<RvcDbIntersectionLocationLabel>()), std::back_inserter(shown));
     space->moveToTop(shown);

@@ -1,7 +1,6 @@
 #include "roadway/sectioncorridor/section_cutter.h"
 
 #include "platform/alignments/alignment.h"
-#include "platform/alignments/alignment_scope.h"
 #include "platform/common/usage.h"
 #include "platform/entities/references.h"
 #include "platform/profiles/profile.h"
@@ -42,14 +41,6 @@ void RvcCorridorSectionCutter::cutIntersections(std::span<const RvcSectionHitRec
     const bool needsSolids = std::ranges::count(hits, RvcSectionHitRecord::fromSolidModel, &RvcSectionHitRecord::kind);
     if (needsSolids) count(runsWithSolids, 1);
 
-    std::set<CxDbObjectId> used;
-    for (const RvcSectionHitRecord& hit : hits) {
-        const CorridorBaseline& baseline = corridor_.imp().baselines[hit.region.baselineIndex];
-        used.insert(baseline.alignmentId);
-        for (const OffsetBaseline& offset : baseline.regions[hit.region.regionIndex].offsetBaselines)
-            used.insert(offset.offsetAlignmentId);
-    }
-    const AlignmentScope alignments(used);
     // What subassemblies report is not posted: the rebuild has told it, and each line would tell it again.
     const RunReports known(RvcDbRoadwayState::getRoadwayState(corridor_.database())->imp());
     RvcSectionCutLog log(logText_);

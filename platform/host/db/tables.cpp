@@ -151,6 +151,13 @@ CxDbObjectIdArray CxDbBlockTableRecord::drawOrder() const {
     return order;
 }
 
+bool CxDbBlockTableRecord::isAbove(CxDbObjectId entity, CxDbObjectId other) const {
+    assertReadEnabled();
+    const auto raised = std::ranges::find(onTop_, entity), otherRaised = std::ranges::find(onTop_, other);
+    if (raised == onTop_.end() && otherRaised == onTop_.end()) return entity > other; // the later one
+    return raised != onTop_.end() && (otherRaised == onTop_.end() || raised > otherRaised);
+}
+
 CxDbObjectIdArray CxDbBlockTableRecord::references() const {
     CxDbObjectIdArray found = objectsOf<BlockReference>(database());
     std::erase_if(found, [&](CxDbObjectId id) { return open<BlockReference>(id, Access::read)->block != objectId(); });

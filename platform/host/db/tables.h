@@ -114,6 +114,8 @@ public:
     /// Moves entities to the top: they are drawn last, in this order.
     void moveToTop(const CxDbObjectIdArray& entities);
     virtual CxDbObjectIdArray drawOrder() const;
+    /// Whether an entity of the block is drawn after another one.
+    bool isAbove(CxDbObjectId entity, CxDbObjectId other) const;
     /// The living block references that show the block, see block_reference.h.
     CxDbObjectIdArray references() const;
 

@@ -1,6 +1,5 @@
 // Rebuilding a corridor, one of its baselines or one of its regions.
 
-#include "platform/alignments/alignment_scope.h"
 #include "platform/common/text.h"
 #include "roadway/common/events.h"
 #include "roadway/common/target_points.h"
@@ -22,8 +21,7 @@ namespace {
 class RebuildScope {
 public:
     explicit RebuildScope(const RvcImpCorridor& corridor)
-        : state_(RvcDbRoadwayState::getRoadwayState(corridor.database())),
-          alignments_(alignmentsOf(corridor)) {}
+        : state_(RvcDbRoadwayState::getRoadwayState(corridor.database())) {}
     ~RebuildScope() {
         if (state_) state_->reset();
     }
@@ -31,13 +29,7 @@ public:
     RebuildScope& operator=(const RebuildScope&) = delete;
 
 private:
-    static std::set<CxDbObjectId> alignmentsOf(const RvcImpCorridor& corridor) {
-        const RvcDbCorridor* owner = corridor.owningCorridor();
-        return owner ? collectCorridorAlignmentIds(*owner) : std::set<CxDbObjectId>();
-    }
-
     RvcDbRoadwayState* state_;
-    AlignmentScope alignments_;
     RvcGlobalCacheScope targets_;
 };
 
@@ -69,6 +61,7 @@ void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const 
 
 Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index, bool force) {
     CorridorBaseline& baseline = baselines[index];
+    countBaselineUsage(baseline);
     const auto isPartly = [&] { return !force && baseline.buildState() == BuildState::partly; };
     const auto recordWhatIsBuilt = [&] { // with entries that find no place any more
         const auto marked = isPartly() ? baseline.markedRegions() : std::vector<uint32_t>();
@@ -117,7 +110,6 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     Crvx::ErrorStatus failure = Crvx::eOk;
     const uint32_t toBuild = isCorridorStatic() ? 0 : baselineCount();
     std::vector<uint32_t> own; // without those along lines of this corridor: they come after these have followed
-    std::ranges::for_each(baselines, countBaselineUsage);
     for (uint32_t i = 0; i < toBuild; ++i)
         if (!followedBaseline(i)) own.push_back(i);
     refreshLayerTargets(regionsOf(own));

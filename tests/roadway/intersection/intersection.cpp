@@ -62,6 +62,7 @@ TEST_F(IntersectionTest, CopiesLeaveCurbReturnsAndCorridorToTheOriginal) {
     const auto startOfCurbReturn = [&] {
         return valueOf(*open<RvcDbAlignment>(curbReturn, Access::read), attr::startFollows, 0);
     };
+    junction->tellRelated(); // others learn from it which lines it names, and it stays open
     const CxDbObjectId copyId = cloneObjects({junctionId}).find(junctionId);
     {
         const auto copy = open<RvcDbIntersection>(copyId, Access::write);
