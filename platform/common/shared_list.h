@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/common/copy_on_write.h"
+#include "platform/common/findings.h"
 
 #include <algorithm>
 #include <initializer_list>
@@ -16,14 +17,13 @@
 /// it happens, and a pointer for each other part.
 ///
 /// Whoever reads an entry of a list that is not const gets one of his own. So long lists are read by a const reference.
+///
+/// Who asks the same of a long list after each edit asks its parts, and these remember the answer: see `Part::finding`.
 template <class T> class SharedList {
-    using Entries = std::vector<CopyOnWrite<T>>;
-    /// Some entries that follow each other. No part is empty, and no two neighbours would fit into one.
-    struct Part {
-        CopyOnWrite<Entries> entries;
-        size_t end = 0; // the place behind them in the list
+    struct Entries : std::vector<CopyOnWrite<T>> {
+        using std::vector<CopyOnWrite<T>>::vector;
+        Findings findings;
     };
-    using Parts = std::vector<Part>;
     static constexpr size_t most = 64; // entries of a part
 
     /// Goes through the entries: through constant ones as they are, through others after making them own ones.
@@ -39,17 +39,17 @@ template <class T> class SharedList {
         explicit Iterator(Part* part) : part_(part) {}
         Entry& operator*() const {
             if constexpr (std::is_const_v<Entry>)
-                return *(*part_->entries)[place_];
+                return *(*part_->entries_)[place_];
             else
-                return part_->entries.write()[place_].write();
+                return part_->write()[place_].write();
         }
         Entry* operator->() const { return &**this; }
         Iterator& operator++() {
-            if (++place_ == part_->entries->size()) *this = Iterator(part_ + 1);
+            if (++place_ == part_->entries_->size()) *this = Iterator(part_ + 1);
             return *this;
         }
         Iterator& operator--() {
-            if (place_ == 0) place_ = (--part_)->entries->size();
+            if (place_ == 0) place_ = (--part_)->entries_->size();
             return --place_, *this;
         }
         Iterator operator++(int) { return std::exchange(*this, std::next(*this)); }
@@ -64,8 +64,36 @@ template <class T> class SharedList {
 
 public:
     using value_type = T;
+    class Part;
+    using Parts = std::vector<Part>;
     using const_iterator = Iterator<const Part, const T>;
     using iterator = Iterator<Part, T>;
+
+    /// Some entries that follow each other. No part is empty, and no two neighbours would fit into one.
+    class Part {
+    public:
+        const_iterator begin() const { return const_iterator(this); }
+        const_iterator end() const { return const_iterator(this + 1); }
+        /// The place of its first entry in the list.
+        size_t place() const { return last_ - entries_->size(); }
+        /// What a `Found` makes of the entries: `Found(part, others...)`. It is kept until one of them changes; so it
+        /// follows from them alone, and the others only help to find it.
+        template <class Found, class... Others> const Found& finding(const Others&... others) const {
+            return entries_->findings.template get<Found>(*this, others...);
+        }
+
+    private:
+        friend class SharedList;
+        Part(CopyOnWrite<Entries> entries, size_t last) : entries_(std::move(entries)), last_(last) {}
+        Entries& write() {
+            Entries& entries = entries_.write();
+            entries.findings.forget();
+            return entries;
+        }
+
+        CopyOnWrite<Entries> entries_;
+        size_t last_; // the place behind them in the list
+    };
 
     SharedList() = default;
     explicit SharedList(size_t count) {
@@ -76,21 +104,23 @@ public:
     template <std::input_iterator Place> SharedList(Place first, Place last) {
         for (; first != last; ++first)
             if constexpr (std::is_same_v<Place, const_iterator>)
-                add((*first.part_->entries)[first.place_]);
+                add((*first.part_->entries_)[first.place_]);
             else
                 add(*first);
     }
 
-    size_t size() const { return empty() ? 0 : parts_->back().end; }
+    size_t size() const { return empty() ? 0 : parts_->back().last_; }
     bool empty() const { return parts_->empty(); }
     const T& operator[](size_t place) const {
         const Part& part = (*parts_)[partOf(place)];
-        return *(*part.entries)[placeIn(part, place)];
+        return *(*part.entries_)[placeIn(part, place)];
     }
     T& operator[](size_t place) {
         Part& part = parts_.write()[partOf(place)];
-        return part.entries.write()[placeIn(part, place)].write();
+        return part.write()[placeIn(part, place)].write();
     }
+    /// The parts of the list, in its order. How it falls into them depends on how it was made.
+    const Parts& parts() const { return *parts_; }
     const_iterator begin() const { return const_iterator(parts_->data()); }
     const_iterator end() const { return const_iterator(parts_->data() + parts_->size()); }
     iterator begin() { return iterator(parts_.write().data()); }
@@ -99,6 +129,7 @@ public:
     void push_back(T entry) { add(std::move(entry)); }
     T& emplace_back(T entry = {}) { return add(std::move(entry)).write(); }
     void erase(size_t place) { replace(place, place + 1, {}); }
+    void append(const SharedList& others) { append(others, 0, others.size()); }
     /// Replaces the entries from one place up to another.
     void replace(size_t first, size_t last, const SharedList& others) {
         SharedList now;
@@ -182,8 +213,8 @@ public:
     }
 
 private:
-    static bool isShared(const Part& some, const Part& other) { return some.entries.isSharedWith(other.entries); }
-    size_t placeOf(Parts::const_iterator part) const { return part == parts_->begin() ? 0 : std::prev(part)->end; }
+    static bool isShared(const Part& some, const Part& other) { return some.entries_.isSharedWith(other.entries_); }
+    size_t placeOf(Parts::const_iterator part) const { return part == parts_->begin() ? 0 : std::prev(part)->last_; }
     const_iterator iteratorAt(Parts::const_iterator part) const { return const_iterator(std::to_address(part)); }
     /// How many entries are equal before the first two that differ.
     template <class Place> static size_t countEqual(Place some, Place end, Place other, Place otherEnd) {
@@ -193,31 +224,31 @@ private:
         return count;
     }
     size_t partOf(size_t place) const {
-        return std::ranges::upper_bound(*parts_, place, {}, &Part::end) - parts_->begin();
+        return std::ranges::upper_bound(*parts_, place, {}, &Part::last_) - parts_->begin();
     }
-    static size_t placeIn(const Part& part, size_t place) { return place + part.entries->size() - part.end; }
+    static size_t placeIn(const Part& part, size_t place) { return place + part.entries_->size() - part.last_; }
 
     CopyOnWrite<T>& add(CopyOnWrite<T> entry) {
         const size_t end = size() + 1;
         Parts& parts = parts_.write();
-        if (parts.empty() || parts.back().entries->size() == most) parts.emplace_back();
-        parts.back().end = end;
-        return parts.back().entries.write().emplace_back(std::move(entry));
+        if (parts.empty() || parts.back().entries_->size() == most) parts.push_back({{}, end});
+        parts.back().last_ = end;
+        return parts.back().write().emplace_back(std::move(entry));
     }
     /// Appends the entries of another list from one place up to another.
     void append(const SharedList& other, size_t first, size_t last) {
         while (first < last) {
             const Part& part = (*other.parts_)[other.partOf(first)];
-            const Entries& entries = *part.entries;
+            const Entries& entries = *part.entries_;
             const auto begin = entries.begin() + placeIn(part, first);
-            const size_t count = std::min(last, part.end) - first, end = size() + count;
+            const size_t count = std::min(last, part.last_) - first, end = size() + count;
             Parts& parts = parts_.write();
-            if (!parts.empty() && parts.back().entries->size() + count <= most) {
-                Entries& own = parts.back().entries.write();
+            if (!parts.empty() && parts.back().entries_->size() + count <= most) {
+                Entries& own = parts.back().write();
                 own.insert(own.end(), begin, begin + count);
-                parts.back().end = end;
+                parts.back().last_ = end;
             } else if (count == entries.size())
-                parts.push_back({part.entries, end});
+                parts.push_back({part.entries_, end});
             else
                 parts.push_back({Entries(begin, begin + count), end});
             first += count;

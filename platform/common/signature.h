@@ -23,6 +23,8 @@ public:
     /// Adds the count of the points and each of them.
     void add(std::span<const CxGePoint3d> points);
     void addCount(uint32_t count) { addNumber(count); }
+    /// Adds what another signature has come to.
+    void addSignature(uint64_t other) { addNumber(other); }
 
     uint64_t value() const { return value_; }
 

@@ -18,6 +18,7 @@
 #include "platform/host/db/object.h"
 
 #include <memory>
+#include <set>
 #include <unordered_set>
 #include <vector>
 
@@ -44,12 +45,29 @@ public:
     /// Takes the objects that a part of the object names. Nobody looks into the list again as long as it is the same.
     using PartIds = std::shared_ptr<const CxDbObjectIdArray>;
     void add(PartIds part) { parts_.push_back(std::move(part)); }
+    /// Takes the object that each entry of a long list names in one of its fields.
+    template <auto field, class Entries> void addFrom(const Entries& list) {
+        for (const auto& part : list.parts())
+            if (const PartIds& ids = part.template finding<IdsIn<field>>().ids; !ids->empty()) add(ids);
+    }
 
     /// The objects that were given without a part, in the order in which they came.
     const CxDbObjectIdArray& ids() const { return ids_; }
     const std::vector<PartIds>& parts() const { return parts_; }
 
 private:
+    /// The objects that some entries name, each once.
+    template <auto field> struct IdsIn {
+        template <class Entries> explicit IdsIn(const Entries& entries) {
+            std::set<CxDbObjectId> named;
+            for (const auto& entry : entries)
+                named.insert(entry.*field);
+            named.erase(CxDbObjectId());
+            ids = std::make_shared<const CxDbObjectIdArray>(named.begin(), named.end());
+        }
+        PartIds ids;
+    };
+
     CxDbObjectIdArray ids_;
     std::vector<PartIds> parts_;
     std::unordered_set<const void*> lists_;

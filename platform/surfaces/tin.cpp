@@ -19,26 +19,30 @@ bool RvcSurface::addBoundary(std::vector<CxGePoint3d> polygon, RvcSurfaceBoundar
 }
 
 void RvcSurface::addBoundary(CheckedPolygon polygon, RvcSurfaceBoundaryType type) {
-    boundaries_.write().push_back({std::move(polygon), type});
+    boundaries_.push_back({std::move(polygon), type});
+    built_.reset();
+}
+
+void RvcSurface::addBoundaries(const Boundaries& boundaries) {
+    boundaries_.append(boundaries);
     built_.reset();
 }
 
 bool RvcSurface::setBoundary(const Guid& key, std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type) {
-    std::vector<Boundary>& boundaries = boundaries_.write();
-    const auto old = std::ranges::find(boundaries, key, &Boundary::key);
+    const Boundaries& before = boundaries_;
+    const auto old = static_cast<size_t>(std::distance(before.begin(), std::ranges::find(before, key, &Boundary::key)));
+    const bool isThere = old < before.size();
     built_.reset();
-    CheckedPolygon checked = check(std::move(polygon));
-    if (!checked) {
-        if (old != boundaries.end()) boundaries.erase(old);
-        return false;
-    }
-    Boundary boundary{std::move(checked), type, key};
-    old == boundaries.end() ? boundaries.push_back(std::move(boundary)) : void(*old = std::move(boundary));
-    return true;
+    Boundary boundary{check(std::move(polygon)), type, key};
+    if (boundary.polygon)
+        isThere ? void(boundaries_[old] = std::move(boundary)) : boundaries_.push_back(std::move(boundary));
+    else if (isThere)
+        boundaries_.erase(old);
+    return boundary.polygon != nullptr;
 }
 
 void RvcSurface::clearBoundaries() {
-    boundaries_.reset();
+    boundaries_ = {};
     built_.reset();
 }
 
@@ -61,7 +65,7 @@ void RvcSurface::fields(FieldList& file) {
     file.optional(excludePointsWithElevationsLessThan);
     file.optional(excludePointsWithElevationsGreaterThan);
     file.value(testsElevations_);
-    file.list(file.reading() ? boundaries_.write() : const_cast<std::vector<Boundary>&>(*boundaries_));
+    file.value(boundaries_);
     file.list(clip_);
     if (file.reading()) built_.reset();
 }
@@ -118,7 +122,7 @@ TriangleMesh RvcSurfaceTin::triangulate() const {
     TriangleMesh mesh = uncut->mesh();
     if (options_ & limitAngle) mesh.deleteWideAngles(maximumAdjacentAngle);
     if (options_ & limitSide) mesh.deleteLongSides(maximumSideLength);
-    const std::vector<Boundary>& boundaries = *boundaries_;
+    const Boundaries& boundaries = boundaries_;
     if (boundaries.empty() || mesh.triangles.empty()) return mesh;
 
     uncut_ = uncut;
@@ -130,12 +134,13 @@ TriangleMesh RvcSurfaceTin::triangulate() const {
     const bool hasRegions = std::ranges::any_of(boundaries, &Boundary::isRegion);
     builder.deleteHidden([&](const CxGePoint2d& place) {
         bool isVisible = !hasRegions;
-        for (size_t i = 0; i < polygons.size(); ++i) {
-            const bool isInside = RvcGeUtils::isInPolygon(place, polygons[i]);
-            if (boundaries[i].type == outer)
+        auto polygon = polygons.begin();
+        for (const Boundary& boundary : boundaries) {
+            const bool isInside = RvcGeUtils::isInPolygon(place, *polygon++);
+            if (boundary.type == outer)
                 isVisible = isVisible && isInside;
             else if (isInside)
-                isVisible = boundaries[i].type == show;
+                isVisible = boundary.type == show;
         }
         return isVisible;
     });

@@ -3,6 +3,7 @@
 
 #include "platform/common/copy_on_write.h"
 #include "platform/common/guid.h"
+#include "platform/common/shared_list.h"
 #include "platform/surfaces/surface_mesh.h"
 
 #include <memory>
@@ -31,6 +32,16 @@ public:
     /// Null: the polygon cannot be a boundary.
     static CheckedPolygon check(std::vector<CxGePoint3d> polygon);
     void addBoundary(CheckedPolygon polygon, RvcSurfaceBoundaryType type);
+    struct Boundary {
+        CheckedPolygon polygon;
+        RvcSurfaceBoundaryType type = show;
+        Guid key = {}; // null for most
+        bool isRegion() const { return type == show && !key.isNull(); }
+        void fields(FieldList& file);
+    };
+    using Boundaries = SharedList<Boundary>;
+    /// Adds many boundaries. The surface shares them with the list.
+    void addBoundaries(const Boundaries& boundaries);
     /// Sets the boundary that is known by the key, in place of the one that was there. Those that `show` are regions:
     /// of the surface only what lies in one of them is left. A polygon that cannot be a boundary takes it away.
     bool setBoundary(const Guid& key, std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type);
@@ -47,18 +58,10 @@ public:
     std::optional<double> excludePointsWithElevationsLessThan, excludePointsWithElevationsGreaterThan;
 
 protected:
-    struct Boundary {
-        CheckedPolygon polygon;
-        RvcSurfaceBoundaryType type = show;
-        Guid key = {}; // null for most
-        bool isRegion() const { return type == show && !key.isNull(); }
-        void fields(FieldList& file);
-    };
-
     bool isInRange(const CxGePoint3d& point) const;
     void fields(FieldList& file);
 
-    CopyOnWrite<std::vector<Boundary>> boundaries_;
+    Boundaries boundaries_;
     std::vector<CxGePoint3d> clip_;
     bool testsElevations_ = false;
     mutable std::shared_ptr<const SurfaceMesh> built_; // null while the triangles have to be made

@@ -8,13 +8,15 @@
 #include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace {
 
 using References = std::vector<RvcFeatureLineReference>;
+using Masks = SharedList<SurfaceMask>;
 
 /// The masks of a surface, to be changed after `recordChange`.
-SharedList<SurfaceMask>& masksOf(RvcDbCorridor& corridor, std::string_view surface) {
+Masks& masksOf(RvcDbCorridor& corridor, std::string_view surface) {
     return corridor.imp().surfaceMasks.find(surface)->second;
 }
 
@@ -56,6 +58,29 @@ bool editLine(RvcDbCorridor& corridor, std::string_view surface, uint32_t index,
     });
 }
 
+/// Numbers for the names of some masks. To compare thousands of names would cost more than the rest of an edit.
+struct NamesOfMasks {
+    explicit NamesOfMasks(const Masks::Part& masks) {
+        for (const SurfaceMask& mask : masks)
+            hashes.push_back(std::hash<std::string>()(mask.name));
+    }
+    std::vector<size_t> hashes;
+};
+
+bool isNameTaken(const Masks& masks, const std::string& name) {
+    return std::ranges::any_of(masks.parts(), [&, hash = std::hash<std::string>()(name)](const Masks::Part& part) {
+        return std::ranges::count(part.finding<NamesOfMasks>().hashes, hash) &&
+               std::ranges::count(part, name, &SurfaceMask::name);
+    });
+}
+
+/// What a polygon encloses, once it is checked.
+struct OutlineOfMask {
+    OutlineOfMask(const RvcImpCorridor& corridor, const SurfaceMask& mask)
+        : polygon(RvcSurface::check(corridor.maskPolygon(mask))) {}
+    RvcSurface::CheckedPolygon polygon;
+};
+
 } // namespace
 
 // ---- Adding and removing
@@ -73,10 +98,7 @@ const SurfaceMask* RvcDbCorridor::surfaceMaskAt(std::string_view surface, uint32
 uint32_t RvcDbCorridor::addSurfaceMask(const std::string& surface, SurfaceMask mask) {
     const uint32_t count = surfaceMaskCount(surface);
     if (surface.empty() || mask.name.empty()) return 0;
-    if (count > 0) {
-        const SharedList<SurfaceMask>& masks = masksOf(*this, surface);
-        if (std::ranges::count(masks, mask.name, &SurfaceMask::name)) return count;
-    }
+    if (count > 0 && isNameTaken(masksOf(*this, surface), mask.name)) return count;
     recordChange(ChangeCode::maskAdded);
     imp().surfaceMasks[surface].push_back(std::move(mask));
     return count + 1;
@@ -205,12 +227,7 @@ bool RvcDbCorridor::addPickedFeatureLineToMask(std::string_view surface, uint32_
 MaskArea RvcImpCorridor::maskArea(const SurfaceMask& mask) const {
     MaskArea area;
     switch (mask.kind()) {
-    case SurfaceMask::Kind::polygon: {
-        auto& known = mask.findings.outline;
-        if (!known) known = RvcSurface::check(maskPolygon(mask));
-        area.outline = *known;
-        break;
-    }
+    case SurfaceMask::Kind::polygon: area.outline = mask.findings.get<OutlineOfMask>(*this, mask).polygon; break;
     case SurfaceMask::Kind::featureLines: area.outline = RvcSurface::check(maskPolygon(mask)); break;
     case SurfaceMask::Kind::corridorExtents:
         area.ground = getMainBaselineOutlines();

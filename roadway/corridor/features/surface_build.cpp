@@ -9,6 +9,7 @@
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/features/line_build.h"
+#include "roadway/corridor/features/mask_runs.h"
 #include "roadway/corridor/features/section_envelope.h"
 #include "roadway/corridor/features/section_steps.h"
 #include "roadway/corridor/model/section_walk.h"
@@ -313,8 +314,6 @@ RvcSurfaceTin RvcImpCorridor::buildSurfaceIntoTin(const CorridorSurface& definit
 }
 
 void RvcImpCorridor::applySurfaceBoundaries(const CorridorSurface& definition, RvcSurfaceTin& surface) const {
-    const auto masks = surfaceMasks.find(definition.name);
-    if (masks == surfaceMasks.end()) return;
     // The first one that leaves only its inside is the border; later ones bring back what was taken away in between.
     bool hasBorder = false;
     const auto add = [&](const RvcSurface::CheckedPolygon& polygon, bool outside) {
@@ -327,20 +326,20 @@ void RvcImpCorridor::applySurfaceBoundaries(const CorridorSurface& definition, R
         if (CxGePoint2d crossing; !RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon), &crossing))
             warnOfMask(surface.name, mask, crossing, database());
     };
-    size_t place = 0;
-    for (const SurfaceMask& mask : masks->second) {
-        const size_t number = place++;
-        if (mask.flags & SurfaceMask::notApplied) continue;
-        const MaskArea area = maskArea(mask);
+    for (const MaskRun& run : runsOfMasks(*this, definition)) {
+        surface.addBoundaries(run.holes);
+        if (!run.other) continue;
+        const MaskArea area = maskArea(*run.other);
         if (area.ground.empty()) {
-            if (!add(area.outline, mask.flags & SurfaceMask::outside)) warn(number, maskPolygon(mask));
+            if (!add(area.outline, run.other->flags & SurfaceMask::outside)) warn(run.place, maskPolygon(*run.other));
             continue;
         }
         RvcGeUtils::OutlineUnion alone;
         auto& ground = database() ? drawingData<KnownGround>(*database()).ofCorridors[entity()->objectId()] : alone;
         for (const RvcGeUtils::GroundRing& ring : ground.unite(area.ground)) {
             const CxGePoint3dArray polygon = RvcGeUtils::inSpace(ring.outline);
-            if (!add(RvcSurface::check(polygon), !ring.isHole)) warn(number, polygon); // what a road encloses is a hole
+            const bool isAround = !ring.isHole; // what a road encloses is no part of it
+            if (!add(RvcSurface::check(polygon), isAround)) warn(run.place, polygon);
         }
     }
 }

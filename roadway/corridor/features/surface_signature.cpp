@@ -7,6 +7,7 @@
 #include "platform/host/db/field_list.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/features/line_build.h"
+#include "roadway/corridor/features/mask_runs.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/road_changes.h"
 #include "roadway/corridor/model/section_walk.h"
@@ -140,23 +141,12 @@ void addArea(RvcSignature& signature, const MaskArea& area, const SurfaceMask& m
             signature.add(CxGePoint3d{point.x, point.y, 0});
 }
 
-/// Adds the masks of a surface that it heeds. `known` is what each has noted when it was last added; null for those
-/// that follow from more than themselves.
-template <class Known, class Add>
-void addMasks(RvcSignature& signature, const RvcImpCorridor& corridor, const CorridorSurface& surface, Known known,
-              Add add) {
-    const auto masks = corridor.surfaceMasks.find(surface.name);
-    if (masks == corridor.surfaceMasks.end()) return;
-    for (const SurfaceMask& mask : masks->second) {
-        if (mask.flags & SurfaceMask::notApplied) continue;
-        MaskFindings::Added* last = known(mask);
-        const uint64_t before = signature.value();
-        if (last && last->before == before) {
-            signature = last->after;
-            continue;
-        }
-        add(mask);
-        if (last) *last = {before, signature};
+/// Adds the masks of a surface that it heeds: holes by their numbers, others by a function.
+template <class Add>
+void addMasks(RvcSignature& signature, const RvcImpCorridor& corridor, const CorridorSurface& surface, Add addOther) {
+    for (const MaskRun& run : runsOfMasks(corridor, surface)) {
+        if (!run.number.isOfNothing()) signature.addSignature(run.number.value);
+        if (run.other) addOther(*run.other);
     }
 }
 
@@ -173,23 +163,6 @@ struct KnownSurfaces {
     std::map<std::pair<CxDbObjectId, Guid>, std::pair<uint64_t, uint64_t>> signatures;
     std::map<std::pair<CxDbObjectId, Guid>, std::pair<uint64_t, RvcSignature>> ofData;
 };
-
-/// Adds all that users enter for a mask.
-void addMask(RvcSignature& signature, const SurfaceMask& mask) {
-    signature.add(static_cast<int32_t>(mask.flags));
-    signature.add(mask.polygon);
-    for (const RvcFeatureLineReference& line : mask.references) {
-        signature.addCount(line.address.baseline);
-        signature.add(line.address.owner.alignmentId.handle().getIntoAsciiBuffer());
-        signature.add(line.address.owner.guid.text());
-        signature.add(line.address.code);
-        signature.addCount(line.address.line);
-        signature.add(line.span.start);
-        signature.add(line.span.end);
-        for (const bool flag : {line.fromStart, line.toEnd, line.isReversed})
-            signature.add(int32_t{flag});
-    }
-}
 
 /// A signature of the codes of a surface. Point codes count although the same points may come from links: they come
 /// first then, and that decides where several triangulations are as good as each other.
@@ -209,9 +182,7 @@ RvcSignature signatureOfCodes(const CorridorSurface& surface) {
 /// A number that stands for the codes and masks of a surface.
 uint64_t definitionOf(const RvcImpCorridor& corridor, const CorridorSurface& surface) {
     RvcSignature signature = signatureOfCodes(surface);
-    addMasks(
-        signature, corridor, surface, [](const SurfaceMask& mask) { return &mask.findings.inDefinition; },
-        [&](const SurfaceMask& mask) { addMask(signature, mask); });
+    addMasks(signature, corridor, surface, [&](const SurfaceMask& mask) { addMask(signature, mask); });
     return signature.value();
 }
 
@@ -237,12 +208,7 @@ uint64_t RvcImpCorridor::computeSurfaceSourceSignature(const CorridorSurface& su
         revision = now;
     }
     RvcSignature signature = ofData;
-    addMasks(
-        signature, *this, surface,
-        [](const SurfaceMask& mask) {
-            return mask.kind() == SurfaceMask::Kind::polygon ? &mask.findings.inResults : nullptr;
-        },
-        [&](const SurfaceMask& mask) { addArea(signature, maskArea(mask), mask); });
+    addMasks(signature, *this, surface, [&](const SurfaceMask& mask) { addArea(signature, maskArea(mask), mask); });
     return signature.value();
 }
 

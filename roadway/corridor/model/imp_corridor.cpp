@@ -177,10 +177,8 @@ void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {
              {surface.styleId, surface.secondId, surface.renderMaterialId, surface.surfaceEntityId})
             references.add(id);
     for (const auto& [surface, masks] : surfaceMasks)
-        for (const SurfaceMask& mask : masks)
-            references.add(mask.renderMaterialId);
-    for (const SlopePattern& pattern : slopePatterns)
-        references.add(pattern.styleId);
+        references.addFrom<&SurfaceMask::renderMaterialId>(masks);
+    references.addFrom<&SlopePattern::styleId>(slopePatterns);
     for (const CorridorBaseline& baseline : baselinesAway) {
         references.add(baseline.sourceId);
         references.add(baseline.alignmentId);

@@ -1,7 +1,7 @@
 // The surfaces of a corridor: what they are made from, and what cuts them.
 #pragma once
 
-#include "platform/common/signature.h"
+#include "platform/common/findings.h"
 #include "platform/geometry/outlines.h"
 #include "platform/surfaces/tin.h"
 #include "roadway/corridor/model/feature_lines.h"
@@ -25,26 +25,6 @@ struct CorridorSurface {
     void fields(FieldList& file);
 };
 
-/// What was found out about a mask. A copy of the mask knows nothing of it, since it may be changed.
-struct MaskFindings {
-    MaskFindings() = default;
-    MaskFindings(const MaskFindings&) {}
-    MaskFindings& operator=(const MaskFindings&) {
-        outline.reset();
-        inDefinition = inResults = Added();
-        return *this;
-    }
-    bool operator==(const MaskFindings&) const { return true; }
-
-    std::optional<RvcSurface::CheckedPolygon> outline;
-    /// What a signature was before the mask was added to it, and afterwards: of a long list most are added to the same.
-    struct Added {
-        uint64_t before = 0;
-        RvcSignature after;
-    };
-    Added inDefinition, inResults;
-};
-
 /// A polygon that bounds a surface. Surfaces have their masks by name. A mask that stands in a corridor is not changed
 /// but replaced.
 struct SurfaceMask {
@@ -59,7 +39,7 @@ struct SurfaceMask {
     uint32_t flags = notApplied;
     std::vector<RvcFeatureLineReference> references;
     std::vector<CxGePoint3d> polygon;
-    mutable MaskFindings findings = {};
+    Findings findings = {};
 
     /// What the mask is made of. The compiler asks what a new kind encloses and how people call it; files know it by a
     /// flag, and `fields` files what it has of its own.
