@@ -17,13 +17,6 @@
 
 void ReferenceCollector::add(const TesObjectReference& reference) { add(reference.objectHere()); }
 
-void ReferenceCollector::add(const std::vector<TesObjectReference>& references) {
-    constexpr size_t isLong = 8;
-    if (references.size() >= isLong && !lists_.insert(&references).second) return;
-    for (const TesObjectReference& each : references)
-        add(each);
-}
-
 namespace {
 
 TesObjRelGraphNotificationProtocol* protocolOf(const CxDbObject& object) {
@@ -77,6 +70,17 @@ public:
             addMissing(before, after, added);
             parts_ = now.parts();
         }
+        if (!std::ranges::equal(lists_, now.lists(), &List::isSharedWith)) {
+            const EqualEnds ends(lists_, now.lists());
+            const Lists before = ends.between(lists_), after = ends.between(now.lists());
+            for (size_t i = 0; i < std::max(before.size(), after.size()); ++i) {
+                const List was = i < before.size() ? before[i] : List(), is = i < after.size() ? after[i] : List();
+                const EqualEnds alike(*was, *is);
+                addObjects(alike.between(*was), gone);
+                addObjects(alike.between(*is), added);
+            }
+            lists_ = now.lists();
+        }
         if (gone.empty() && added.empty()) return {};
         std::ranges::sort(gone);
         std::ranges::sort(added);
@@ -87,6 +91,8 @@ public:
 
 private:
     using Parts = std::vector<ReferenceCollector::PartIds>;
+    using List = ReferenceCollector::List;
+    using Lists = std::vector<List>;
 
     /// Appends the ids of the parts that others do not have. Both are sorted.
     static void addMissing(const Parts& others, const Parts& parts, CxDbObjectIdArray& ids) {
@@ -96,6 +102,12 @@ private:
             ids.insert(ids.end(), part->begin(), part->end());
     }
 
+    static void addObjects(const std::vector<TesObjectReference>& references, CxDbObjectIdArray& ids) {
+        for (const TesObjectReference& each : references)
+            if (const CxDbObjectId id = each.objectHere(); !id.isNull()) ids.push_back(id);
+    }
+
+    /// Counts what has gone and come; both are sorted.
     Difference count(const CxDbObjectIdArray& gone, const CxDbObjectIdArray& added) {
         Difference difference;
         CxDbObjectIdArray all;
@@ -103,10 +115,18 @@ private:
         all.reserve(all_.size() + added.size());
         times.reserve(all_.size() + added.size());
         auto left = gone.begin(), come = added.begin();
-        for (size_t i = 0; i < all_.size() || come != added.end();) {
-            const bool isKnown = i < all_.size() && (come == added.end() || all_[i] <= *come);
-            const CxDbObjectId id = isKnown ? all_[i] : *come;
-            uint32_t number = isKnown ? times_[i++] : 0;
+        auto place = all_.begin(); // what lies before it is in the new lists
+        const auto keepUntil = [&](CxDbObjectIdArray::iterator end) {
+            const auto first = times_.begin() + (place - all_.begin());
+            times.insert(times.end(), first, first + (end - place));
+            all.insert(all.end(), place, end);
+            place = end;
+        };
+        while (left != gone.end() || come != added.end()) {
+            const CxDbObjectId id = come == added.end() || (left != gone.end() && *left < *come) ? *left : *come;
+            keepUntil(std::lower_bound(place, all_.end(), id));
+            const bool isKnown = place != all_.end() && *place == id;
+            uint32_t number = isKnown ? times_[place++ - all_.begin()] : 0;
             for (; come != added.end() && *come == id; ++come)
                 ++number;
             for (; left != gone.end() && *left == id; ++left)
@@ -117,6 +137,7 @@ private:
             all.push_back(id);
             times.push_back(number);
         }
+        keepUntil(all_.end());
         all_ = std::move(all);
         times_ = std::move(times);
         return difference;
@@ -124,6 +145,7 @@ private:
 
     CxDbObjectIdArray ids_;
     Parts parts_;
+    Lists lists_;
     CxDbObjectIdArray all_;
     std::vector<uint32_t> times_; // how often each of all is named
 };
@@ -142,7 +164,7 @@ public:
         const ReferenceCollector references = referencesOf(object);
         const CxDbObjectId id = object.objectId();
         const auto known = named_.find(id);
-        if (known == named_.end() && references.ids().empty() && references.parts().empty()) return;
+        if (known == named_.end() && references.isEmpty()) return;
         Named& named = known == named_.end() ? named_[id] : known->second;
         const auto [gone, added] = named.replace(references);
         for (const CxDbObjectId source : gone)

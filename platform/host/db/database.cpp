@@ -16,25 +16,17 @@ namespace {
 
 constexpr uint64_t settingsHandle = 1; // the first object of every drawing
 
-/// All drawings by number, null where one has closed. Number 0 is no drawing. The list is made with the first one, and
-/// outlives the last.
-std::vector<CxDbDatabase*>* drawings = nullptr;
-
 CxDbDatabase* workingDrawing = nullptr;
 
 } // namespace
 
-CxDbDatabase* ObjectKeeper::drawing(uint32_t number) {
-    return drawings && number < drawings->size() ? (*drawings)[number] : nullptr;
-}
-
 uint32_t ObjectKeeper::enlist(CxDbDatabase& drawing) {
-    if (!drawings) drawings = new std::vector<CxDbDatabase*>{nullptr};
-    drawings->push_back(&drawing);
-    return static_cast<uint32_t>(drawings->size() - 1);
+    if (!drawings_) drawings_ = new std::vector<CxDbDatabase*>{nullptr};
+    drawings_->push_back(&drawing);
+    return static_cast<uint32_t>(drawings_->size() - 1);
 }
 
-void ObjectKeeper::strike(uint32_t number) { (*drawings)[number] = nullptr; }
+void ObjectKeeper::strike(uint32_t number) { (*drawings_)[number] = nullptr; }
 
 CxDbDatabase::CxDbDatabase() : number_(ObjectKeeper::enlist(*this)) { makeStandard(); }
 

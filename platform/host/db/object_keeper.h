@@ -6,7 +6,9 @@
 /// Does what needs the notes that a drawing keeps in its objects; nothing else touches them.
 class ObjectKeeper {
 public:
-    static CxDbDatabase* drawing(uint32_t number);
+    static CxDbDatabase* drawing(uint32_t number) {
+        return drawings_ && number < drawings_->size() ? (*drawings_)[number] : nullptr;
+    }
     static uint32_t enlist(CxDbDatabase& drawing);
     static void strike(uint32_t number);
 
@@ -115,6 +117,11 @@ public:
     static CxDbObjectIdArray objectsOf(const CxDbDatabase& drawing, const CxRxClass& type);
     static int& idsInFlux(CxDbDatabase& drawing) { return drawing.idsInFlux_; }
     static bool isInFlux(const CxDbDatabase& drawing) { return drawing.idsInFlux_ != 0; }
+
+private:
+    /// All drawings by number, null where one has closed. Number 0 is no drawing. The list is made with the first one,
+    /// and outlives the last.
+    static inline std::vector<CxDbDatabase*>* drawings_ = nullptr;
 };
 
 /// Number of the command that runs, never used again; `namelessCommand` for updates of no command, 0 while none runs.

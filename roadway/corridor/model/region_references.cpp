@@ -84,7 +84,8 @@ void RegionReferences::lookAtTargets(const ParamsBySubassembly& all) {
             for (const auto& [name, value] : params.map(kind).values())
                 if (const auto* targets = value.getIf<std::vector<TesObjectReference>>()) {
                     reachAttachedDrawings_ |= std::ranges::any_of(*targets, &TesObjectReference::isExternal);
-                    mayAimAtLayers_ = mayAimAtLayers_ || std::ranges::count_if(*targets, mayBeLine) > 1;
+                    const auto line = std::ranges::find_if(*targets, mayBeLine);
+                    mayAimAtLayers_ |= line != targets->end() && std::any_of(line + 1, targets->end(), mayBeLine);
                 }
 }
 
@@ -117,7 +118,7 @@ void CorridorReferences::collect(ReferenceCollector& references) const {
     for (const auto& ids : ids_)
         references.add(ids);
     for (const SharedTargets& list : longLists_)
-        references.add(*list);
+        references.add(list);
 }
 
 bool CorridorReferences::mayHaveErasedTargets() const {

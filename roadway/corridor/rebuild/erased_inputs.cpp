@@ -133,7 +133,7 @@ std::set<Guid> takeBackBaselines(RvcDbCorridor& corridor, CxDbObjectId line) {
     return returned;
 }
 
-/// The objects that the corridor names and that are gone.
+/// The objects that the corridor names and that are gone, without those that stand only in long lists of targets.
 Ids erasedInputsOf(const RvcDbCorridor& corridor) {
     ReferenceCollector references;
     corridor.collectReferences(references);
