@@ -135,13 +135,21 @@ RvcAssemblyData::Place RvcAssemblyData::findSubassembly(CxDbObjectId id) const {
     return place;
 }
 
+RvcAssemblyData::Place RvcAssemblyData::findParent(const Place& place) const {
+    const CxDbObjectId id = place.entry->parent.id();
+    Place parent = place;
+    while (parent.entry != place.group->entries.data())
+        if ((--parent.entry)->subassembly.id() == id) return parent;
+    return findSubassembly(id);
+}
+
 std::optional<PlanVector> RvcAssemblyData::shiftOf(CxDbObjectId id, bool includeOffsetBaselines,
                                                    const AttachmentPoint& attachmentPoint) const {
     Place place = findSubassembly(id);
     if (!place) return {};
     PlanVector shift;
     CxDbObjectId mark = id; // a circle leads back to it; it moves on less and less often
-    for (size_t steps = 0, next = 1; place; place = findSubassembly(id)) {
+    for (size_t steps = 0, next = 1; place; place = findParent(place)) {
         const RvcAssemblyReferencePair& entry = *place.entry;
         shift = shift + PlanVector{entry.offset, entry.elevation};
         if (entry.parent.isEmpty()) {

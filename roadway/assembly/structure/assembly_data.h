@@ -107,6 +107,8 @@ private:
         bool operator==(const Structure&) const = default;
         void fields(FieldList& file);
     };
+    /// Finds what a subassembly hangs from: in a chain that stands right before it.
+    Place findParent(const Place& place) const;
     RvcAssemblyBaseline* changeBaseline(std::string_view name);
     RvcAssemblyBaseline& changeBaseline(const Place& place);
     RvcAssemblySAGroup& changeGroup(const Place& place);
