@@ -118,7 +118,7 @@ RvcVantrelScriptParamMap& RvcVantrelScriptParamMap::operator=(const RvcVantrelSc
     if (other.type_ == type_)
         values_ = other.values_;
     else
-        values_.clear();
+        values_.reset();
     return *this;
 }
 
@@ -126,50 +126,51 @@ RvcVantrelScriptParamMap& RvcVantrelScriptParamMap::operator=(RvcVantrelScriptPa
     if (other.type_ == type_)
         values_ = std::move(other.values_);
     else
-        values_.clear();
+        values_.reset();
     return *this;
 }
 
 size_t RvcVantrelScriptParamMap::count(uint32_t selector) const {
-    return static_cast<size_t>(
-        std::ranges::count_if(values_, [&](const auto& entry) { return Usage::admits(selector, entry.second.usage); }));
+    return static_cast<size_t>(std::ranges::count_if(
+        values(), [&](const auto& entry) { return Usage::admits(selector, entry.second.usage); }));
 }
 
 const RvcVantrelParamValue* RvcVantrelScriptParamMap::find(std::string_view name) const {
-    const auto found = values_.find(name);
-    return found == values_.end() ? nullptr : &found->second;
+    const auto found = values().find(name);
+    return found == values().end() ? nullptr : &found->second;
 }
 
 RvcVantrelParamValue* RvcVantrelScriptParamMap::find(std::string_view name) {
-    return const_cast<RvcVantrelParamValue*>(std::as_const(*this).find(name));
+    return std::as_const(*this).find(name) ? &values_.write().find(name)->second : nullptr;
 }
 
 RvcVantrelParamValue& RvcVantrelScriptParamMap::add(std::string_view name) {
-    const auto place = values_.lower_bound(name);
-    if (place != values_.end() && place->first == name) return place->second;
-    return values_.emplace_hint(place, name, RvcVantrelParamValue(type_))->second;
+    Values& values = values_.write();
+    const auto place = values.lower_bound(name);
+    if (place != values.end() && place->first == name) return place->second;
+    return values.emplace_hint(place, name, RvcVantrelParamValue(type_))->second;
 }
 
 bool RvcVantrelScriptParamMap::remove(std::string_view name) {
-    const auto found = values_.find(name);
-    if (found == values_.end()) return false;
-    values_.erase(found);
+    if (!values().contains(name)) return false;
+    Values& values = values_.write();
+    values.erase(values.find(name));
     return true;
 }
 
 void RvcVantrelScriptParamMap::clear(uint32_t selector) {
-    std::erase_if(values_, [&](const auto& entry) { return Usage::admits(selector, entry.second.usage); });
+    if (count(selector) == 0) return;
+    std::erase_if(values_.write(), [&](const auto& entry) { return Usage::admits(selector, entry.second.usage); });
 }
 
 void RvcVantrelScriptParamMap::merge(const RvcVantrelScriptParamMap& other, uint32_t selector) {
     if (other.type_ != type_ || &other == this) return;
-    for (const auto& [name, value] : other.values_) {
-        if (Usage::admits(selector, value.usage)) values_.insert_or_assign(name, value);
-    }
+    for (const auto& [name, value] : other.values())
+        if (Usage::admits(selector, value.usage)) values_.write().insert_or_assign(name, value);
 }
 
 bool RvcVantrelScriptParamMap::refersTo(CxDbObjectId id) const {
-    return std::ranges::any_of(values_, [id](const auto& entry) {
+    return std::ranges::any_of(values(), [id](const auto& entry) {
         if (const auto* object = entry.second.template getIf<CxDbObjectId>()) return *object == id;
         const auto* objects = entry.second.template getIf<std::vector<TesObjectReference>>();
         return objects && std::ranges::find(*objects, TesObjectReference(id)) != objects->end();
@@ -177,9 +178,15 @@ bool RvcVantrelScriptParamMap::refersTo(CxDbObjectId id) const {
 }
 
 void RvcVantrelScriptParamMap::fields(FieldList& file) {
-    file.map(values_);
+    if (file.writing()) // which changes nothing; most maps are empty
+        return isEmpty() ? void(file.count(0)) : file.map(const_cast<Values&>(*values_));
+    Values values;
+    if (!file.reading()) values = *values_;
+    file.map(values);
+    if (values.empty()) return values_.reset();
     const auto isOfThisType = [this](const auto& entry) { return entry.second.type() == type_; };
-    if (file && file.reading() && !std::ranges::all_of(values_, isOfThisType)) file.fail(Crvx::eDamaged);
+    if (file && !std::ranges::all_of(values, isOfThisType)) file.fail(Crvx::eDamaged);
+    values_ = std::move(values);
 }
 
 template <size_t... index> static std::array<RvcVantrelScriptParamMap, 10> emptyMaps(std::index_sequence<index...>) {
@@ -191,7 +198,8 @@ RvcVantrelParams::RvcVantrelParams() : maps_(emptyMaps(std::make_index_sequence<
 size_t RvcVantrelParams::count(uint32_t selector) const {
     size_t total = 0;
     for (size_t i = 0; i < maps_.size(); ++i)
-        total += maps_[i].count(isTargetList(static_cast<ParamKind>(i + 1)) ? Usage::both : selector);
+        if (!maps_[i].isEmpty())
+            total += maps_[i].count(isTargetList(static_cast<ParamKind>(i + 1)) ? Usage::both : selector);
     return total;
 }
 
@@ -224,12 +232,12 @@ RvcVantrelParamValue* RvcVantrelParams::add(std::string_view name, ParamKind kin
 bool RvcVantrelParams::remove(std::string_view name, ParamKind kind) { return exists(kind) && map(kind).remove(name); }
 
 void RvcVantrelParams::fields(FieldList& file) {
-    if (file.reading()) clear();
-    for (size_t i = 0; i < maps_.size(); ++i) {
-        if (isTargetList(static_cast<ParamKind>(i + 1)) && file.version() < withTargetLists) continue;
-        maps_[i].fields(file);
-    }
-    if (file.reading() && file.version() < withTargetLists) {
+    const bool hasTargetLists = file.version() >= withTargetLists;
+    for (size_t i = 0; i < maps_.size(); ++i)
+        if (hasTargetLists || !isTargetList(static_cast<ParamKind>(i + 1))) maps_[i].fields(file);
+    if (file.reading() && !hasTargetLists) {
+        clear(ParamKind::offsetTargets, Usage::both);
+        clear(ParamKind::elevationTargets, Usage::both);
         makeTargetLists(map(ParamKind::alignment), map(ParamKind::offsetTargets));
         makeTargetLists(map(ParamKind::profile), map(ParamKind::elevationTargets));
     }

@@ -147,7 +147,8 @@ private:
     CopyOnWrite<ParamDescription> description_;
 };
 
-/// Values of one type by name, in the order of their names; letter case counts.
+/// Values of one type by name, in the order of their names; letter case counts. Copies share them until one is changed:
+/// of the values that a subassembly runs with only few differ from station to station.
 class RvcVantrelScriptParamMap {
 public:
     using Values = std::map<std::string, RvcVantrelParamValue, std::less<>>;
@@ -160,11 +161,12 @@ public:
     RvcVantrelScriptParamMap& operator=(RvcVantrelScriptParamMap&& other);
 
     ParamType paramType() const { return type_; }
-    const Values& values() const { return values_; }
-    bool isEmpty() const { return values_.empty(); }
+    const Values& values() const { return *values_; }
+    bool isEmpty() const { return values_->empty(); }
     size_t count(uint32_t selector) const;
 
-    /// The value of this name; null when absent. Stays good until the value is removed.
+    /// The value of this name; null when absent. Stays good until the value is removed. What is given out for changing
+    /// is to be written to before the map is copied.
     RvcVantrelParamValue* find(std::string_view name);
     const RvcVantrelParamValue* find(std::string_view name) const;
     /// The value of this name: the one that is there, or a new one.
@@ -182,7 +184,7 @@ public:
 
 private:
     ParamType type_;
-    Values values_;
+    CopyOnWrite<Values> values_;
 };
 
 template <ParamType type> class TypedParamMap : public RvcVantrelScriptParamMap {
