@@ -152,17 +152,20 @@ void CorridorRegion::alignEnds(const AlignmentCurve& alignment, bool cuts) {
     if (range.followsEnd || (isCut && range.end() > end)) range.setEnd(end);
 }
 
+static void removeStation(std::set<double>& stations, double station) {
+    for (auto known = findStation(stations, station); known != stations.end(); known = findStation(stations, station))
+        stations.erase(known);
+}
+
 void CorridorRegion::putStationData(double station, RvcRoadwayStateData data) {
-    removeStationData(station);
     setDataAtStation(station, std::move(data));
+    removeStation(stationSet, station);
     stationSet.insert(station);
 }
 
 void CorridorRegion::removeStationData(double station) {
     removeDataAtStation(station);
-    for (auto known = findStation(stationSet, station); known != stationSet.end();
-         known = findStation(stationSet, station))
-        stationSet.erase(known);
+    removeStation(stationSet, station);
 }
 
 bool CorridorRegion::hasStationEdits(double station) const {
