@@ -24,8 +24,9 @@ CxGeVector3d SectionLine::acrossCorner(double turn, const PlanVector& before) {
     return rightOf({before.x * cosine - before.y * sine, before.x * sine + before.y * cosine}) * (1 / cosine);
 }
 
-SectionLine SectionLine::across(const AlignmentFrame& frame) {
+SectionLine SectionLine::across(const AlignmentFrame& frame, double station) {
     SectionLine line;
+    line.station_ = station;
     line.centre_ = frame.pointAt(0);
     line.direction_ = frame.direction;
     line.square_ = line.across_ = frame.right();
@@ -35,8 +36,7 @@ SectionLine SectionLine::across(const AlignmentFrame& frame) {
 std::optional<SectionLine> SectionLine::at(const AlignmentCurve& alignment, double station, const RoadStretch& road) {
     const auto frame = alignment.frameAt(station);
     if (!frame) return {};
-    SectionLine line = across(*frame);
-    line.station_ = station;
+    SectionLine line = across(*frame, station);
     const std::vector<AlignmentCorner>& corners = alignment.corners();
     if (corners.empty()) return line;
     const auto next = std::ranges::lower_bound(corners, station - onCorner, {}, &AlignmentCorner::station);

@@ -34,24 +34,26 @@ public:
     /// Finds the line at a station; none beyond the ends of the alignment.
     static std::optional<SectionLine> at(const AlignmentCurve& alignment, double station, const RoadStretch& road = {});
 
-    /// Makes the line straight across an alignment, whatever corners there are.
-    static SectionLine across(const AlignmentFrame& frame);
+    /// Makes the line straight across an alignment at a station, whatever corners there are.
+    static SectionLine across(const AlignmentFrame& frame, double station);
 
     /// The place on the alignment.
     const CxGePoint3d& centre() const { return centre_; }
     /// The direction in which the alignment runs.
     const CxGeVector3d& direction() const { return direction_; }
-    /// The place at an offset, at elevation 0.
-    CxGePoint3d pointAt(double offset) const {
-        const double straight = std::clamp(offset, left_.offset, right_.offset);
-        const CxGePoint3d place = centre_ + across_ * straight;
-        return straight == offset ? place : place + acrossAt(offset) * (offset - straight);
+    /// A place on the line, at elevation 0, and the station from whose level the section counts there: beyond a turn
+    /// that of the corner, for all sections that meet there.
+    struct Place {
+        CxGePoint3d point;
+        double station;
+    };
+    Place placeAt(double offset) const {
+        const Bend* bend = bendBefore(offset);
+        if (!bend) return {centre_ + across_ * offset, station_};
+        return {centre_ + across_ * bend->offset + bend->across * (offset - bend->offset), bend->station};
     }
-    /// The station from whose level the section counts at an offset: beyond a turn that of the corner, for all sections
-    /// that meet there.
-    double stationAt(double offset) const {
-        return offset < left_.offset ? left_.station : offset > right_.offset ? right_.station : station_;
-    }
+    CxGePoint3d pointAt(double offset) const { return placeAt(offset).point; }
+    double stationAt(double offset) const { return placeAt(offset).station; }
     /// The offset of a place on the line. Of others it is how far they lie to the right of the alignment.
     double offsetOf(const CxGePoint3d& place) const { return (place - centre_).dot(square_); }
 
@@ -60,7 +62,7 @@ public:
         CxGePoint3d start;
         CxGeVector3d along; // how far the line leads in plan while the offset changes by 1
         double reach;       // the change of the offset along the piece; the last one has no end
-        double station;     // see stationAt
+        double station;     // see Place
     };
     /// The line from an offset to the right or to the left, piece by piece.
     std::vector<Piece> from(double offset, bool toRight) const;
@@ -81,8 +83,13 @@ private:
         double station = 0; // of the corner
     };
     void bendAt(const AlignmentCorner& corner);
+    /// Where the line turns between the alignment and an offset; null: it does not.
+    const Bend* bendBefore(double offset) const {
+        return offset < left_.offset ? &left_ : offset > right_.offset ? &right_ : nullptr;
+    }
     const CxGeVector3d& acrossAt(double offset) const {
-        return offset < left_.offset ? left_.across : offset > right_.offset ? right_.across : across_;
+        const Bend* bend = bendBefore(offset);
+        return bend ? bend->across : across_;
     }
 
     double station_ = 0;

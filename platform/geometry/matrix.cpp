@@ -81,19 +81,6 @@ CxGeMatrix3d CxGeMatrix3d::fromCoordSystem(const CoordSystem& system) {
 
 CxGeMatrix3d CxGeMatrix3d::operator*(const CxGeMatrix3d& first) const { return product<4>(*this, first); }
 
-CxGePoint3d CxGeMatrix3d::operator*(const CxGePoint3d& p) const {
-    const auto& m = entries_;
-    return {m[0][0] * p.x + m[0][1] * p.y + m[0][2] * p.z + m[0][3],
-            m[1][0] * p.x + m[1][1] * p.y + m[1][2] * p.z + m[1][3],
-            m[2][0] * p.x + m[2][1] * p.y + m[2][2] * p.z + m[2][3]};
-}
-
-CxGeVector3d CxGeMatrix3d::operator*(const CxGeVector3d& v) const {
-    const auto& m = entries_;
-    return {m[0][0] * v.x + m[0][1] * v.y + m[0][2] * v.z, m[1][0] * v.x + m[1][1] * v.y + m[1][2] * v.z,
-            m[2][0] * v.x + m[2][1] * v.y + m[2][2] * v.z};
-}
-
 std::optional<CxGeMatrix3d> CxGeMatrix3d::inverse() const {
     // Gauss-Jordan with the largest pivot of each column.
     CxGeMatrix3d left = *this, right;

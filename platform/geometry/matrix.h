@@ -29,9 +29,13 @@ public:
     double operator()(int row, int column) const { return entries_[row][column]; }
 
     CxGeMatrix3d operator*(const CxGeMatrix3d& first) const;
-    CxGePoint3d operator*(const CxGePoint3d& point) const;
+    CxGePoint3d operator*(const CxGePoint3d& point) const {
+        return {along(0, point) + entries_[0][3], along(1, point) + entries_[1][3], along(2, point) + entries_[2][3]};
+    }
     /// The vector turned and scaled, but not moved.
-    CxGeVector3d operator*(const CxGeVector3d& vector) const;
+    CxGeVector3d operator*(const CxGeVector3d& vector) const {
+        return {along(0, vector), along(1, vector), along(2, vector)};
+    }
 
     /// The inverse transform; none for a singular matrix.
     std::optional<CxGeMatrix3d> inverse() const;
@@ -42,6 +46,10 @@ public:
     bool operator==(const CxGeMatrix3d&) const = default;
 
 private:
+    template <class Vector> double along(int row, const Vector& vector) const {
+        return entries_[row][0] * vector.x + entries_[row][1] * vector.y + entries_[row][2] * vector.z;
+    }
+
     std::array<std::array<double, 4>, 4> entries_{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 };
 

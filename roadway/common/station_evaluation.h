@@ -44,9 +44,9 @@ public:
 
 private:
     bool remembers(double station) const { return valid_ && station == station_; }
-    double profileElevation(double station) const;
+    double levelAt(double station) const;
     std::optional<SectionLine> lineAt(double station) const;
-    double levelAt(const CxGePoint3d& local) const;
+    Placement placeOn(const SectionLine& line, const CxGePoint3d& local) const;
 
     const RvcDbAlignment* alignment_;
     const RvcDbVAlignment* profile_;

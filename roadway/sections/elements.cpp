@@ -8,12 +8,6 @@ void RvcSubassemblyElementData::fields(FieldList& file) {
     if (file.version() >= 216) file.value(flags);
 }
 
-void RvcSubassemblyPointData::setLocation(const CxGePoint3d& location) {
-    x = location.x;
-    y = location.y;
-    z = location.z;
-}
-
 void RvcSubassemblyPointData::transformBy(const CxGeMatrix3d& matrix, double elevationOffset) {
     setLocation(matrix * position());
     z += elevationOffset;

@@ -68,7 +68,11 @@ struct RvcSubassemblyPointData : RvcSubassemblyElementData {
     RvcSubassemblyPointData(double x, double y, double z) : x(x), y(y), z(z) {}
 
     CxGePoint3d position() const { return {x, y, z}; }
-    void setLocation(const CxGePoint3d& location);
+    void setLocation(const CxGePoint3d& location) {
+        x = location.x;
+        y = location.y;
+        z = location.z;
+    }
     /// Transforms the point, then adds the elevation offset.
     void transformBy(const CxGeMatrix3d& matrix, double elevationOffset = 0);
 

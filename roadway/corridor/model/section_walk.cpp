@@ -30,7 +30,7 @@ void SectionPlacement::moveTo(double station) {
         reached = main_->stationOn(*own_, station);
         if (reached) line = SectionLine::at(own_->curve(), *reached);
     } else if (const auto frame = main_->frameAt(station)) // the results themselves are bent at corners
-        line = SectionLine::across(*frame);
+        line = SectionLine::across(*frame, station);
     if (!line) return;
     isPlaced_ = true;
     station_ = *reached;
@@ -39,13 +39,12 @@ void SectionPlacement::moveTo(double station) {
 }
 
 CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSectionSideTransforms* bends) const {
-    CxGePoint3d point = line_.pointAt(offset);
+    auto [point, level] = line_.placeAt(offset);
     point.z = elevation;
     if (const auto moved = bends ? bends->moved(point, offset, line_.centre().inPlan()) : std::nullopt) {
         point = moved->point;
         if (moved->hasFixedElevation) return point;
     }
-    const double level = own_ ? line_.stationAt(offset) : station_;
     point.z += level == station_ || !profile_ ? elevation_ : profile_->elevationAt(level).value_or(0);
     return point;
 }
@@ -204,7 +203,7 @@ bool SectionWalk::nextResult() {
 static bool canStand(const PlacedSection& section) {
     double reach = std::abs(section.origin.y) + std::abs(section.origin.z);
     for (const PlacedSection::Point& point : section.data->points())
-        reach += std::abs(point.x) + std::abs(point.y) + std::abs(point.z);
+        reach += std::abs(point.y) + std::abs(point.z); // x takes no part in the place
     return areMeasures({reach});
 }
 
