@@ -2,20 +2,14 @@
 
 #include "roadway/corridor/model/changes.h"
 
-#include "platform/common/signature.h"
 #include "platform/common/usage.h"
 #include "platform/host/db/undo_epoch.h"
-#include "roadway/codefiles/file_info_cache.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/fingerprints.h"
 #include "roadway/roadwaystate/roadway_state.h"
-#include "roadway/subassembly/run/run_code.h"
-#include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
-#include <iterator>
-#include <set>
-#include <span>
 #include <stdexcept>
 
 namespace {
@@ -109,32 +103,11 @@ Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* ad
     return file.status();
 }
 
-/// A signature of the code files of subassemblies. Undo does not bring these back.
-static uint64_t codeOf(const auto& subassemblies) {
-    RvcSignature code;
-    for (const CxDbObjectId id : subassemblies)
-        if (const auto subassembly = open<RvcDbSubassembly>(id, Access::read))
-            code.add(RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*subassembly)));
-    return code.value();
-}
-
-/// Files which code has drawn regions that go. They come back out of date when it was replaced meanwhile.
-static void fileCode(FieldList& file, std::span<const CorridorRegion> regions, BuildRecord& build) {
-    std::set<CxDbObjectId> subassemblies;
-    for (const CorridorRegion& region : regions) {
-        subassemblies.merge(region.subassembliesOfStations());
-        std::ranges::copy(region.assemblyData.getSubassemblyIds(), std::inserter(subassemblies, subassemblies.end()));
-    }
-    const uint64_t now = codeOf(subassemblies);
-    uint64_t then = now;
-    file.value(then);
-    if (then != now) build.inputChanged();
-}
-
 /// Files what a result follows from that undo does not bring back: the code of its subassemblies, and lines and targets
 /// of its region that are made from others. False: the region was built from something else since.
 static bool fileSources(FieldList& file, const CorridorRegion& region, const RvcRoadwayStateData* result) {
-    uint64_t now = codeOf(result ? result->getSubassemblyIds() : CxDbObjectIdArray());
+    const CxDbObjectIdArray drawn = result ? result->getSubassemblyIds() : CxDbObjectIdArray();
+    uint64_t now = codeOf({drawn.begin(), drawn.end()});
     for (const uint64_t line : {region.alignmentFingerprint, region.profileFingerprint})
         now = combinedRevision(now, line);
     for (const auto& [target, signature] : region.derivedTargets.value_or(TargetSignatures()))

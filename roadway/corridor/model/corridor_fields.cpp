@@ -6,6 +6,7 @@
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/fingerprints.h"
 #include "roadway/styles/code_set_style_data.h"
 #include "roadway/styles/style_classes.h"
 
@@ -56,7 +57,11 @@ void RvcImpCorridor::fields(FieldList& file) {
     file.valueSinceAs<uint32_t>(1020, stationReferenceKind, StationReferenceKind::plainStations);
     fileBaselines(file, baselines, partial);
     if (file.reading() && file.kind() == FilerKind::file) repairGuids();
-    if (file.kind() == FilerKind::undo) fileBaselines(file, baselinesAway, false);
+    if (file.kind() == FilerKind::undo) {
+        fileBaselines(file, baselinesAway, false);
+        for (CorridorBaseline& each : baselines)
+            fileCode(file, each.regions, each.build);
+    }
     passOverFlag(file, 215, 218);
     if (version >= 465) {
         file.value(extentsMin);

@@ -1,17 +1,23 @@
 // Whether a region or a baseline is still what it was when it was built.
 
+#include "roadway/corridor/model/fingerprints.h"
+
 #include "platform/alignments/alignment.h"
 #include "platform/common/signature.h"
 #include "platform/framework/derived.h"
 #include "platform/profiles/profile.h"
+#include "roadway/codefiles/file_info_cache.h"
 #include "roadway/common/content_state.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/subassembly/run/run_code.h"
+#include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <iterator>
 
 namespace {
 
@@ -108,6 +114,26 @@ std::optional<std::set<CxDbObjectId>> targetsInSightNow(const CorridorRegion& re
 }
 
 } // namespace
+
+uint64_t codeOf(const std::set<CxDbObjectId>& subassemblies) {
+    RvcSignature code;
+    for (const CxDbObjectId id : subassemblies)
+        if (const auto subassembly = open<RvcDbSubassembly>(id, Access::read))
+            code.add(RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*subassembly)));
+    return code.value();
+}
+
+void fileCode(FieldList& file, std::span<const CorridorRegion> regions, BuildRecord& build) {
+    std::set<CxDbObjectId> subassemblies;
+    for (const CorridorRegion& region : regions) {
+        subassemblies.merge(region.subassembliesOfStations());
+        std::ranges::copy(region.assemblyData.getSubassemblyIds(), std::inserter(subassemblies, subassemblies.end()));
+    }
+    const uint64_t now = codeOf(subassemblies);
+    uint64_t then = now;
+    file.value(then);
+    if (then != now) build.inputChanged();
+}
 
 bool CorridorRegion::mayMeet(const std::vector<TesObjectReference>& targets, const CorridorBaseline& baseline) const {
     const std::vector<AlignmentFrame> sections = straightSections(*this, baseline);

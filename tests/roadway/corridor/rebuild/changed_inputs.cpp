@@ -608,12 +608,13 @@ TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
     drawing.undo().undo();
     EXPECT_GT(Lane::runs, 0);
 
-    // Nor is what had gone told of new code that comes meanwhile.
+    // Nor is what had gone told of new code that comes meanwhile, or a road that was frozen.
     open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(false);
     const std::pair<const char*, std::function<void(RvcDbCorridor&)>> goings[]{
         {"region", [](auto& road) { road.deleteRegion(0, 2); }},
         {"baseline", [](auto& road) { road.deleteBaseline(0); }},
         {"corridor", [](auto& road) { road.erase(); }},
+        {"frozen road", [](auto& road) { road.setCorridorStatic(true); }},
     };
     for (const auto& [what, go] : goings) {
         edit<RvcDbCorridor>(id, go);
