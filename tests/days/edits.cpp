@@ -6,6 +6,7 @@
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/tables.h"
 #include "platform/host/gi/picture.h"
+#include "platform/profiles/feature_line_alignment.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/section_view.h"
 #include "platform/services/properties.h"
@@ -485,11 +486,17 @@ std::string changePath(Drawing& drawing, Dice& dice) {
     const double station = dice.between(region.span().start, region.span().end);
     switch (dice.below(3)) {
     case 0: {
+        const auto line = dice.oneIn(2) ? any<RvcDbFeatureLine>(drawing, dice) : Opened<RvcDbFeatureLine>();
+        const CxDbObjectId source = line ? line->objectId() : CxDbObjectId();
         const auto alignment = any<RvcDbAlignment>(drawing, dice);
-        return region.corridor->setOffsetBaselineAlignment(region.baseline, region.region, name,
-                                                           {alignment->objectId(), {}})
-                   ? which + " runs along " + alignment->name()
-                   : "";
+        const auto along =
+            line ? createFromFeatureLine(source, {}, "Path", "0") : AlignmentAndProfile{alignment->objectId(), {}};
+        if (!region.corridor->setOffsetBaselineAlignment(region.baseline, region.region, name,
+                                                         {along.alignment, source}))
+            return "";
+        if (line)
+            region.corridor->setOffsetBaselineProfile(region.baseline, region.region, name, {along.profile, source});
+        return which + " runs along " + (line ? line->name() : alignment->name());
     }
     case 1:
         return region.corridor->setOffsetBaselineStartStation(region.baseline, region.region, name, station)
