@@ -219,6 +219,7 @@ void RvcDbCorridorSolidMgr::followSources() {
 }
 
 void RvcDbCorridorSolidMgr::follow(const RvcDbCorridor& corridor, Solids& solids) {
+    followBaselines(corridor);
     const ShownRegions regions = shownRegions(corridor);
     const bool isWaiting = corridor.isOutOfDate();
     if (!isWaiting) {
@@ -275,17 +276,21 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
     applyCorridorSolidProperties(corridor, solids, *database());
 }
 
-void RvcDbCorridorSolidMgr::moveStations(CxDbObjectId corridor, const Guid& baseline, const StationMove& move) {
-    const auto settings = settingsByCorridor_.find(corridor);
+void RvcDbCorridorSolidMgr::followBaselines(const RvcDbCorridor& corridor) {
+    const auto settings = settingsByCorridor_.find(corridor.objectId());
     if (settings == settingsByCorridor_.end()) return;
-    assertWriteEnabled();
-    for (RvcCorridorSolidBaselineEntry& entry : settings->second.selection.baselines)
-        if (entry.baselineGuid == baseline)
+    for (RvcCorridorSolidBaselineEntry& entry : settings->second.selection.baselines) {
+        const auto baseline = corridor.baselineIndexFromGuid(entry.baselineGuid);
+        if (!baseline) continue;
+        entry.along.follow(corridor, *baseline, [&](const StationMove& move) {
+            assertWriteEnabled();
             for (RvcCorridorSolidRegionGroup& group : entry.groups) {
                 move(group.span.start, group.span.end);
                 for (RvcCorridorSolidRegionEntry& region : group.regions)
                     move(region.span.start, region.span.end);
             }
+        });
+    }
 }
 
 void RvcDbCorridorSolidMgr::renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) {
@@ -309,8 +314,10 @@ void RvcDbCorridorSolidMgr::renamePlace(CxDbObjectId corridor, const Guid& old, 
 
 void RvcDbCorridorSolidMgr::resolveGuids() {
     for (auto& [id, settings] : settingsByCorridor_)
-        if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read))
+        if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read)) {
             resolveEntryGuids(settings.selection.baselines, *corridor);
+            followBaselines(*corridor);
+        }
     for (auto& [id, solids] : solidsByCorridor_)
         if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read))
             for (RvcCorridorSolidRecord& record : solids) {

@@ -37,7 +37,7 @@ public:
     /// Keeps the solids of a drawing that was inserted into one that has a manager already.
     static void takeOverInserted(CxDbDatabase& into, const IdMap& ids, CxDbDatabase& from);
 
-    void moveStations(CxDbObjectId corridor, const Guid& baseline, const StationMove& move) override;
+    void followBaselines(const RvcDbCorridor& corridor) override;
     void renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) override;
 
     void collectReferences(ReferenceCollector& references) const;

@@ -56,6 +56,7 @@ void RvcCorridorSolidBaselineEntry::fields(FieldList& file) {
     file.valueAs<uint32_t>(state);
     file.list(groups);
     file.valueSince(1215, baselineGuid, Guid());
+    file.value(along);
 }
 
 /// Whether an entry has styles of a kind. In old drawings that is all that tells whether solids of it are wanted.

@@ -3,6 +3,7 @@
 
 #include "platform/host/db/entity.h"
 #include "roadway/common/station_range.h"
+#include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/sections/elements.h"
 
 #include <string>
@@ -74,6 +75,7 @@ struct RvcCorridorSolidBaselineEntry {
     Guid baselineGuid; // null as long as the GUID of a region
     std::vector<RvcCorridorSolidRegionGroup> groups;
     SolidChoice state = SolidChoice::full;
+    CountedLine along; // of all stations in the groups
 
     void fields(FieldList& file);
 };

@@ -29,6 +29,7 @@ void FollowedStretch::fields(FieldList& file) {
     file.value(offset);
     file.value(line.owner.isMain);
     file.valueSince(1214, regionGuid, Guid());
+    file.value(along);
 }
 
 void FollowedStretch::noteRegion(const RvcDbCorridor& corridor) {
@@ -101,8 +102,8 @@ void RvcDbAutoCorridorFeatureLine::editStretches(const std::function<void(Follow
     // Whoever aims at the line would take any change for another line.
     const auto editOne = [&](CxDbObject& owner, FollowedStretch& stretch, FollowedStretch edited) {
         edit(edited);
-        if (edited.regionGuid == stretch.regionGuid && edited.station == stretch.station) return;
-        owner.assertWriteEnabled();
+        if (edited.regionGuid != stretch.regionGuid || edited.station != stretch.station) owner.assertWriteEnabled();
+        stretch.along = edited.along;
         stretch.regionGuid = edited.regionGuid;
         stretch.station = edited.station;
     };
@@ -113,19 +114,20 @@ void RvcDbAutoCorridorFeatureLine::editStretches(const std::function<void(Follow
 }
 
 void RvcDbAutoCorridorFeatureLine::noteSource() {
-    if (const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read))
+    if (const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read)) {
         editStretches([&](FollowedStretch& stretch) { stretch.noteRegion(*corridor); });
+        followBaselines(*corridor);
+    }
     const auto alignment = open<RvcDbAlignment>(getBaselineAlignmentId(), Access::read);
     if (alignment && imp().road.elements.empty()) imp().road = alignment->path();
 }
 
-void RvcDbAutoCorridorFeatureLine::moveStations(CxDbObjectId id, const Guid& baseline, const StationMove& move) {
-    const auto corridor = open<RvcDbCorridor>(id, Access::read);
-    const auto index = corridor && id == getCorridorId() ? corridor->baselineIndexFromGuid(baseline) : std::nullopt;
-    if (index)
-        editStretches([&](FollowedStretch& stretch) {
-            if (stretch.line.baseline == *index) stretch.station = move(stretch.station);
-        });
+void RvcDbAutoCorridorFeatureLine::followBaselines(const RvcDbCorridor& corridor) {
+    if (corridor.objectId() != getCorridorId()) return;
+    editStretches([&](FollowedStretch& stretch) {
+        stretch.along.follow(corridor, stretch.line.baseline,
+                             [&](const StationMove& move) { stretch.station = move(stretch.station); });
+    });
 }
 
 void RvcDbAutoCorridorFeatureLine::renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) {
@@ -201,7 +203,10 @@ void RvcDbAutoCorridorFeatureLine::onRelated(const RelatedChange& change) {
 }
 
 void RvcDbAutoCorridorFeatureLine::followSources() {
-    if (const WriteAccess access(*this); access) updateFromCorridor();
+    const WriteAccess access(*this);
+    if (!access) return;
+    if (const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read)) followBaselines(*corridor);
+    updateFromCorridor();
 }
 
 uint64_t RvcDbAutoCorridorFeatureLine::contentSignature() const {

@@ -23,6 +23,7 @@ struct FollowedStretch {
     std::optional<uint32_t> region; // none: all. Its place when the line was made; now it is known by its GUID
     Guid regionGuid;
     double station = 0, offset = 0; // picked directly: where, from the alignment of the baseline
+    CountedLine along;              // of the station
 
     /// Notes which region is meant, unless that is known.
     void noteRegion(const RvcDbCorridor& corridor);
@@ -85,7 +86,7 @@ public:
 
     /// Notes what old drawings do not say: the GUIDs of the regions that the line follows, and how the road runs.
     void noteSource();
-    void moveStations(CxDbObjectId corridor, const Guid& baseline, const StationMove& move) override;
+    void followBaselines(const RvcDbCorridor& corridor) override;
     void renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) override;
 
     /// Takes over the points of the corridor. Open for write, linked. Elevation points stay where they are beside the

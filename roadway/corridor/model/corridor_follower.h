@@ -2,11 +2,14 @@
 #pragma once
 
 #include "platform/alignments/station_places.h"
+#include "platform/common/copy_on_write.h"
 #include "platform/common/guid.h"
 #include "platform/host/db/object_id.h"
 
 #include <functional>
 #include <optional>
+
+class RvcDbCorridor;
 
 /// A feature line that takes its vertices from a baseline of a corridor, as long as it is linked.
 class CorridorFollower {
@@ -17,13 +20,29 @@ public:
     virtual bool isLinked() const { return true; }
 };
 
+/// The line along which stations count that somebody keeps beside a baseline. Undo brings both back together. Lines
+/// that are made from others may have moved by then: the stations follow them from there.
+class CountedLine {
+public:
+    /// Moves the stations to where the baseline runs now. New ones count along it with the numbers that they have, and
+    /// so do all when it has got another alignment.
+    void follow(const RvcDbCorridor& corridor, uint32_t baseline,
+                const std::function<void(const StationMove&)>& moveAll);
+    /// Files the line for undo only: in drawings stations count along the lines that are there.
+    void fields(FieldList& file);
+
+private:
+    CxDbObjectId alignment_;
+    CopyOnWrite<StationPlaces> places_;
+};
+
 /// What keeps places in a corridor that it names: regions by their GUIDs, and stations. The corridor tells it of
-/// changes. Undo tells nobody, since it brings all of them back by itself.
+/// changes. Undo tells nobody, since it brings all of them back by itself; whoever keeps stations compares then.
 class CorridorPlaceKeeper {
 public:
     virtual ~CorridorPlaceKeeper() = default;
-    /// Moves the stations that it keeps along a baseline.
-    virtual void moveStations(CxDbObjectId /*corridor*/, const Guid& /*baseline*/, const StationMove&) {}
+    /// Moves the stations that it keeps to where the baselines run now.
+    virtual void followBaselines(const RvcDbCorridor& /*corridor*/) {}
     /// Goes on with a baseline or a region that has another GUID now.
     virtual void renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) = 0;
 };

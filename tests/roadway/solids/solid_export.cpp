@@ -441,17 +441,30 @@ TEST_F(SolidExport, SolidsOfAPartGoWithTheRoadThere) {
 }
 
 TEST_F(SolidExport, SolidsOfAStretchStayThereWhenTheRoadGetsOtherStations) {
-    RvcCorridorSolidExportRequest request(id);
-    request.selectAll({.span = StationSpan{5, 15}});
-    keep(request);
-    {
+    const auto startAt = [&](double station) {
         const auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
         AlignmentPath path = alignment->path();
-        path.startStation = 1000;
+        path.startStation = station;
         alignment->setPath(path);
-    }
+    };
+    exportAndKeep({.span = StationSpan{5, 15}});
+    const double volume = keptVolume();
+    startAt(1000);
     rebuildWith(0.5, true);
-    EXPECT_NEAR(keptVolume(), 4 * 0.5 * 10, 1e-6);
+    EXPECT_NEAR(keptVolume(), volume, 1e-6);
+
+    // What the alignment is made from may move it while nothing is recorded.
+    {
+        const CommandScope command(drawing, "EXPORT");
+        exportAndKeep({.span = StationSpan{1020, 1040}});
+    }
+    {
+        const Unrecorded unrecorded(drawing);
+        startAt(0);
+    }
+    drawing.undo().undo();
+    rebuildWith(0.5, true);
+    EXPECT_NEAR(keptVolume(), volume, 1e-6);
 }
 
 TEST_F(SolidExport, SolidsStayTheSameEntitiesInADrawingThatTheyAreInsertedInto) {

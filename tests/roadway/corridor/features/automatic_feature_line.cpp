@@ -2,6 +2,7 @@
 
 #include "platform/common/command_line.h"
 #include "platform/host/db/polyline.h"
+#include "platform/host/db/undo.h"
 #include "platform/profiles/feature_line_alignment.h"
 #include "platform/xml/document.h"
 #include "roadway/corridor/model/attribute_ids.h"
@@ -159,6 +160,31 @@ TEST_F(AutomaticLine, FindsItsStretchAgainWhenItGetsItsLinkBack) {
         open<Line>(each, Access::write)->updateFromCorridor();
         EXPECT_EQ(reach(each), (StationSpan{40, 60}));
     }
+}
+
+// What the alignment of a road is made from may move it while nothing is recorded.
+TEST_F(AutomaticLine, FindsItsStretchAgainWhenUndoBringsItBackAfterTheRoadHasGotOtherStations) {
+    corridor->setRegionVisible(0, 1, false); // a gap from 20 to 40
+    rebuild();
+    FollowedStretch first = edge(FollowedStretch::directly);
+    first.station = 10;
+    lineId = addLine(first);
+    corridor.close();
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "RENAME");
+        open<Line>(lineId, Access::write)->setName("Kerb");
+    }
+    {
+        const Unrecorded unrecorded(drawing);
+        const auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
+        AlignmentPath path = alignment->path();
+        path.startStation = -30; // what was at 40 is at 10 now
+        alignment->setPath(path);
+    }
+    drawing.undo().undo();
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(true);
+    EXPECT_EQ(reach(lineId), (StationSpan{0, 20}));
 }
 
 TEST_F(AutomaticLine, TakesTheStretchThatWasPicked) {
