@@ -38,17 +38,19 @@ Crvx::ErrorStatus RvcDbAlignment::setPath(AlignmentPath path) {
 void RvcDbAlignment::setCourse(AlignmentCurve curve) {
     const AlignmentCurve old = std::exchange(curve_, std::move(curve));
     if (superelevation_.stations.empty() && equations_.empty()) return;
-    const StationMove move = moveAlong(curve_, old);
-    for (CriticalStation& critical : superelevation_.stations) {
-        critical.station = move(critical.station);
-        move.exchange(critical.left, critical.right);
-    }
-    for (StationEquation& equation : equations_)
-        equation.raw = move(equation.raw);
-    if (move.isReversed) {
-        std::ranges::reverse(superelevation_.stations);
-        equations_.clear(); // they counted in the other direction
-    }
+    ownStations_.countAlong(old);
+    ownStations_.follow(curve_, [&](const StationMove& move) {
+        for (CriticalStation& critical : superelevation_.stations) {
+            critical.station = move(critical.station);
+            move.exchange(critical.left, critical.right);
+        }
+        for (StationEquation& equation : equations_)
+            equation.raw = move(equation.raw);
+        if (move.isReversed) {
+            std::ranges::reverse(superelevation_.stations);
+            equations_.clear(); // they counted in the other direction
+        }
+    });
     std::ranges::stable_sort(superelevation_.stations, {}, &CriticalStation::station);
     std::ranges::stable_sort(equations_, {}, &StationEquation::raw);
 }
@@ -175,11 +177,16 @@ void RvcDbAlignment::setSuperelevation(Superelevation superelevation) {
     if (superelevation == superelevation_) return;
     editGeometry();
     superelevation_ = std::move(superelevation);
+    ownStations_.settle();
 }
 
 void RvcDbAlignment::setStationEquations(std::vector<StationEquation> equations) {
     std::ranges::stable_sort(equations, {}, &StationEquation::raw);
-    storeField(*this, equations_, std::move(equations), Change::settings);
+    if (equations == equations_) return;
+    assertWriteEnabled();
+    changed(Change::settings);
+    equations_ = std::move(equations);
+    ownStations_.settle();
 }
 
 double RvcDbAlignment::displayStation(double raw) const {
@@ -275,6 +282,7 @@ void RvcDbAlignment::fields(FieldList& file) {
         file.optional(offsetData_);
         file.optional(curbReturn_);
     }
+    if (file.version() >= 1219) ownStations_.fields(file);
     if (file.kind() != FilerKind::file)
         parentStations_.fields(file);
     else if (file.reading())

@@ -161,5 +161,6 @@ private:
     std::optional<CurbReturn> curbReturn_;
     Superelevation superelevation_;
     std::vector<StationEquation> equations_;
+    StationPlaces ownStations_; // of the superelevation and the equations
     int32_t kind_ = centreLine;
 };

@@ -89,6 +89,22 @@ TEST_F(AlignmentTest, KeepsWhatBelongsToItsStationsInPlace) {
     EXPECT_EQ(road.displayStation(660), 660) << "the equation counted in the other direction";
 }
 
+// An alignment that is made from a feature line may run elsewhere for a moment while undo brings its road back.
+TEST_F(AlignmentTest, LeansWhereItDidOnceItRunsAsBefore) {
+    const CxDbObjectId id = add(ramp);
+    edit(id, [](RvcDbAlignment& road) {
+        road.setSuperelevation({{{120}}});
+        road.setStationEquations({{170, 1000}});
+        road.setPath(straight({0, -5}, 0.1, 200));
+        EXPECT_NE(road.superelevation().stations[0].station, 120);
+    });
+    const auto read = reopened(drawing);
+    const auto road = open<RvcDbAlignment>(read->getCxDbObjectId(id.handle()), Access::write);
+    road->setPath(ramp);
+    EXPECT_EQ(road->superelevation().stations[0].station, 120);
+    EXPECT_EQ(road->displayStation(170), 1000);
+}
+
 TEST_F(AlignmentTest, FindsTheStationsThatPeopleRead) {
     RvcDbAlignment road(ramp);
     EXPECT_EQ(road.rawStations(150), std::vector{150.0});
