@@ -391,7 +391,7 @@ RegionSolids sweepRegion(const CorridorBaseline& baseline, uint32_t region, cons
 
 std::shared_ptr<const RegionSolids> solidsOfRegion(const CorridorBaseline& baseline, uint32_t region) {
     const CorridorRegion& results = baseline.regions[region];
-    if (const auto known = results.findingsInPlan().solids) return known;
+    if (const auto known = baseline.findingsInPlan(results).solids) return known;
     auto swept = std::make_shared<const RegionSolids>(sweepRegion(baseline, region, {}));
-    return results.findingsInPlan().solids = std::move(swept);
+    return baseline.findingsInPlan(results).solids = std::move(swept);
 }

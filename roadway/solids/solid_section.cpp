@@ -136,7 +136,7 @@ uint64_t revisionBetween(const CorridorBaseline& baseline, uint32_t first, const
 /// Sample lines that follow each other along the road cut the same stretch as a rule: the last one is kept.
 static std::shared_ptr<const SolidsToCut> solidsToCut(const CorridorBaseline& baseline, uint32_t region,
                                                       const RvcAssemblyBaseline& owner, const StationSpan& stations) {
-    auto& known = baseline.regions[region].findingsInPlan().toCut[owner.name];
+    auto& known = baseline.findingsInPlan(baseline.regions[region]).toCut[owner.name];
     const uint64_t revision = revisionBetween(baseline, region, stations);
     if (known && known->stations == stations && known->revision == revision) {
         countUsage(UsageGroup::sections, sweepsSaved);

@@ -63,7 +63,7 @@ struct AnyRegion {
     explicit operator bool() const {
         return corridor && baseline < corridor->baselineCount() && region < regions().size();
     }
-    std::vector<CorridorRegion>& regions() const { return corridor->imp().baselineAt(baseline)->regions; }
+    RegionList& regions() const { return corridor->imp().baselineAt(baseline)->regions; }
     CorridorRegion& operator*() const { return regions()[region]; }
     StationSpan span() const { return {(**this).stations.range.start(), (**this).stations.range.end()}; }
     std::string name() const {

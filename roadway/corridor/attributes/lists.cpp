@@ -79,7 +79,7 @@ std::string numbered(int32_t text, size_t index, size_t total) {
 }
 
 /// Names a region by its number; regions are numbered through the whole corridor.
-std::string regionNumbered(const std::vector<CorridorBaseline>& baselines, uint32_t baseline, uint32_t region) {
+std::string regionNumbered(const BaselineList& baselines, uint32_t baseline, uint32_t region) {
     constexpr int32_t text = 1306;
     size_t before = 0, total = 0;
     for (uint32_t i = 0; i < baselines.size(); ++i) {

@@ -40,13 +40,12 @@ uint32_t kindOf(ChangeCode code) {
 
 /// Files that a baseline or region comes into its list, see `filePart`. One that had been away till then, as its line
 /// or assembly was, is away again when undo takes it out.
-template <class Part>
-void fileArrival(FieldList& file, std::vector<Part>& parts, uint32_t place, std::vector<Part>& away) {
+template <class Parts> void fileArrival(FieldList& file, Parts& parts, uint32_t place, Parts& away) {
     auto wereAway = static_cast<uint32_t>(away.size());
     file.value(wereAway);
     if (!file.reading()) return;
     if (away.size() < wereAway) away.push_back(std::move(parts[place]));
-    parts.erase(parts.begin() + place);
+    parts.erase(place);
 }
 
 } // namespace
@@ -181,10 +180,10 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         file.map(featureLineCodes); // the next rebuild drops those that only this baseline has
         break;
     case baselineDeleted:
-        if (file.reading()) baseline = &*baselines.emplace(baselines.begin() + at.baseline, kind);
+        if (file.reading()) baseline = &baselines.emplace(at.baseline, kind);
         baseline->fields(file, kind, false, 0);
-        if (file.reading()) std::erase_if(baselinesAway, [&](auto& away) { return away.guid == baseline->guid; });
-        fileCode(file, baseline->regions, baseline->build);
+        if (file.reading()) baselinesAway.eraseIf([&](auto& away) { return away.guid == baseline->guid; });
+        fileCode(file, *baseline);
         fileSurfaces(file, false);
         file.map(featureLineCodes);
         break;
@@ -210,14 +209,11 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
 
     case regionAdded: fileArrival(file, baseline->regions, at.region, baseline->regionsAway); break;
     case regionDeleted:
-        if (file.reading())
-            region = &*baseline->regions.emplace(baseline->regions.begin() + at.region, kind, CxDbObjectId(),
-                                                 CxDbObjectId());
+        if (file.reading()) region = &baseline->regions.emplace(at.region, kind, CxDbObjectId(), CxDbObjectId());
         region->fields(file, kind, false);
         if (file.reading())
-            std::erase_if(baseline->regionsAway,
-                          [&](auto& away) { return away.stations.guid == region->stations.guid; });
-        fileCode(file, {region, 1}, region->build);
+            baseline->regionsAway.eraseIf([&](auto& away) { return away.stations.guid == region->stations.guid; });
+        fileCode(file, *region);
         break;
 
     case regionShown:
@@ -296,14 +292,14 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
 
     case corridorErased:
         for (CorridorBaseline& each : baselines)
-            fileCode(file, each.regions, each.build);
+            fileCode(file, each);
         break;
 
     case wholeObject:
     case graphics: break;
     }
     fileBuildStates(file, outdated, at.regions);
-    if (file.reading()) std::ranges::for_each(baselines, &CorridorBaseline::noteLines);
+    if (file.reading()) baselines.editTaken(&CorridorBaseline::noteLines);
     if (file.reading() && (outdated.areLinesFormedAnew || code == surfacesRefreshed)) {
         addFeatureLineCodes(getCodesUsed(ElementKind::point)); // by results that are newer than the change
         formFeatureLines(false);
@@ -371,10 +367,10 @@ void RvcImpCorridor::fileBuildStates(FieldList& file, const Outdated& outdated, 
             region->build.fileForUndo(file);
     }
     if (outdated.region) outdated.region->build.fileForUndo(file);
-    for (CorridorBaseline& baseline : baselines) {
-        if (outdated.areLinesFormedAnew) baseline.lineRules.fields(file);
-        if (file.reading()) baseline.forgetPlaces();
-    }
+    if (outdated.areLinesFormedAnew)
+        for (CorridorBaseline& baseline : baselines)
+            baseline.lineRules.fields(file);
+    if (file.reading()) std::ranges::for_each(std::as_const(baselines), &CorridorBaseline::forgetPlaces);
     if (file.reading() && areBuilt && wereBuilt) outdated.region->build.settle();
 }
 

@@ -10,7 +10,7 @@
 namespace {
 
 /// Collects what users added to a road from its regions, which once kept it.
-AddedStations addedStationsOf(const std::vector<CorridorRegion>& regions) {
+AddedStations addedStationsOf(const RegionList& regions) {
     AddedStations all;
     for (const CorridorRegion& region : regions)
         std::ranges::copy(region.stations.namedStations, std::back_inserter(all));
@@ -118,8 +118,6 @@ bool CorridorBaseline::canPlaceResults() const {
     });
 }
 
-void CorridorBaseline::forgetPlaces() const { std::ranges::for_each(regions, &CorridorRegion::forgetPlaces); }
-
 void CorridorBaseline::convertStationReferences(StationReferenceKind kind) {
     for (CorridorRegion& region : regions)
         region.convertStationReferences(kind, alignmentId);
@@ -193,8 +191,7 @@ void CorridorBaseline::fileLineState(FieldList& file) {
     if (file.reading() && !isOutOfDate) settleLines();
 }
 
-void CorridorBaseline::fileRegions(FieldList& file, std::vector<CorridorRegion>& regions, StationReferenceKind kind,
-                                   bool partial) {
+void CorridorBaseline::fileRegions(FieldList& file, RegionList& regions, StationReferenceKind kind, bool partial) {
     const uint32_t count = file.count(regions.size());
     if (!file.reading()) {
         for (CorridorRegion& region : regions)

@@ -12,6 +12,8 @@ struct RegionRange : StationSpan {
     bool contains(double station) const;
 };
 
+using RegionList = SummedList<CorridorRegion, CorridorReferences>;
+
 struct CorridorBaseline {
     /// Makes a baseline on an alignment, or on a feature line; that one gets its alignment later.
     explicit CorridorBaseline(StationReferenceKind kind, CxDbObjectId source = {}, bool isFeatureLine = false)
@@ -19,12 +21,13 @@ struct CorridorBaseline {
           alignmentId(isFeatureLine ? CxDbObjectId() : source),
           addedStations(kind) {
         build.inputChanged();
+        forgetPlaces();
     }
 
     CxDbObjectId sourceId; // the feature line that the alignment is made from, or null
     CxDbObjectId alignmentId, profileId;
-    std::vector<CorridorRegion> regions;
-    std::vector<CorridorRegion> regionsAway;        // they have gone with their assemblies, and come back with these
+    RegionList regions;
+    RegionList regionsAway;                         // they have gone with their assemblies, and come back with these
     std::vector<BaselineFeatureLines> featureLines; // of the last build
     bool enabled = true;
     std::string name;
@@ -82,7 +85,11 @@ struct CorridorBaseline {
     /// these are: what was made from them stays as it is.
     bool canPlaceResults() const;
     /// Forgets the places of results in plan: the alignments may have changed along which they lie.
-    void forgetPlaces() const;
+    void forgetPlaces() const { linesInPlan_.change(); }
+    /// What has been found out about the results of a region in plan.
+    StationMap::FindingsInPlan& findingsInPlan(const CorridorRegion& region) const {
+        return region.findingsInPlan(linesInPlan_);
+    }
 
     void convertStationReferences(StationReferenceKind kind);
     /// Lets the baseline run along another alignment. All stations stay, now on this one.
@@ -107,7 +114,8 @@ struct CorridorBaseline {
 private:
     void fileBuildState(FieldList& file);
     void fileLineState(FieldList& file);
-    static void fileRegions(FieldList& file, std::vector<CorridorRegion>& regions, StationReferenceKind kind,
-                            bool partial);
+    static void fileRegions(FieldList& file, RegionList& regions, StationReferenceKind kind, bool partial);
     void fileAddedStations(FieldList& file, bool partial);
+
+    mutable Revision linesInPlan_; // of the alignments along which its results lie
 };

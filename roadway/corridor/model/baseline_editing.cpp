@@ -16,7 +16,7 @@ const CorridorBaseline* RvcImpCorridor::baselineAt(uint32_t index) const {
 }
 
 CorridorBaseline* RvcImpCorridor::baselineAt(uint32_t index) {
-    return const_cast<CorridorBaseline*>(std::as_const(*this).baselineAt(index));
+    return index < baselines.size() ? &baselines[index] : nullptr;
 }
 
 std::optional<uint32_t> RvcImpCorridor::baselineIndexFromGuid(const Guid& guid) const {
@@ -51,7 +51,7 @@ bool RvcImpCorridor::deleteBaseline(uint32_t index) {
     if (!baseline) return false;
     const Guid guid = baseline->guid;
     const MadeLines made = madeLinesOf(*baseline);
-    baselines.erase(baselines.begin() + index);
+    baselines.erase(index);
     editLineAddresses([&](FeatureLineAddress& line) { line.baselineRemoved(index, guid); });
     structureChanged();
     eraseLinesLetGo(made, *this);

@@ -60,7 +60,7 @@ void RvcImpCorridor::fields(FieldList& file) {
     if (file.kind() == FilerKind::undo) {
         fileBaselines(file, baselinesAway, false);
         for (CorridorBaseline& each : baselines)
-            fileCode(file, each.regions, each.build);
+            fileCode(file, each);
     }
     passOverFlag(file, 215, 218);
     if (version >= 465) {
@@ -105,7 +105,7 @@ void RvcImpCorridor::fileOptions(FieldList& file) {
     file.value(optionWord);
 }
 
-void RvcImpCorridor::fileBaselines(FieldList& file, std::vector<CorridorBaseline>& list, bool partial) {
+void RvcImpCorridor::fileBaselines(FieldList& file, BaselineList& list, bool partial) {
     const uint32_t count = file.count(list.size());
     if (file.reading()) list.clear();
     for (uint32_t i = 0; i < count && file; ++i)

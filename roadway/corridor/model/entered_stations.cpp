@@ -17,8 +17,8 @@
 
 void CorridorBaseline::noteLines() {
     CxDbObjectIdArray beside;
-    for (const CorridorRegion& region : regions)
-        for (const OffsetBaseline& offset : region.offsetBaselines)
+    for (const uint32_t region : regions.placesWhere(&CorridorReferences::haveOffsetBaselines))
+        for (const OffsetBaseline& offset : std::as_const(regions)[region].offsetBaselines)
             if (!offset.offsetAlignmentId.isNull()) beside.push_back(offset.offsetAlignmentId);
     std::ranges::sort(beside);
     const auto isUnused = [&](const auto& entry) {
@@ -47,7 +47,7 @@ void CorridorBaseline::moveStations(CxDbObjectId along, const StationMove& move)
                 for (auto& [station, beside] : offset.stationValues)
                     beside = move(beside);
     }
-    for (std::vector<CorridorRegion>* all : {&regions, &regionsAway})
+    for (RegionList* all : {&regions, &regionsAway})
         for (CorridorRegion& region : *all)
             for (const double station : region.StationMap::stations())
                 region.countAlongLines(station);
@@ -159,7 +159,7 @@ void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const Alignm
 }
 
 Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t index, const RvcDbAlignment& alignment) {
-    const CorridorBaseline* baseline = baselineAt(index);
+    const CorridorBaseline* baseline = std::as_const(*this).baselineAt(index);
     if (!baseline) return Crvx::eInvalidInput;
     const auto places = baseline->places->find(alignment.objectId());
     if (places == baseline->places->end() || places->second.line().path() == alignment.path()) return Crvx::eOk;
@@ -170,7 +170,7 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
 
 void RvcImpCorridor::followLines(uint32_t index) {
     CxDbObjectIdArray changed;
-    for (const auto& [id, places] : *baselines[index].places)
+    for (const auto& [id, places] : *std::as_const(baselines)[index].places)
         if (const auto alignment = open<RvcDbAlignment>(id, Access::read);
             alignment && places.line().path() != alignment->path())
             changed.push_back(id);
@@ -190,7 +190,7 @@ RvcImpCorridor::ChangePlaces RvcImpCorridor::placesFor(const ChangeKeys& at) con
 
 void RvcImpCorridor::returnTo(const ChangePlaces& then) {
     for (const auto& [index, guid, ofBaseline] : *then) {
-        const CorridorBaseline* baseline = baselineAt(index);
+        const CorridorBaseline* baseline = std::as_const(*this).baselineAt(index);
         if (!baseline || baseline->guid != guid || ofBaseline.isSharedWith(baseline->places)) continue;
         for (const auto& [along, places] : *ofBaseline) {
             const auto now = baseline->places->find(along);

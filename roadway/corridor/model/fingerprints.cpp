@@ -123,16 +123,30 @@ uint64_t codeOf(const std::set<CxDbObjectId>& subassemblies) {
     return code.value();
 }
 
-void fileCode(FieldList& file, std::span<const CorridorRegion> regions, BuildRecord& build) {
-    std::set<CxDbObjectId> subassemblies;
-    for (const CorridorRegion& region : regions) {
-        subassemblies.merge(region.subassembliesOfStations());
-        std::ranges::copy(region.assemblyData.getSubassemblyIds(), std::inserter(subassemblies, subassemblies.end()));
-    }
+/// Adds the subassemblies that draw a region.
+static void addDrawing(const CorridorRegion& region, std::set<CxDbObjectId>& subassemblies) {
+    subassemblies.merge(region.subassembliesOfStations());
+    std::ranges::copy(region.assemblyData.getSubassemblyIds(), std::inserter(subassemblies, subassemblies.end()));
+}
+
+static void fileCode(FieldList& file, const std::set<CxDbObjectId>& subassemblies, BuildRecord& build) {
     const uint64_t now = codeOf(subassemblies);
     uint64_t then = now;
     file.value(then);
     if (then != now) build.inputChanged();
+}
+
+void fileCode(FieldList& file, CorridorRegion& region) {
+    std::set<CxDbObjectId> subassemblies;
+    addDrawing(region, subassemblies);
+    fileCode(file, subassemblies, region.build);
+}
+
+void fileCode(FieldList& file, CorridorBaseline& baseline) {
+    std::set<CxDbObjectId> subassemblies;
+    for (const CorridorRegion& region : std::as_const(baseline).regions)
+        addDrawing(region, subassemblies);
+    fileCode(file, subassemblies, baseline.build);
 }
 
 bool CorridorRegion::mayMeet(const std::vector<TesObjectReference>& targets, const CorridorBaseline& baseline) const {

@@ -2,14 +2,15 @@
 #pragma once
 
 #include "platform/host/db/field_list.h"
-#include "roadway/common/revision.h"
 
 #include <set>
-#include <span>
 
+struct CorridorBaseline;
 struct CorridorRegion;
 
 /// A signature of the code files of subassemblies as they are now.
 uint64_t codeOf(const std::set<CxDbObjectId>& subassemblies);
-/// Files for undo which code has drawn regions. They come back out of date when it was replaced meanwhile.
-void fileCode(FieldList& file, std::span<const CorridorRegion> regions, BuildRecord& build);
+/// Files for undo which code has drawn a region, or all of a baseline. It comes back out of date when that was replaced
+/// meanwhile.
+void fileCode(FieldList& file, CorridorRegion& region);
+void fileCode(FieldList& file, CorridorBaseline& baseline);

@@ -78,20 +78,11 @@ BuildState RvcImpCorridor::buildState() const {
     return knownState_->state;
 }
 
-struct RvcImpCorridor::KnownReferences {
-    uint64_t change, assemblyChanges; // at that time; 0: the corridor was in the middle of a change
-    CorridorReferences references;
-};
-
 const CorridorReferences& RvcImpCorridor::references() const {
-    const uint64_t change = entity() && !entity()->isOpenForWrite() ? entity()->lastChange() : 0;
-    const uint64_t assemblyChanges = desc<RvcDbAssembly>()->changeCount();
-    const KnownReferences* known = knownReferences_.get();
-    const bool isKnown = known && change != 0 && known->change == change && known->references.isLasting() &&
-                         known->assemblyChanges == assemblyChanges;
-    if (!isKnown)
-        knownReferences_ = std::make_unique<KnownReferences>(change, assemblyChanges, CorridorReferences(baselines));
-    return knownReferences_->references;
+    const bool isBeingChanged = !entity() || entity()->objectId().isNull() || entity()->isOpenForWrite();
+    if (!isBeingChanged)
+        baselines.release([](const CorridorBaseline& baseline) { baseline.regions.release([](auto&) {}); });
+    return baselines.sum();
 }
 
 BuildState RvcImpCorridor::findBuildState() const {
@@ -141,7 +132,7 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
     if (entity()) noteEdit(*entity());
     if (baseline) markBaselineOutOfDate(*baseline);
     build.inputChanged();
-    std::ranges::for_each(baselines, &CorridorBaseline::noteLines);
+    baselines.editTaken(&CorridorBaseline::noteLines);
     storeTargetChecksums();
 }
 
@@ -182,12 +173,6 @@ void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {
     for (const CorridorBaseline& baseline : baselinesAway) {
         references.add(baseline.sourceId);
         references.add(baseline.alignmentId);
-    }
-    for (const CorridorBaseline& baseline : baselines) {
-        for (const CxDbObjectId id : {baseline.sourceId, baseline.alignmentId, baseline.profileId})
-            references.add(id);
-        for (const CorridorRegion& region : baseline.regionsAway)
-            references.add(region.assemblyId);
     }
     this->references().collect(references);
 }

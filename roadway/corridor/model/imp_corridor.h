@@ -15,6 +15,7 @@
 #include "platform/framework/marker_tables.h"
 #include "platform/geometry/fuzzy.h"
 #include "roadway/common/station_range.h"
+#include "roadway/common/summed_list.h"
 #include "roadway/corridor/model/changes.h"
 #include "roadway/corridor/model/feature_line_codes.h"
 #include "roadway/corridor/model/markers.h"
@@ -82,6 +83,8 @@ struct GivenCorner {
 /// The places of stations, by the line along which these count.
 using PlacesByLine = CopyOnWrite<std::map<CxDbObjectId, StationPlaces>>;
 
+using BaselineList = SummedList<CorridorBaseline, CorridorReferences>;
+
 class RvcImpCorridor : public RvcImpEnt {
 public:
     // The names by which other modules know its records
@@ -102,9 +105,9 @@ public:
     ~RvcImpCorridor() override;
 
     // ---- The data
-    std::vector<CorridorBaseline> baselines;
-    std::vector<CorridorBaseline> baselinesAway; // they have gone with their alignments, and come back with these
-    std::vector<Guid> baselineOrder;             // of all that were there when one went away, and of those too
+    BaselineList baselines;
+    BaselineList baselinesAway;      // they have gone with their alignments, and come back with these
+    std::vector<Guid> baselineOrder; // of all that were there when one went away, and of those too
     StationReferenceKind stationReferenceKind = StationReferenceKind::geometryLocations; // of all its stations
     BuildRecord build;             // of what concerns all baselines
     bool rebuildAutomatic = false; // otherwise a change only marks the corridor out of date
@@ -125,8 +128,7 @@ public:
     std::vector<GivenCorner> pointRecords;
     MarkerTables<CorridorMarker> markers{0x20000000}; // not filed
 
-    /// What its regions refer to. It is looked up once after each change of the corridor or of an assembly, and each
-    /// time while the corridor is open for write.
+    /// What its baselines and their regions refer to.
     const CorridorReferences& references() const;
 
     // ---- The corridor
@@ -533,7 +535,7 @@ private:
     void completeSlopePatterns();
     void fileStationRecords(FieldList& file);
     void fileTransitionGroups(FieldList& file);
-    void fileBaselines(FieldList& file, std::vector<CorridorBaseline>& list, bool partial);
+    void fileBaselines(FieldList& file, BaselineList& list, bool partial);
     void repairGuids();
 
     std::map<Guid, RvcCorridorTransitionGroupVector> transitionGroups_;
@@ -549,6 +551,4 @@ private:
         BuildState state;
     };
     mutable std::optional<KnownState> knownState_;
-    struct KnownReferences;
-    mutable std::unique_ptr<const KnownReferences> knownReferences_;
 };

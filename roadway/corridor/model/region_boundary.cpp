@@ -63,7 +63,7 @@ RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegi
 
 const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const CorridorRegion& region,
                                      std::string_view assemblyBaseline) {
-    auto& known = region.findingsInPlan().boundaries;
+    auto& known = baseline.findingsInPlan(region).boundaries;
     const auto found = known.find(assemblyBaseline);
     if (found != known.end()) return found->second;
     const bool isCoded = std::ranges::any_of(region.stationData() | std::views::values, hasCodedPoint);
@@ -76,7 +76,7 @@ RegionBoundary reachOfAllPoints(const CorridorBaseline& baseline, const Corridor
 }
 
 PlanBox groundOf(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view assemblyBaseline) {
-    auto& known = region.findingsInPlan().ground;
+    auto& known = baseline.findingsInPlan(region).ground;
     if (const auto found = known.find(assemblyBaseline); found != known.end()) return found->second;
     PlanBox ground;
     forEachSection(baseline, region, assemblyBaseline, false, [&](double, const BoundaryPoints& points) {

@@ -13,8 +13,9 @@ const CorridorRegion* RvcImpCorridor::regionAt(uint32_t baselineIndex, uint32_t 
     return baseline && region < baseline->regions.size() ? &baseline->regions[region] : nullptr;
 }
 
-CorridorRegion* RvcImpCorridor::regionAt(uint32_t baseline, uint32_t region) {
-    return const_cast<CorridorRegion*>(std::as_const(*this).regionAt(baseline, region));
+CorridorRegion* RvcImpCorridor::regionAt(uint32_t baselineIndex, uint32_t region) {
+    CorridorBaseline* baseline = baselineAt(baselineIndex);
+    return baseline && region < baseline->regions.size() ? &baseline->regions[region] : nullptr;
 }
 
 std::optional<uint32_t> RvcImpCorridor::regionIndexAtStation(uint32_t index, double station) const {
@@ -26,7 +27,7 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
     if (!regionAt(baselineIndex, regionIndex)) return false;
     CorridorBaseline& baseline = baselines[baselineIndex];
     const MadeLines made = madeLinesOf(baseline.regions[regionIndex]);
-    baseline.regions.erase(baseline.regions.begin() + regionIndex);
+    baseline.regions.erase(regionIndex);
     std::vector<uint32_t> beside; // they may have to follow
     for (const uint32_t place : {regionIndex - 1, regionIndex})
         if (place < baseline.regions.size()) beside.push_back(place);
@@ -114,7 +115,8 @@ const OffsetBaseline* RvcImpCorridor::findOffsetBaselineInfo(uint32_t baseline, 
 }
 
 OffsetBaseline* RvcImpCorridor::findOffsetBaselineInfo(uint32_t baseline, uint32_t index, std::string_view name) {
-    return const_cast<OffsetBaseline*>(std::as_const(*this).findOffsetBaselineInfo(baseline, index, name));
+    CorridorRegion* region = regionAt(baseline, index);
+    return region ? region->findOffsetBaseline(name) : nullptr;
 }
 
 std::optional<StationSpan> RvcImpCorridor::offsetBaselineSpan(uint32_t baseline, uint32_t index,

@@ -4,9 +4,11 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/polyline.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/common/content_state.h"
 #include "roadway/corridor/model/baseline.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -30,6 +32,12 @@ std::shared_ptr<const CxDbObjectIdArray> sharedList(CxDbObjectIdArray ids) {
 bool mayBeLine(const TesObjectReference& target) {
     const CxRxClass* type = target.id().runtimeClass();
     return !type || isPolyline(target.id()) || type->derivesFrom(desc<RvcDbFeatureLine>());
+}
+
+/// Appends what some records refer to, unless those before them refer to the same.
+template <class List> void addUnlessLast(List& list, const List& others) {
+    if (list.size() < others.size() || !std::equal(others.begin(), others.end(), list.end() - std::ssize(others)))
+        list.insert(list.end(), others.begin(), others.end());
 }
 
 } // namespace
@@ -101,21 +109,59 @@ bool RegionReferences::mayHaveErasedTargets() const {
     return hasOtherTargets() || std::ranges::any_of(*ids_, &CxDbObjectId::isErased);
 }
 
-CorridorReferences::CorridorReferences(const std::vector<CorridorBaseline>& baselines) {
-    for (const CorridorBaseline& baseline : baselines)
-        for (const CorridorRegion& region : baseline.regions) {
-            const RegionReferences& references = region.references();
-            if (ids_.empty() || ids_.back() != references.ids_) ids_.push_back(references.ids_);
-            for (const SharedTargets& list : references.longLists_)
-                if (longLists_.empty() || !longLists_.back().isSharedWith(list)) longLists_.push_back(list);
-            haveOtherTargets_ |= references.hasOtherTargets();
-            reachAttachedDrawings_ |= references.reachAttachedDrawings_;
-            isLasting_ &= references.assemblies_ != 0;
-        }
+CorridorReferences::CorridorReferences() : assemblies_(desc<RvcDbAssembly>()->changeCount()) {}
+
+void CorridorReferences::add(const CorridorBaseline& baseline) {
+    const CxDbObjectIdArray lines{baseline.sourceId, baseline.alignmentId, baseline.profileId};
+    addUnlessLast(ofBaselines_, lines);
+    addUnlessLast(sources_, lines);
+    for (const CorridorRegion& region : baseline.regionsAway)
+        ofBaselines_.push_back(region.assemblyId);
+    add(baseline.regions.sum());
+}
+
+void CorridorReferences::add(const CorridorRegion& region) {
+    const RegionReferences& references = region.references();
+    if (ofRegions_.empty() || ofRegions_.back() != references.ids_) ofRegions_.push_back(references.ids_);
+    for (const SharedTargets& list : references.longLists_)
+        if (longLists_.empty() || !longLists_.back().isSharedWith(list)) longLists_.push_back(list);
+    addUnlessLast(sources_, references.offsetLines_);
+    if (region.derivedTargets) {
+        const auto targets = *region.derivedTargets | std::views::keys;
+        addUnlessLast(sources_, CxDbObjectIdArray(targets.begin(), targets.end()));
+    }
+    if (references.assemblies_ != assemblies_) assemblies_.reset();
+    haveOtherTargets_ |= references.hasOtherTargets();
+    reachAttachedDrawings_ |= references.reachAttachedDrawings_;
+    aimAtLayers_ |= !region.targetLayers->empty();
+    haveOffsetBaselines_ |= !region.offsetBaselines.empty();
+}
+
+void CorridorReferences::add(const CorridorReferences& others) {
+    addUnlessLast(ofBaselines_, others.ofBaselines_);
+    addUnlessLast(sources_, others.sources_);
+    addUnlessLast(ofRegions_, others.ofRegions_);
+    longLists_.insert(longLists_.end(), others.longLists_.begin(), others.longLists_.end());
+    if (others.assemblies_ != assemblies_) assemblies_.reset();
+    haveOtherTargets_ |= others.haveOtherTargets_;
+    reachAttachedDrawings_ |= others.reachAttachedDrawings_;
+    aimAtLayers_ |= others.aimAtLayers_;
+    haveOffsetBaselines_ |= others.haveOffsetBaselines_;
+}
+
+bool CorridorReferences::isLasting() const { return assemblies_ == desc<RvcDbAssembly>()->changeCount(); }
+
+uint64_t CorridorReferences::sources() const {
+    ContentState state;
+    for (const CxDbObjectId id : sources_)
+        state.add(id);
+    return state.number();
 }
 
 void CorridorReferences::collect(ReferenceCollector& references) const {
-    for (const auto& ids : ids_)
+    for (const CxDbObjectId id : ofBaselines_)
+        references.add(id);
+    for (const auto& ids : ofRegions_)
         references.add(ids);
     for (const SharedTargets& list : longLists_)
         references.add(list);
@@ -123,7 +169,7 @@ void CorridorReferences::collect(ReferenceCollector& references) const {
 
 bool CorridorReferences::mayHaveErasedTargets() const {
     const auto isAnyErased = [](const auto& ids) { return std::ranges::any_of(*ids, &CxDbObjectId::isErased); };
-    return haveOtherTargets_ || std::ranges::any_of(ids_, isAnyErased);
+    return haveOtherTargets_ || std::ranges::any_of(ofRegions_, isAnyErased);
 }
 
 bool RefersTo::operator()(const CorridorRegion& region) {

@@ -11,6 +11,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -58,7 +59,7 @@ private:
 
     // What all else follows from
     CxDbObjectId assembly_;
-    uint64_t assemblies_ = 0; // how often assemblies had changed; 0: that of the region was in the middle of a change
+    std::optional<uint64_t> assemblies_; // how often any had changed; none: that of the region was being changed
     RvcAssemblyData structure_;
     CopyOnWrite<ParamsBySubassembly> params_, lost_;
     CopyOnWrite<std::vector<TargetLayers>> layers_;
@@ -71,23 +72,35 @@ private:
     bool reachAttachedDrawings_ = false, mayAimAtLayers_ = false;
 };
 
-/// What all regions of a corridor refer to together. Most who ask this need no look at any region.
+/// What baselines and regions refer to together, see SummedList. Most who ask this need no look at any of them.
 class CorridorReferences {
 public:
-    explicit CorridorReferences(const std::vector<CorridorBaseline>& baselines);
+    CorridorReferences();
+    void add(const CorridorBaseline& baseline);
+    void add(const CorridorRegion& region);
+    void add(const CorridorReferences& others);
     void collect(ReferenceCollector& references) const;
 
     // Whether one of the regions says so
     bool mayHaveErasedTargets() const;
     bool reachAttachedDrawings() const { return reachAttachedDrawings_; }
-    /// Whether this stays true until the corridor or an assembly changes: no assembly is in the middle of a change.
-    bool isLasting() const { return isLasting_; }
+    bool aimAtLayers() const { return aimAtLayers_; }
+    bool haveOffsetBaselines() const { return haveOffsetBaselines_; }
+    /// Whether they may have to follow objects that are not among the sources.
+    bool mayFollowOthers() const { return aimAtLayers_ || haveOffsetBaselines_; }
+
+    /// Whether this stays true until a baseline, a region or an assembly changes.
+    bool isLasting() const;
+    /// A number that stands for the lines and the derived targets as they are now; 0: one is in the middle of a change.
+    uint64_t sources() const;
 
 private:
+    CxDbObjectIdArray ofBaselines_, sources_;
     // Neighbours mostly refer to the same: such lists stand here once.
-    std::vector<std::shared_ptr<const CxDbObjectIdArray>> ids_;
+    std::vector<std::shared_ptr<const CxDbObjectIdArray>> ofRegions_;
     std::vector<SharedTargets> longLists_;
-    bool haveOtherTargets_ = false, reachAttachedDrawings_ = false, isLasting_ = true;
+    std::optional<uint64_t> assemblies_; // see RegionReferences
+    bool haveOtherTargets_ = false, reachAttachedDrawings_ = false, aimAtLayers_ = false, haveOffsetBaselines_ = false;
 };
 
 /// Tells regions that refer to an object from all others. Lists that many regions share are searched once.

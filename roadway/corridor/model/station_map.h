@@ -79,6 +79,7 @@ public:
     /// What others have found out about them in plan. It is also forgotten when the alignments change along which the
     /// results lie.
     struct FindingsInPlan {
+        Revision lines;                                                // the alignments as they were then
         std::map<std::string, RegionBoundary, std::less<>> boundaries; // by assembly baseline
         std::map<std::string, PlanBox, std::less<>> ground;            // likewise
         RvcCorridorRegionSearch::Trees searchTrees;
@@ -86,8 +87,8 @@ public:
         std::shared_ptr<const RegionSolids> solids;
         std::map<std::string, std::shared_ptr<const SolidsToCut>, std::less<>> toCut; // by assembly baseline
     };
-    FindingsInPlan& findingsInPlan() const {
-        if (!inPlan_) inPlan_ = std::make_unique<FindingsInPlan>();
+    FindingsInPlan& findingsInPlan(const Revision& lines) const {
+        if (!inPlan_ || inPlan_->lines != lines) inPlan_ = std::make_unique<FindingsInPlan>(lines);
         return *inPlan_;
     }
     void forgetPlaces() const { inPlan_.reset(); }
@@ -106,7 +107,7 @@ private:
 
     StationData data_;
     mutable Findings findings_;
-    mutable std::unique_ptr<FindingsInPlan> inPlan_; // null for most regions: each edit has all of a road forget it
+    mutable std::unique_ptr<FindingsInPlan> inPlan_; // null: nobody has asked yet
 };
 
 struct RvcImpCorridor::AppliedAssembly {

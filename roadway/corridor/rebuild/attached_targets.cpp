@@ -53,8 +53,9 @@ std::vector<AttachedTarget> attachedTargets(const RvcImpCorridor& corridor) {
             found.push_back({sight->second, place, name});
         }
     };
-    for (uint32_t baseline = 0; baseline < corridor.baselines.size(); ++baseline)
-        for (uint32_t region = 0; region < corridor.baselines[baseline].regions.size(); ++region) {
+    constexpr auto reachAttachedDrawings = &CorridorReferences::reachAttachedDrawings;
+    for (const uint32_t baseline : corridor.baselines.placesWhere(reachAttachedDrawings))
+        for (const uint32_t region : corridor.baselines[baseline].regions.placesWhere(reachAttachedDrawings)) {
             const CorridorRegion& record = corridor.baselines[baseline].regions[region];
             if (!record.references().reachAttachedDrawings()) continue;
             for (const auto& [subassembly, params] : *record.subassemblyParams)

@@ -188,7 +188,7 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
 
 bool RvcImpCorridor::markRegions(uint32_t index, const std::vector<uint32_t>& changed, BuildState mark) {
     if (changed.empty()) return false;
-    std::vector<CorridorRegion>& regions = baselines[index].regions;
+    RegionList& regions = baselines[index].regions;
     const bool areAll = changed.size() == regions.size();
     record(ChangeCode::baselineBuildState, {.baseline = index, .regions = areAll ? std::vector<uint32_t>() : changed});
     for (const uint32_t region : changed)
@@ -209,9 +209,12 @@ bool RvcImpCorridor::markChangedRegions(uint32_t index,
 
 void RvcImpCorridor::followInputs() {
     if (isCorridorStatic()) return;
+    const BaselineList& all = baselines;
+    std::vector<uint32_t> places = all.placesWithNews(1);
+    std::ranges::copy(all.placesWhere(&CorridorReferences::mayFollowOthers), std::back_inserter(places));
     ChangedTargets changedTargets(*owningCorridor());
-    for (uint32_t index = 0; index < baselineCount(); ++index) {
-        CorridorBaseline& baseline = baselines[index];
+    for (const uint32_t index : std::set(places.begin(), places.end())) {
+        const CorridorBaseline& baseline = all[index];
         if (baseline.sourceId.isAlive() && baseline.alignmentId.isErased()) bringBackLines(madeLinesOf(baseline));
         const bool alongOwnLine = followedBaseline(index).has_value(); // that comes with the rebuild
         if (!alongOwnLine && !baseline.sourceId.isNull() && refreshBaselineFromFeatureLine(index))
@@ -224,18 +227,20 @@ void RvcImpCorridor::followInputs() {
             changed();
             build.inputChanged(BuildState::partly);
         }
-        std::vector<uint32_t> others;
-        for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
-            const CorridorRegion& region = baseline.regions[i];
-            const bool wasBuilt = !region.build.isOutOfDate() && region.alignmentFingerprint != 0;
-            const auto layerTargets = haveOtherLayerTargets.find(i);
-            const bool meetsOthers =
-                layerTargets != haveOtherLayerTargets.end() && (layerTargets->second || alongOwnLine);
-            if (wasBuilt &&
-                (region.haveLinesChanged(baseline) || changedTargets.areAmongThoseOf(region) || meetsOthers))
-                others.push_back(i);
-        }
-        if (markRegions(index, others, BuildState::outOfDate)) baseline.forgetPlaces();
+        ContentState lines;
+        lines.add(baseline.alignmentId);
+        lines.add(baseline.profileId);
+        const auto wasBuilt = [&](uint32_t region) {
+            return !baseline.regions[region].build.isOutOfDate() && baseline.regions[region].alignmentFingerprint != 0;
+        };
+        std::set<uint32_t> others;
+        for (const auto& [region, meetsThem] : haveOtherLayerTargets)
+            if (wasBuilt(region) && (meetsThem || alongOwnLine)) others.insert(region);
+        for (const uint32_t region : baseline.regions.placesWithNews(lines.number()))
+            if (wasBuilt(region) && (baseline.regions[region].haveLinesChanged(baseline) ||
+                                     changedTargets.areAmongThoseOf(baseline.regions[region])))
+                others.insert(region);
+        if (markRegions(index, {others.begin(), others.end()}, BuildState::outOfDate)) baseline.forgetPlaces();
     }
 }
 

@@ -78,14 +78,22 @@ struct Section {
 
 bool hasCorners(const RvcDbAlignment& alignment) { return mayCross(alignment.curve()); }
 
+using Regions = std::vector<const CorridorRegion*>;
+Regions regionsOf(const CorridorBaseline& baseline) {
+    Regions regions;
+    for (const CorridorRegion& region : baseline.regions)
+        regions.push_back(&region);
+    return regions;
+}
+
 /// The cross-sections of a stretch of a baseline, as its results have them, and how wide they are.
 class RvcImpGetMaxMinOffsetAtStation : public IRvcCorridorCallbacks {
 public:
-    RvcImpGetMaxMinOffsetAtStation(std::span<const CorridorRegion> regions, const RvcDbAlignment& alignment)
-        : regions_(regions),
+    RvcImpGetMaxMinOffsetAtStation(Regions regions, const RvcDbAlignment& alignment)
+        : regions_(std::move(regions)),
           alignment_(alignment) {
-        for (const CorridorRegion& region : regions)
-            spans_.push_back(region.stations.range.on(&alignment));
+        for (const CorridorRegion* region : regions_)
+            spans_.push_back(region->stations.range.on(&alignment));
     }
 
     /// Whether offsets reach only as far as slopes begin, not over the whole width.
@@ -104,7 +112,7 @@ public:
     const std::vector<Section>& sections() const { return sections_; }
     const Sides& sidesOf(const Section& section) const {
         const auto [known, isNew] = known_.try_emplace(section.result);
-        if (isNew) known->second = measure(*section.result, regions_[section.region]);
+        if (isNew) known->second = measure(*section.result, *regions_[section.region]);
         return known->second;
     }
 
@@ -112,7 +120,7 @@ public:
     void put(uint32_t region, double station, const RvcRoadwayStateData& result) {
         const auto add = [&](double each) { added_.push_back({region, each, &result}); };
         add(station);
-        if (!regions_[region].stationData().empty()) return;
+        if (!regions_[region]->stationData().empty()) return;
         const StationSpan& span = spans_[region];
         add(span.start);
         add(span.end);
@@ -170,7 +178,7 @@ private:
                 return each.region == region && std::abs(each.station - station) <= corridorTolerance;
             });
         };
-        const auto& results = regions_[region].stationData();
+        const auto& results = regions_[region]->stationData();
         for (auto each = results.lower_bound(span.start); each != results.end() && each->first <= span.end; ++each)
             if (!isReplaced(each->first)) add(each->first, each->second);
         for (const Section& each : added_)
@@ -181,7 +189,7 @@ private:
                       [](const Section& a, const Section& b) { return a.station < b.station; });
     }
 
-    std::span<const CorridorRegion> regions_;
+    Regions regions_;
     const RvcDbAlignment& alignment_;
     std::vector<StationSpan> spans_; // of the regions
     std::vector<Section> added_;
@@ -196,11 +204,11 @@ private:
 class BaselineCorners {
 public:
     BaselineCorners(const RvcImpCorridor& corridor, const CorridorBaseline& baseline, const RvcDbAlignment& alignment,
-                    std::span<const CorridorRegion> regions)
+                    Regions regions)
         : corridor_(corridor),
           alignment_(alignment),
           profile_(open<RvcDbVAlignment>(baseline.profileId, Access::read)),
-          sections_(regions, alignment) {}
+          sections_(std::move(regions), alignment) {}
 
     /// Lets a result count in place of the stored one at its station.
     void put(uint32_t region, double station, const RvcRoadwayStateData& result) {
@@ -406,7 +414,7 @@ bool endNearCorners(RvcImpCorridor& corridor, uint32_t index, std::span<const ui
         const StationSpan own = baseline.regions[region].stations.range.on(alignment.get());
         span = {std::min(span.start, own.start), std::max(span.end, own.end)};
     }
-    BaselineCorners corners(corridor, baseline, *alignment, baseline.regions);
+    BaselineCorners corners(corridor, baseline, *alignment, regionsOf(baseline));
     const StationSpan whole = corners.findAround(span);
     keepRecords(corridor, baseline.alignmentId,
                 {std::max(whole.start, alignment->startStation()), std::min(whole.end, alignment->endStation())},
@@ -432,12 +440,12 @@ void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, co
     result.setSectionPlacement(nullptr);
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     if (!alignment || (!hasCorners(*alignment) && corridor.pointRecords.empty())) return;
+    Regions regions = regionsOf(baseline);
     // A region that the baseline does not have is a road of its own.
-    const auto own = std::ranges::find_if(baseline.regions, [&](const auto& each) { return &each == &region; });
-    const bool isOwn = own != baseline.regions.end();
-    BaselineCorners corners(corridor, baseline, *alignment,
-                            isOwn ? std::span(baseline.regions) : std::span(&region, 1));
-    corners.put(isOwn ? static_cast<uint32_t>(own - baseline.regions.begin()) : 0, station, result);
+    if (!std::ranges::count(regions, &region)) regions = {&region};
+    const auto place = static_cast<uint32_t>(std::ranges::find(regions, &region) - regions.begin());
+    BaselineCorners corners(corridor, baseline, *alignment, std::move(regions));
+    corners.put(place, station, result);
     corners.findAround({station, station});
     for (size_t i = 0; i < corners.sections().size(); ++i)
         if (const auto& each = corners.sections()[i]; each.result == &result && each.station == station)

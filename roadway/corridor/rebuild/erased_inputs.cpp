@@ -125,8 +125,8 @@ std::set<Guid> takeBackBaselines(RvcDbCorridor& corridor, CxDbObjectId line) {
         corridor.recordChange(ChangeCode::baselineAdded, {.baseline = place});
         model.editLineAddresses([&](FeatureLineAddress& line) { line.baselineReturned(place, away.guid); });
         returned.insert(away.guid);
-        model.baselines.insert(model.baselines.begin() + place, std::move(away));
-        model.baselinesAway.erase(model.baselinesAway.begin() + static_cast<ptrdiff_t>(i));
+        model.baselines.emplace(place, std::move(away));
+        model.baselinesAway.erase(i);
         model.structureChanged();
         model.markBaselineOutOfDate(place);
     }
@@ -177,7 +177,7 @@ bool followTargets(RvcDbCorridor& corridor) {
     };
     std::vector<Change> changes; // made in the end: until then the lists stay in place
     TargetsLeft targets;
-    auto& baselines = corridor.imp().baselines;
+    const auto& baselines = std::as_const(corridor.imp()).baselines;
     for (uint32_t b = 0; b < baselines.size(); ++b)
         for (uint32_t r = 0; r < baselines[b].regions.size(); ++r) {
             if (!baselines[b].regions[r].references().mayHaveErasedTargets()) continue;
@@ -203,8 +203,8 @@ bool followTargets(RvcDbCorridor& corridor) {
     corridor.imp().changeTogether([&] {
         for (const auto& [place, given, left] : changes) {
             if (!corridor.setRegionTargets(place, left)) continue;
-            RvcVantrelRoadwayParams& lost =
-                baselines[place.baseline].regions[place.region].lostTargets.write()[place.subassembly];
+            CorridorRegion& region = *corridor.imp().regionAt(place.baseline, place.region);
+            RvcVantrelRoadwayParams& lost = region.lostTargets.write()[place.subassembly];
             for (const auto& [name, value] : given.values())
                 if (const auto* there = left.find(name); !there || *there != value)
                     *lost.addParam(name, place.kind) = value;
@@ -233,7 +233,7 @@ bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned) {
     bool areThere = !baselines.empty();
     for (uint32_t b = 0; b < model.baselineCount(); ++b) {
         const bool isBack = baselines.contains(model.baselines[b].guid);
-        std::vector<CorridorRegion>& away = model.baselines[b].regionsAway;
+        RegionList& away = model.baselines[b].regionsAway;
         for (size_t i = away.size(); i-- > 0;) {
             // While a baseline was away nobody told it which assemblies came back.
             const CxDbObjectId assembly = away[i].assemblyId;
@@ -247,7 +247,7 @@ bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned) {
             bringBackLines(madeLinesOf(away[i]));
             corridor.recordChange(ChangeCode::regionAdded, {.baseline = b, .region = place});
             model.insertRegion(b, std::move(away[i]), place);
-            away.erase(away.begin() + static_cast<ptrdiff_t>(i));
+            away.erase(i);
             areThere = true;
         }
     }

@@ -51,8 +51,8 @@ namespace {
 std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> offsetsAlongLines(const CorridorBaseline& baseline,
                                                                               CxDbObjectId corridor, bool ownLines) {
     std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> found;
-    for (const CorridorRegion& region : baseline.regions)
-        for (const OffsetBaseline& offset : region.offsetBaselines)
+    for (const uint32_t region : baseline.regions.placesWhere(&CorridorReferences::haveOffsetBaselines))
+        for (const OffsetBaseline& offset : baseline.regions[region].offsetBaselines)
             for (const CxDbObjectId line : {offset.creationAlignmentId, offset.secondProfileId})
                 if (!line.isNull() && baselineFollowedBy(line, corridor).has_value() == ownLines)
                     found.emplace_back(&offset, line);
@@ -62,7 +62,7 @@ std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> offsetsAlongLines(co
 } // namespace
 
 bool RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
-    const CorridorBaseline& baseline = baselines[index];
+    const CorridorBaseline& baseline = std::as_const(baselines)[index];
     if (isCorridorStatic()) return false; // it stays where it was built
     if (!copyFeatureLine(baseline.sourceId, baseline.alignmentId, baseline.madeProfileId())) return false;
     if (const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read))
@@ -72,7 +72,7 @@ bool RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
 
 bool RvcImpCorridor::refreshOffsetBaselinesFromFeatureLines(uint32_t index) {
     bool isChanged = false;
-    for (const auto& [offset, line] : offsetsAlongLines(baselines[index], entity()->objectId(), false))
+    for (const auto& [offset, line] : offsetsAlongLines(std::as_const(baselines)[index], entity()->objectId(), false))
         isChanged |= followFeatureLine(*offset, line);
     return isChanged;
 }

@@ -39,7 +39,7 @@ uint32_t RvcImpCorridor::insertRegion(uint32_t index, CorridorRegion region, uin
     position = std::min(position, static_cast<uint32_t>(baseline.regions.size()));
     region.matchOffsetBaselines(stationReferenceKind, baseline.alignmentId);
     region.build.inputChanged();
-    baseline.regions.insert(baseline.regions.begin() + position, std::move(region));
+    baseline.regions.emplace(position, std::move(region));
     setBaselineStateWithUndo(index, BuildState::partly, {position});
     regionEndsChanged(index);
     structureChanged();

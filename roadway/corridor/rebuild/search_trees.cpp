@@ -9,7 +9,7 @@ const RvcCorridorRegionSearch::Tree* RvcImpCorridor::searchTree(uint32_t baselin
     const CorridorRegion* region = regionAt(baselineIndex, regionIndex);
     const OffsetBaseline* info = region && !offset.empty() ? region->findOffsetBaseline(offset) : nullptr;
     if (!region || (!offset.empty() && !info)) return nullptr;
-    auto& tree = region->findingsInPlan().searchTrees[info ? info->key : Guid()];
+    auto& tree = baselines[baselineIndex].findingsInPlan(*region).searchTrees[info ? info->key : Guid()];
     if (tree.root) return &tree;
 
     const RegionBoundary boundary = reachOfAllPoints(baselines[baselineIndex], *region, offset);

@@ -320,13 +320,12 @@ static bool mayMeetNewTargets(const RvcDbCorridor& corridor, const RvcParameterD
 
 std::map<uint32_t, bool> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t baseline) const {
     std::map<uint32_t, bool> others;
-    const std::vector<CorridorRegion>& regions = baselines[baseline].regions;
-    const auto aimsAtLayers = [](const CorridorRegion& region) { return !region.targetLayers->empty(); };
-    const RvcDbCorridor* corridor = std::ranges::any_of(regions, aimsAtLayers) ? owningCorridor() : nullptr;
+    const RegionList& regions = baselines[baseline].regions;
+    const RvcDbCorridor* corridor = regions.sum().aimAtLayers() ? owningCorridor() : nullptr;
     if (!corridor) return others;
     RowsOfRegions all(*corridor, RowsOfRegions::Kind::byLayer);
-    for (uint32_t region = 0; region < regions.size(); ++region)
-        if (aimsAtLayers(regions[region])) all.add(baseline, region);
+    for (const uint32_t region : regions.placesWhere(&CorridorReferences::aimAtLayers))
+        if (!regions[region].targetLayers->empty()) all.add(baseline, region);
     for (const RvcParameterData& row : ::refreshLayerTargets(std::move(all.rows), *corridor))
         others[static_cast<uint32_t>(row.regionIndex)] |= mayMeetNewTargets(*corridor, row);
     return others;

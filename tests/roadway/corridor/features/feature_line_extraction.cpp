@@ -5,8 +5,6 @@
 
 namespace {
 
-using Line = RvcCorridorFeatureLine;
-
 /// Two lines along the x axis: a ditch with a gap between stations 30 and 50, and the edge of the road above it.
 struct FeatureLineExtraction : CorridorTest {
     const FeatureLineAddress ditch{.code = "Ditch"}, edge{.code = "Edge"}, none{.code = "Wall"};
@@ -18,8 +16,8 @@ struct FeatureLineExtraction : CorridorTest {
         lines["Ditch"][0].points[1].endsPiece = true;
         lines["Edge"] = {lineAt(-2, 12, {0, 40, 100}), lineAt(2, 12, {0, 100}), lineAt(-2, 12, {40, 100})};
     }
-    static Line lineAt(double y, double z, const std::vector<double>& stations) {
-        Line line;
+    static RvcCorridorFeatureLine lineAt(double y, double z, const std::vector<double>& stations) {
+        RvcCorridorFeatureLine line;
         for (const double station : stations)
             line.points.push_back({.station = station, .location = {station, y, z}});
         return line;
@@ -69,7 +67,7 @@ TEST_F(FeatureLineExtraction, FindsLinesThatRunWhereThePickedOneDoes) {
 }
 
 TEST_F(FeatureLineExtraction, PatternLinesRunDownTheSlope) {
-    const Line &upper = *corridor->getFeatureLine(edge), &lower = *corridor->getFeatureLine(ditch);
+    const RvcCorridorFeatureLine &upper = *corridor->getFeatureLine(edge), &lower = *corridor->getFeatureLine(ditch);
     const auto walk = [&](const StationSpan& span) {
         std::vector<std::pair<double, bool>> lines; // where, and whether the ditch is there
         RvcCorridorSlopePatternIterator pattern(upper, lower, span);

@@ -1,0 +1,181 @@
+// Long lists of large records: each edit changes one of them, and asks something about all.
+#pragma once
+
+#include "roadway/common/revision.h"
+
+#include <algorithm>
+#include <functional>
+#include <iterator>
+#include <memory>
+#include <utility>
+#include <vector>
+
+/// A list that knows what its records come to together. Records stay in place in memory while others come and go.
+///
+/// The list lies in parts of a few dozen records. Each part keeps the `Sum` of these until somebody takes one of them
+/// to write to it: so an edit costs a look at a few records, however many there are. Whoever has taken a record may go
+/// on writing to it until `release` is called; till then nothing is kept of its part.
+///
+/// A list that is not const takes every record that it gives. So loops that only read go through a const one.
+///
+/// A `Sum` begins empty, and `add` takes in a record or another sum. `isLasting` says whether it is still true, as far
+/// as it follows from anything but the records. `sources` stands for the objects that the records have to follow: it is
+/// another number as soon as one of these has changed, and 0 while one is being changed.
+template <class T, class Sum> class SummedList {
+    struct Part {
+        size_t end = 0;                        // the place behind it
+        mutable bool isTaken = true;           // somebody may be writing to its records
+        mutable std::unique_ptr<Sum> sum = {}; // null: not known
+        mutable uint64_t knownSources = 0;     // see `placesWithNews`
+    };
+    static constexpr size_t most = 64; // records of a part
+
+    template <class List, class Record> class Iterator {
+    public:
+        using iterator_category = std::forward_iterator_tag;
+        using difference_type = ptrdiff_t;
+        using value_type = T;
+        using pointer = Record*;
+        using reference = Record&;
+
+        Iterator() = default;
+        Iterator(List& list, size_t place) : list_(&list), place_(place) {}
+        Record& operator*() const { return (*list_)[place_]; }
+        Record* operator->() const { return &**this; }
+        Iterator& operator++() { return ++place_, *this; }
+        Iterator operator++(int) { return {*list_, place_++}; }
+        ptrdiff_t operator-(const Iterator& other) const { return static_cast<ptrdiff_t>(place_ - other.place_); }
+        bool operator==(const Iterator&) const = default;
+
+    private:
+        List* list_ = nullptr;
+        size_t place_ = 0;
+    };
+
+public:
+    using value_type = T;
+    using const_iterator = Iterator<const SummedList, const T>;
+    using iterator = Iterator<SummedList, T>;
+
+    size_t size() const { return records_.size(); }
+    bool empty() const { return records_.empty(); }
+    const T& operator[](size_t place) const { return *records_[place]; }
+    T& operator[](size_t place) {
+        take(parts_[partOf(place)]);
+        return *records_[place];
+    }
+    const T& front() const { return (*this)[0]; }
+    const T& back() const { return (*this)[size() - 1]; }
+    T& front() { return (*this)[0]; }
+    T& back() { return (*this)[size() - 1]; }
+    const_iterator begin() const { return {*this, 0}; }
+    const_iterator end() const { return {*this, size()}; }
+    iterator begin() { return {*this, 0}; }
+    iterator end() { return {*this, size()}; }
+
+    /// Makes a record before the one with this place, or as the last one.
+    template <class... Arguments> T& emplace(size_t place, Arguments&&... arguments) {
+        records_.insert(records_.begin() + place, std::make_unique<T>(std::forward<Arguments>(arguments)...));
+        if (parts_.empty()) parts_.emplace_back();
+        const size_t part = std::min(partOf(place), parts_.size() - 1);
+        moveEnds(part, 1);
+        const size_t start = startOf(part), end = parts_[part].end;
+        if (end - start > most) // a list that grows at its end has full parts
+            parts_.insert(parts_.begin() + part, Part{.end = place + 1 == end ? place : start + most / 2});
+        return *records_[place];
+    }
+    template <class... Arguments> T& emplace_back(Arguments&&... arguments) {
+        return emplace(size(), std::forward<Arguments>(arguments)...);
+    }
+    void push_back(T record) { emplace_back(std::move(record)); }
+    void erase(size_t place) {
+        const size_t part = partOf(place);
+        records_.erase(records_.begin() + place);
+        moveEnds(part, -1);
+        if (parts_[part].end == startOf(part)) parts_.erase(parts_.begin() + part);
+    }
+    template <class Test> void eraseIf(Test test) {
+        for (size_t place = size(); place-- > 0;)
+            if (std::invoke(test, *records_[place])) erase(place);
+    }
+    void clear() { *this = SummedList(); }
+
+    /// What all records come to. It stays in place until the next question.
+    const Sum& sum() const {
+        if (parts_.size() == 1) return sumOf(0);
+        for (size_t part = 0; part < parts_.size(); ++part)
+            sumOf(part);
+        if (total_) return *total_;
+        total_ = std::make_unique<Sum>();
+        for (const Part& part : parts_)
+            total_->add(std::as_const(*part.sum));
+        return *total_;
+    }
+    /// The places of all records that a question may concern: those of parts whose sum says yes, and those to which
+    /// somebody may be writing.
+    template <class Question> std::vector<uint32_t> placesWhere(Question question) const {
+        return placesOf([&](size_t part) { return std::invoke(question, sumOf(part)); });
+    }
+    /// The places of all records that may have to follow something: since the last call somebody has taken one of their
+    /// part, or a source has changed. `others` stands for sources that the sums do not know.
+    std::vector<uint32_t> placesWithNews(uint64_t others) const {
+        return placesOf([&](size_t part) {
+            const uint64_t own = sumOf(part).sources(), now = own && others ? combinedRevision(own, others) : 0;
+            return now == 0 || now != std::exchange(parts_[part].knownSources, now);
+        });
+    }
+
+    /// Edits all records to which somebody may be writing, and some beside them.
+    template <class Edit> void editTaken(Edit edit) {
+        for (size_t part = 0; part < parts_.size(); ++part)
+            for (size_t place = startOf(part); place < parts_[part].end && parts_[part].isTaken; ++place)
+                std::invoke(edit, *records_[place]);
+    }
+    /// Says that nobody writes any more to records that he has taken. Calls a function for each of them.
+    template <class Release> void release(Release ofRecord) const {
+        for (size_t part = 0; part < parts_.size(); ++part) {
+            if (!std::exchange(parts_[part].isTaken, false)) continue;
+            parts_[part].sum.reset();
+            for (size_t place = startOf(part); place < parts_[part].end; ++place)
+                std::invoke(ofRecord, (*this)[place]);
+        }
+    }
+
+private:
+    size_t partOf(size_t place) const {
+        return std::ranges::upper_bound(parts_, place, {}, &Part::end) - parts_.begin();
+    }
+    size_t startOf(size_t part) const { return part == 0 ? 0 : parts_[part - 1].end; }
+    static void take(Part& part) {
+        part.isTaken = true;
+        part.knownSources = 0;
+    }
+    /// Follows a record that has come into a part, or has gone.
+    void moveEnds(size_t part, ptrdiff_t by) {
+        take(parts_[part]);
+        total_.reset();
+        for (; part < parts_.size(); ++part)
+            parts_[part].end += by;
+    }
+    const Sum& sumOf(size_t part) const {
+        const auto& [end, isTaken, sum, sources] = parts_[part];
+        if (sum && !isTaken && sum->isLasting()) return *sum;
+        sum = std::make_unique<Sum>();
+        for (size_t place = startOf(part); place < end; ++place)
+            sum->add((*this)[place]);
+        total_.reset();
+        return *sum;
+    }
+    template <class Test> std::vector<uint32_t> placesOf(Test isWanted) const {
+        std::vector<uint32_t> places;
+        for (size_t part = 0; part < parts_.size(); ++part)
+            if (parts_[part].isTaken || isWanted(part))
+                for (size_t place = startOf(part); place < parts_[part].end; ++place)
+                    places.push_back(static_cast<uint32_t>(place));
+        return places;
+    }
+
+    std::vector<std::unique_ptr<T>> records_;
+    std::vector<Part> parts_;
+    mutable std::unique_ptr<Sum> total_; // null: not known
+};
