@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <utility>
 
 namespace {
 
@@ -357,7 +358,8 @@ void RvcImpCorridor::fileStationReferences(FieldList& file) {
 /// built anew meanwhile from the same inputs.
 void RvcImpCorridor::fileBuildStates(FieldList& file, const Outdated& outdated, const std::vector<uint32_t>& regions) {
     const auto isBuilt = [](const CorridorBaseline& each) { return each.buildState() == BuildState::upToDate; };
-    const bool areBuilt = outdated.isResultBack && !build.isOutOfDate() && std::ranges::all_of(baselines, isBuilt);
+    const bool areBuilt =
+        outdated.isResultBack && !build.isOutOfDate() && std::ranges::all_of(std::as_const(baselines), isBuilt);
     bool wereBuilt = areBuilt;
     file.value(wereBuilt);
     build.fileForUndo(file);

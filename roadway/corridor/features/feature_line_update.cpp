@@ -9,13 +9,14 @@
 #include "roadway/styles/code_set_style.h"
 
 #include <algorithm>
+#include <utility>
 
 void RvcImpCorridor::updateFeatureLineCodeMap() {
     const std::set<std::string> used = getCodesUsed(ElementKind::point);
     const auto isHidden = [](const CorridorBaseline& baseline) {
         return !baseline.enabled || std::ranges::count(baseline.regions, false, &CorridorRegion::shown) != 0;
     };
-    const bool mayComeBack = std::ranges::any_of(baselines, isHidden);
+    const bool mayComeBack = std::ranges::any_of(std::as_const(baselines), isHidden);
     const auto isGone = [&](const auto& entry) { return !mayComeBack && !used.contains(entry.first); };
     if (std::ranges::any_of(featureLineCodes, isGone))
         record(ChangeCode::featureLineCodeStyle, {}); // with all settings
@@ -60,8 +61,10 @@ void RvcImpCorridor::formFeatureLines(bool all) {
     for (const auto& [code, info] : featureLineCodes)
         if (info.isFormed) codes.push_back(code);
     const LineRules rules = lineRulesOf(*this);
-    for (CorridorBaseline& baseline : baselines) {
-        if ((!all && !baseline.areLinesOutOfDate()) || !baseline.canPlaceResults()) continue;
+    for (const uint32_t index : placesToBuild(all)) {
+        const CorridorBaseline& known = std::as_const(baselines)[index];
+        if ((!all && !known.areLinesOutOfDate()) || !known.canPlaceResults()) continue;
+        CorridorBaseline& baseline = baselines[index];
         if (const auto stretch = all ? std::nullopt : baseline.stretchWithOtherLines())
             renewFeatureLines(baseline.featureLines, baseline, codes, rules, *stretch);
         else

@@ -71,6 +71,10 @@ struct CorridorBaseline {
     /// of each region.
     std::vector<uint64_t> lineInputs() const;
     bool areLinesOutOfDate() const { return linesBuiltFrom != lineInputs(); }
+    /// Whether there is anything to build of the baseline: results, their ends at corners, or feature lines.
+    bool isOutOfDate() const {
+        return buildState() != BuildState::upToDate || areCornersOutOfDate() || areLinesOutOfDate();
+    }
     /// Notes what the feature lines are formed from: all that there is now.
     void settleLines();
     /// The stretch outside which nothing has changed that feature lines are formed from. None: it is the whole

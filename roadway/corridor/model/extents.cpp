@@ -6,6 +6,8 @@
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/model/region_boundary.h"
 
+#include <utility>
+
 namespace {
 
 /// The line that a baseline of the assembly is built along.
@@ -42,7 +44,7 @@ CxDbExtents extentsOf(const CorridorBaseline& baseline, const CorridorRegion& re
 
 void RvcImpCorridor::updateExtents() {
     CxDbExtents all;
-    for (const CorridorBaseline& baseline : baselines)
+    for (const CorridorBaseline& baseline : std::as_const(baselines))
         for (const CorridorRegion& region : baseline.regions) {
             auto& extents = region.findings().extents;
             if (!extents) extents = extentsOf(baseline, region);

@@ -86,12 +86,13 @@ const CorridorReferences& RvcImpCorridor::references() const {
 }
 
 BuildState RvcImpCorridor::findBuildState() const {
-    const auto isOutOfDate = [](const CorridorBaseline& baseline) {
-        return baseline.buildState() != BuildState::upToDate || baseline.areCornersOutOfDate() ||
-               baseline.areLinesOutOfDate();
-    };
     if (build.isOutOfDate()) return build.state();
-    return std::ranges::any_of(baselines, isOutOfDate) ? BuildState::partly : BuildState::upToDate;
+    const auto isOutOfDate = [this](uint32_t baseline) { return baselines[baseline].isOutOfDate(); };
+    return std::ranges::any_of(placesToBuild(false), isOutOfDate) ? BuildState::partly : BuildState::upToDate;
+}
+
+std::vector<uint32_t> RvcImpCorridor::placesToBuild(bool all) const {
+    return baselines.placesWhere([all](const CorridorReferences& part) { return all || part.areOutOfDate(); });
 }
 
 uint64_t RvcImpCorridor::buildRevision() const {

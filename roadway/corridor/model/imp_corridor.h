@@ -478,6 +478,8 @@ public:
 
 private:
     BuildState findBuildState() const;
+    /// The places of the baselines of which something may be out of date, or of all.
+    std::vector<uint32_t> placesToBuild(bool all) const;
     bool updateBaselineForModifiedObject(uint32_t baseline, const CxDbObject& modified, RefersTo& refersTo);
     /// Marks the regions whose input has changed. False: the baseline is up to date.
     bool markChangedRegions(uint32_t baseline, bool (CorridorRegion::*hasChanged)(const CorridorBaseline&) const,

@@ -118,6 +118,7 @@ void CorridorReferences::add(const CorridorBaseline& baseline) {
     for (const CorridorRegion& region : baseline.regionsAway)
         ofBaselines_.push_back(region.assemblyId);
     add(baseline.regions.sum());
+    areOutOfDate_ |= baseline.isOutOfDate();
 }
 
 void CorridorReferences::add(const CorridorRegion& region) {
@@ -147,6 +148,12 @@ void CorridorReferences::add(const CorridorReferences& others) {
     reachAttachedDrawings_ |= others.reachAttachedDrawings_;
     aimAtLayers_ |= others.aimAtLayers_;
     haveOffsetBaselines_ |= others.haveOffsetBaselines_;
+    areOutOfDate_ |= others.areOutOfDate_;
+}
+
+bool CorridorReferences::mayReferTo(CxDbObjectId id) const {
+    const auto isNamed = [id](const auto& ids) { return std::ranges::binary_search(*ids, id); };
+    return !longLists_.empty() || std::ranges::count(ofBaselines_, id) || std::ranges::any_of(ofRegions_, isNamed);
 }
 
 bool CorridorReferences::isLasting() const { return assemblies_ == desc<RvcDbAssembly>()->changeCount(); }

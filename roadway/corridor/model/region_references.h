@@ -72,7 +72,8 @@ private:
     bool reachAttachedDrawings_ = false, mayAimAtLayers_ = false;
 };
 
-/// What baselines and regions refer to together, see SummedList. Most who ask this need no look at any of them.
+/// What baselines and regions refer to together, and whether any is to be built, see SummedList. Most who ask this need
+/// no look at any of them.
 class CorridorReferences {
 public:
     CorridorReferences();
@@ -80,6 +81,10 @@ public:
     void add(const CorridorRegion& region);
     void add(const CorridorReferences& others);
     void collect(ReferenceCollector& references) const;
+    /// Whether one of them may refer to an object.
+    bool mayReferTo(CxDbObjectId id) const;
+    /// Whether there is anything to build of one of the baselines.
+    bool areOutOfDate() const { return areOutOfDate_; }
 
     // Whether one of the regions says so
     bool mayHaveErasedTargets() const;
@@ -101,6 +106,7 @@ private:
     std::vector<SharedTargets> longLists_;
     std::optional<uint64_t> assemblies_; // see RegionReferences
     bool haveOtherTargets_ = false, reachAttachedDrawings_ = false, aimAtLayers_ = false, haveOffsetBaselines_ = false;
+    bool areOutOfDate_ = false;
 };
 
 /// Tells regions that refer to an object from all others. Lists that many regions share are searched once.

@@ -60,17 +60,18 @@ bool givesOtherPayItems(const CxDbObject& style, const RvcFeatureLineCodeMap& co
 /// Hands what regions let a subassembly aim at, and the transitions that drive it, to the one that
 /// has taken its place in the assembly.
 void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
-    CorridorBaseline& baseline = corridor.baselines[index];
+    const CorridorBaseline& baseline = std::as_const(corridor.baselines)[index];
     struct Replacement {
-        CorridorRegion& region;
+        uint32_t region;
         CxDbObjectId old, now;
     };
     std::vector<Replacement> replacements;
-    for (CorridorRegion& region : baseline.regions) {
+    for (uint32_t place = 0; place < baseline.regions.size(); ++place) {
+        const CorridorRegion& region = baseline.regions[place];
         const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
         if (!assembly || assembly->getAssemblyData() == region.assemblyData) continue;
         for (const auto& [old, now] : findReplacements(region.assemblyData, assembly->getAssemblyData()))
-            if (!now.isNull()) replacements.push_back({region, old, now});
+            if (!now.isNull()) replacements.push_back({place, old, now});
     }
     if (replacements.empty()) return;
 
@@ -82,12 +83,13 @@ void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
     };
     editBindings(groups, [&](RegionBindings& bindings) {
         for (const auto& [region, old, now] : replacements) {
-            if (!bindings.replace(region.stations.guid, old, now)) continue;
+            if (!bindings.replace(baseline.regions[region].stations.guid, old, now)) continue;
             recordOnce();
             areTransitionsChanged = true;
         }
     });
-    for (const auto& [region, old, now] : replacements) {
+    for (const auto& [place, old, now] : replacements) {
+        CorridorRegion& region = *corridor.regionAt(index, place);
         const bool hasLayers = std::ranges::count(*region.targetLayers, old, &TargetLayers::subassembly) > 0;
         if (!region.subassemblyParams->contains(old) && !hasLayers) continue;
         recordOnce();
@@ -145,7 +147,8 @@ private:
 bool RvcImpCorridor::updateForModifiedObject(const CxDbObject& modified) {
     bool isAffected = dynamic_cast<const BlockReference*>(&modified) && followAttachedTargets();
     RefersTo refersTo(modified.objectId());
-    for (uint32_t baseline = 0; baseline < baselines.size(); ++baseline)
+    const auto mayReferToIt = [&](const CorridorReferences& part) { return part.mayReferTo(modified.objectId()); };
+    for (const uint32_t baseline : std::as_const(baselines).placesWhere(mayReferToIt))
         isAffected |= updateBaselineForModifiedObject(baseline, modified, refersTo);
     if (RvcDbCorridor* owner = owningCorridor(); owner && isAffected) owner->markGraphicsModified();
     return isAffected;
@@ -153,7 +156,7 @@ bool RvcImpCorridor::updateForModifiedObject(const CxDbObject& modified) {
 
 bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbObject& modified, RefersTo& refersTo) {
     const CxDbObjectId id = modified.objectId();
-    const CorridorBaseline& baseline = baselines[index];
+    const CorridorBaseline& baseline = std::as_const(baselines)[index];
     const auto outdated = [&] {
         markBaselineOutOfDate(index);
         return true;
@@ -246,7 +249,7 @@ void RvcImpCorridor::followInputs() {
 
 bool RvcImpCorridor::refreshRegionAssemblies() {
     std::set<CxDbObjectId> assemblies, ofStations;
-    for (const CorridorBaseline& baseline : baselines)
+    for (const CorridorBaseline& baseline : std::as_const(baselines))
         for (const CorridorRegion& region : baseline.regions) {
             assemblies.insert(region.assemblyId);
             ofStations.merge(region.subassembliesOfStations());

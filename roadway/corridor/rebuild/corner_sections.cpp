@@ -398,11 +398,12 @@ std::optional<RvcRoadwayStateData> mainSectionAt(const RvcImpCorridor& corridor,
 } // namespace
 
 void endAtCorners(RvcImpCorridor& corridor, uint32_t index) {
-    CorridorBaseline& baseline = corridor.baselines[index];
+    const CorridorBaseline& baseline = std::as_const(corridor.baselines)[index];
     if (!baseline.areCornersOutOfDate() && !baseline.areLinesOutOfDate()) return;
     std::vector<uint32_t> all(baseline.regions.size());
     std::iota(all.begin(), all.end(), 0);
-    baseline.cornersBuiltFrom = endNearCorners(corridor, index, all) ? baseline.resultRevision() : 0;
+    const bool areThere = endNearCorners(corridor, index, all);
+    corridor.baselines[index].cornersBuiltFrom = areThere ? baseline.resultRevision() : 0;
 }
 
 bool endNearCorners(RvcImpCorridor& corridor, uint32_t index, std::span<const uint32_t> regions) {

@@ -95,15 +95,16 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildSelfFollowingBaselines() {
         }
         imp().changed(Change::geometry);
     };
+    const RvcImpCorridor& model = imp();
     std::vector<uint32_t> withOffsets;
     for (uint32_t baseline = 0; baseline < baselineCount(); ++baseline)
-        if (!offsetsAlongLines(imp().baselines[baseline], objectId(), true).empty()) withOffsets.push_back(baseline);
+        if (!offsetsAlongLines(model.baselines[baseline], objectId(), true).empty()) withOffsets.push_back(baseline);
     if (!withOffsets.empty()) {
         tellRelated();
         followChanges(); // the feature lines take over what was built so far
         bool hasMoved = false;
         for (const uint32_t baseline : withOffsets)
-            for (const auto& [offset, line] : offsetsAlongLines(imp().baselines[baseline], objectId(), true))
+            for (const auto& [offset, line] : offsetsAlongLines(model.baselines[baseline], objectId(), true))
                 hasMoved |= followFeatureLine(*offset, line);
         if (hasMoved) rebuild(withOffsets);
     }

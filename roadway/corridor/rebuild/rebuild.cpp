@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 namespace {
 
@@ -49,7 +50,8 @@ void RvcImpCorridor::noteWhatWasBuilt() {
 }
 
 void RvcImpCorridor::settle() {
-    if (std::ranges::all_of(baselines, [](auto& baseline) { return baseline.buildState() == BuildState::upToDate; }))
+    const BaselineList& all = baselines;
+    if (std::ranges::all_of(all, [](auto& baseline) { return baseline.buildState() == BuildState::upToDate; }))
         build.built();
 }
 
@@ -114,12 +116,13 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
         if (!followedBaseline(i)) own.push_back(i);
     refreshLayerTargets(regionsOf(own));
     for (const uint32_t baseline : own) {
-        if (!force && baselines[baseline].buildState() == BuildState::upToDate) continue;
+        if (!force && std::as_const(baselines)[baseline].buildState() == BuildState::upToDate) continue;
         const auto result = buildBaseline(baseline, force);
         if (failure == Crvx::eOk) failure = result;
     }
-    for (uint32_t i = 0; i < toBuild; ++i)
-        endAtCorners(*this, i);
+    if (toBuild > 0)
+        for (const uint32_t baseline : placesToBuild(force))
+            endAtCorners(*this, baseline);
     updateCodeSetStylesAndFeatureLines(force);
     noteWhatWasBuilt();
     settle();
