@@ -18,9 +18,9 @@
 ///
 /// A list that is not const takes every record that it gives. So loops that only read go through a const one.
 ///
-/// A `Sum` begins empty, and `add` takes in a record or another sum. `isLasting` says whether it is still true, as far
-/// as it follows from anything but the records. `sources` stands for the objects that the records have to follow: it is
-/// another number as soon as one of these has changed, and 0 while one is being changed.
+/// A `Sum` begins empty, and `add` takes in a record. `isLasting` says whether it is still true, as far as it follows
+/// from anything but the records. `sources` stands for the objects that the records have to follow: it is another
+/// number as soon as one of these has changed, and 0 while one is being changed.
 template <class T, class Sum> class SummedList {
     struct Part {
         size_t end = 0;                        // the place behind it
@@ -100,17 +100,15 @@ public:
     }
     void clear() { *this = SummedList(); }
 
-    /// What all records come to. It stays in place until the next question.
-    const Sum& sum() const {
-        if (parts_.size() == 1) return sumOf(0);
+    /// What the records of each part come to. It stays in place until the next question.
+    std::vector<const Sum*> sums() const {
+        std::vector<const Sum*> sums;
         for (size_t part = 0; part < parts_.size(); ++part)
-            sumOf(part);
-        if (total_) return *total_;
-        total_ = std::make_unique<Sum>();
-        for (const Part& part : parts_)
-            total_->add(std::as_const(*part.sum));
-        return *total_;
+            sums.push_back(&sumOf(part));
+        return sums;
     }
+    /// Whether the sum of any part says yes.
+    template <class Question> bool any(Question question) const { return std::ranges::any_of(sums(), question); }
     /// The places of all records that a question may concern: those of parts whose sum says yes, and those to which
     /// somebody may be writing.
     template <class Question> std::vector<uint32_t> placesWhere(Question question) const {
@@ -153,7 +151,6 @@ private:
     /// Follows a record that has come into a part, or has gone.
     void moveEnds(size_t part, ptrdiff_t by) {
         take(parts_[part]);
-        total_.reset();
         for (; part < parts_.size(); ++part)
             parts_[part].end += by;
     }
@@ -163,7 +160,6 @@ private:
         sum = std::make_unique<Sum>();
         for (size_t place = startOf(part); place < end; ++place)
             sum->add((*this)[place]);
-        total_.reset();
         return *sum;
     }
     template <class Test> std::vector<uint32_t> placesOf(Test isWanted) const {
@@ -177,5 +173,4 @@ private:
 
     std::vector<std::unique_ptr<T>> records_;
     std::vector<Part> parts_;
-    mutable std::unique_ptr<Sum> total_; // null: not known
 };

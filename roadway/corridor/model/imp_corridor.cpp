@@ -78,11 +78,11 @@ BuildState RvcImpCorridor::buildState() const {
     return knownState_->state;
 }
 
-const CorridorReferences& RvcImpCorridor::references() const {
+std::vector<const CorridorReferences*> RvcImpCorridor::references() const {
     const bool isBeingChanged = !entity() || entity()->objectId().isNull() || entity()->isOpenForWrite();
     if (!isBeingChanged)
         baselines.release([](const CorridorBaseline& baseline) { baseline.regions.release([](auto&) {}); });
-    return baselines.sum();
+    return baselines.sums();
 }
 
 BuildState RvcImpCorridor::findBuildState() const {
@@ -175,7 +175,8 @@ void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {
         references.add(baseline.sourceId);
         references.add(baseline.alignmentId);
     }
-    this->references().collect(references);
+    for (const CorridorReferences* part : this->references())
+        part->collect(references);
 }
 
 void RvcImpCorridor::list() const {

@@ -128,8 +128,8 @@ public:
     std::vector<GivenCorner> pointRecords;
     MarkerTables<CorridorMarker> markers{0x20000000}; // not filed
 
-    /// What its baselines and their regions refer to.
-    const CorridorReferences& references() const;
+    /// What its baselines and their regions refer to, some dozens of baselines at a time.
+    std::vector<const CorridorReferences*> references() const;
 
     // ---- The corridor
     /// The corridor entity that has this data; null while none has it.

@@ -112,12 +112,15 @@ bool RegionReferences::mayHaveErasedTargets() const {
 CorridorReferences::CorridorReferences() : assemblies_(desc<RvcDbAssembly>()->changeCount()) {}
 
 void CorridorReferences::add(const CorridorBaseline& baseline) {
-    const CxDbObjectIdArray lines{baseline.sourceId, baseline.alignmentId, baseline.profileId};
-    addUnlessLast(ofBaselines_, lines);
+    CxDbObjectIdArray lines{baseline.sourceId, baseline.alignmentId, baseline.profileId};
+    std::erase(lines, CxDbObjectId());
+    CxDbObjectIdArray& ids = ofBaselines_.write();
+    addUnlessLast(ids, lines);
     addUnlessLast(sources_, lines);
     for (const CorridorRegion& region : baseline.regionsAway)
-        ofBaselines_.push_back(region.assemblyId);
-    add(baseline.regions.sum());
+        ids.push_back(region.assemblyId);
+    for (const CorridorReferences* part : baseline.regions.sums())
+        add(*part);
     areOutOfDate_ |= baseline.isOutOfDate();
 }
 
@@ -139,7 +142,6 @@ void CorridorReferences::add(const CorridorRegion& region) {
 }
 
 void CorridorReferences::add(const CorridorReferences& others) {
-    addUnlessLast(ofBaselines_, others.ofBaselines_);
     addUnlessLast(sources_, others.sources_);
     addUnlessLast(ofRegions_, others.ofRegions_);
     longLists_.insert(longLists_.end(), others.longLists_.begin(), others.longLists_.end());
@@ -153,7 +155,7 @@ void CorridorReferences::add(const CorridorReferences& others) {
 
 bool CorridorReferences::mayReferTo(CxDbObjectId id) const {
     const auto isNamed = [id](const auto& ids) { return std::ranges::binary_search(*ids, id); };
-    return !longLists_.empty() || std::ranges::count(ofBaselines_, id) || std::ranges::any_of(ofRegions_, isNamed);
+    return !longLists_.empty() || std::ranges::count(*ofBaselines_, id) || std::ranges::any_of(ofRegions_, isNamed);
 }
 
 bool CorridorReferences::isLasting() const { return assemblies_ == desc<RvcDbAssembly>()->changeCount(); }
@@ -166,8 +168,7 @@ uint64_t CorridorReferences::sources() const {
 }
 
 void CorridorReferences::collect(ReferenceCollector& references) const {
-    for (const CxDbObjectId id : ofBaselines_)
-        references.add(id);
+    references.add(std::static_pointer_cast<const CxDbObjectIdArray>(ofBaselines_.held()));
     for (const auto& ids : ofRegions_)
         references.add(ids);
     for (const SharedTargets& list : longLists_)

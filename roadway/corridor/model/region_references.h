@@ -79,7 +79,6 @@ public:
     CorridorReferences();
     void add(const CorridorBaseline& baseline);
     void add(const CorridorRegion& region);
-    void add(const CorridorReferences& others);
     void collect(ReferenceCollector& references) const;
     /// Whether one of them may refer to an object.
     bool mayReferTo(CxDbObjectId id) const;
@@ -100,7 +99,10 @@ public:
     uint64_t sources() const;
 
 private:
-    CxDbObjectIdArray ofBaselines_, sources_;
+    void add(const CorridorReferences& others); // of regions
+
+    CopyOnWrite<CxDbObjectIdArray> ofBaselines_;
+    CxDbObjectIdArray sources_;
     // Neighbours mostly refer to the same: such lists stand here once.
     std::vector<std::shared_ptr<const CxDbObjectIdArray>> ofRegions_;
     std::vector<SharedTargets> longLists_;

@@ -170,7 +170,9 @@ bool releaseLines(RvcDbCorridor& corridor, CxDbObjectId id) {
 } // namespace
 
 bool followTargets(RvcDbCorridor& corridor) {
-    if (corridor.isCorridorStatic() || !corridor.imp().references().mayHaveErasedTargets()) return false;
+    if (corridor.isCorridorStatic() ||
+        std::ranges::none_of(corridor.imp().references(), &CorridorReferences::mayHaveErasedTargets))
+        return false;
     struct Change {
         RvcDbCorridor::TargetPlace place;
         RvcVantrelScriptParamMap given, left;

@@ -321,7 +321,7 @@ static bool mayMeetNewTargets(const RvcDbCorridor& corridor, const RvcParameterD
 std::map<uint32_t, bool> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t baseline) const {
     std::map<uint32_t, bool> others;
     const RegionList& regions = baselines[baseline].regions;
-    const RvcDbCorridor* corridor = regions.sum().aimAtLayers() ? owningCorridor() : nullptr;
+    const RvcDbCorridor* corridor = regions.any(&CorridorReferences::aimAtLayers) ? owningCorridor() : nullptr;
     if (!corridor) return others;
     RowsOfRegions all(*corridor, RowsOfRegions::Kind::byLayer);
     for (const uint32_t region : regions.placesWhere(&CorridorReferences::aimAtLayers))

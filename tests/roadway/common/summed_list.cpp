@@ -15,7 +15,6 @@ struct Total {
         ++looks;
         all += number;
     }
-    void add(const Total& others) { all += others.all; }
     bool isLasting() const { return true; }
     uint64_t sources() const { return changes; }
     bool isLarge() const { return all >= 1000; }
@@ -25,6 +24,12 @@ using Numbers = SummedList<int, Total>;
 
 void release(const Numbers& numbers) {
     numbers.release([](int) {});
+}
+int sumOf(const Numbers& numbers) {
+    int all = 0;
+    for (const Total* part : numbers.sums())
+        all += part->all;
+    return all;
 }
 
 } // namespace
@@ -49,7 +54,7 @@ TEST(SummedList, SumsUpWhatAPlainOneWouldHold) {
         plainTaken = &plain[edited];
         for (const int value : {1, 2}) {
             *taken = *plainTaken = value;
-            ASSERT_EQ(numbers.sum().all, std::accumulate(plain.begin(), plain.end(), 0));
+            ASSERT_EQ(sumOf(numbers), std::accumulate(plain.begin(), plain.end(), 0));
         }
         ASSERT_TRUE(std::ranges::equal(std::as_const(numbers), plain));
     }
@@ -60,10 +65,10 @@ TEST(SummedList, LooksAtAFewRecordsAfterEachEdit) {
     for (int i = 0; i < 4000; ++i)
         numbers.emplace_back(1);
     release(numbers);
-    EXPECT_EQ(numbers.sum().all, 4000);
+    EXPECT_EQ(sumOf(numbers), 4000);
     looks = 0;
     numbers[2000] = 1001;
-    EXPECT_EQ(numbers.sum().all, 5000);
+    EXPECT_EQ(sumOf(numbers), 5000);
     const std::vector<uint32_t> beside = numbers.placesWhere(&Total::isLarge);
     EXPECT_TRUE(std::ranges::count(beside, 2000u));
     EXPECT_LT(beside.size(), 100u);
