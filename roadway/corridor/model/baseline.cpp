@@ -27,8 +27,12 @@ std::set<double> CorridorBaseline::stations() const {
     return all;
 }
 
+bool CorridorBaseline::hasHidden(const CorridorRegion& region) const {
+    return !(enabled && region.shown) && !build.isOutOfDate() && !region.build.isOutOfDate();
+}
+
 bool CorridorBaseline::showsResultsOf(const CorridorRegion& region) const {
-    return !region.stationData().empty() && ((enabled && region.shown) || buildState() != BuildState::upToDate);
+    return !region.stationData().empty() && !hasHidden(region);
 }
 
 BuildState CorridorBaseline::buildState() const {

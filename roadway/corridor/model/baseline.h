@@ -80,8 +80,10 @@ struct CorridorBaseline {
     /// The stretch outside which nothing has changed that feature lines are formed from. None: it is the whole
     /// baseline.
     std::optional<StationSpan> stretchWithOtherLines() const;
-    /// Whether the region has results that count. Of one that was hidden they do until the next build: before that
-    /// nobody knows what will be hidden.
+    /// Whether the region was built as a hidden one, or with the baseline switched off: of its results it has only what
+    /// users have entered. Before that build it has those from when it was shown.
+    bool hasHidden(const CorridorRegion& region) const;
+    /// Whether the region has results that count.
     bool showsResultsOf(const CorridorRegion& region) const;
     /// A number that tells whether these are the stations of the last build; 0 without stations.
     uint64_t stationFingerprint() const;

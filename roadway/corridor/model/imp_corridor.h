@@ -418,9 +418,9 @@ public:
     using RegionPlace = std::pair<uint32_t, uint32_t>;
     /// Builds regions in this order. With `settle` their baselines count as up to date, unless any region has failed.
     Crvx::ErrorStatus rebuildRegions(std::span<const RegionPlace> regions, bool settle);
-    /// Builds single stations as far as it can; feature lines follow at the next rebuild of the
-    /// baseline. The status is that of the first station that fails, 24 where that lies in no region. `only`: leaves
-    /// other regions alone that end at a station.
+    /// Builds single stations as far as it can, like a rebuild none in hidden regions; feature lines follow at the next
+    /// rebuild of the baseline. The status is that of the first station that fails, 24 where that lies in no region.
+    /// `only`: leaves other regions alone that end at a station.
     Crvx::ErrorStatus rebuildStations(uint32_t baseline, std::span<const double> stations,
                                       std::optional<uint32_t> only = {});
 

@@ -80,6 +80,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
     const RvcGlobalCacheScope targets;
     const auto buildIn = [&](uint32_t index, double station) {
         CorridorRegion& region = *regionAt(baselineIndex, index);
+        if (baseline.hasHidden(region)) return Crvx::eOk;
         const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
         if (!assembly) return assembly.status();
         if (const auto lines = openLines(baseline, region, *assembly)) return lines;
