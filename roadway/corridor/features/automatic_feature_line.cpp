@@ -246,6 +246,7 @@ void RvcImpAutoCorridorFeatureLine::fields(FieldList& file) {
     for (double* value : {&source.station, &source.offset})
         file.valueSince(678, *value, 0);
     file.valueSince(1214, source.regionGuid, Guid());
+    file.value(source.along);
     file.valueSince(1215, road, AlignmentPath());
 }
 

@@ -187,6 +187,25 @@ TEST_F(AutomaticLine, FindsItsStretchAgainWhenUndoBringsItBackAfterTheRoadHasGot
     EXPECT_EQ(reach(lineId), (StationSpan{0, 20}));
 }
 
+TEST_F(AutomaticLine, CountsAlongTheOldRoadAgainAfterUndo) {
+    FollowedStretch picked = edge(FollowedStretch::directly);
+    picked.station = 10;
+    lineId = addLine(picked);
+    open<Line>(lineId, Access::write)->setLinked(false);
+    corridor.close();
+    {
+        const CommandScope command(drawing, "EDIT");
+        const auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
+        AlignmentPath path = alignment->path();
+        path.startStation = 1000;
+        alignment->setPath(path);
+    }
+    const auto station = [&] { return open<Line>(lineId, Access::read)->imp().source.station; };
+    EXPECT_EQ(station(), 1010);
+    drawing.undo().undo();
+    EXPECT_EQ(station(), 10);
+}
+
 TEST_F(AutomaticLine, TakesTheStretchThatWasPicked) {
     corridor->setRegionVisible(0, 1, false); // a gap from 20 to 40
     rebuild();
