@@ -163,6 +163,9 @@ void eraseLinesLetGo(const MadeLines& lines, const RvcImpCorridor& corridor) {
     for (const ReferenceCollector::PartIds& part : needed.parts())
         for (const CxDbObjectId id : *part)
             letGo.erase(id);
+    for (const ReferenceCollector::List& targets : needed.lists())
+        for (const TesObjectReference& target : *targets)
+            letGo.erase(target.objectHere());
     eraseLines(letGo, corridor.entity()->objectId());
 }
 

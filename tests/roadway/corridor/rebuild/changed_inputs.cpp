@@ -852,6 +852,17 @@ TEST_F(InputsAlongLines, LeaveNoAlignmentBehindWhenTheRoadAlongThemGoes) {
     splitRegionAtStation(collectBaselineRegionStationRanges(id, 0, false).back(), 50);
     edit<RvcDbCorridor>(id, [](auto& road) { road.deleteRegion(0, 2); });
     EXPECT_TRUE(areThere(edge, true)) << "the other half runs along it too";
+
+    std::vector<TesObjectReference> targets(10, TesObjectReference(beside));
+    targets.emplace_back(edge.alignment);
+    RvcVantrelParamValue many(ParamType::objects);
+    many.set(targets);
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
+    edit<RvcDbCorridor>(id, [&](auto& road) {
+        road.setRegionTarget({0, 0, lane, ParamKind::offsetTargets}, "Lane Edge", many);
+    });
+    edit<RvcDbCorridor>(id, [](auto& road) { road.deleteRegion(0, 2); });
+    EXPECT_TRUE(edge.alignment.isAlive()) << "it is one of many targets";
 }
 
 // What a line is made from may move while nothing is recorded.
