@@ -31,14 +31,12 @@ void RvcSurface::addBoundaries(const Boundaries& boundaries) {
 bool RvcSurface::setBoundary(const Guid& key, std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type) {
     const Boundaries& before = boundaries_;
     const auto old = static_cast<size_t>(std::distance(before.begin(), std::ranges::find(before, key, &Boundary::key)));
-    const bool isThere = old < before.size();
+    const CheckedPolygon checked = check(std::move(polygon));
+    Boundaries now;
+    if (checked) now.push_back({checked, type, key});
+    boundaries_.replace(old, std::min(old + 1, before.size()), now);
     built_.reset();
-    Boundary boundary{check(std::move(polygon)), type, key};
-    if (boundary.polygon)
-        isThere ? void(boundaries_[old] = std::move(boundary)) : boundaries_.push_back(std::move(boundary));
-    else if (isThere)
-        boundaries_.erase(old);
-    return boundary.polygon != nullptr;
+    return checked != nullptr;
 }
 
 void RvcSurface::clearBoundaries() {

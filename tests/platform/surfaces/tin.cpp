@@ -167,6 +167,9 @@ TEST(SurfaceTin, BoundariesWorkInTheirOrder) {
     auto surface = slope(20);
     EXPECT_FALSE(surface.addBoundary({at(0, 0), at(10, 10), at(10, 0), at(0, 10)}, RvcSurface::hide));
     EXPECT_FALSE(surface.addBoundary({at(0, 0), at(10, 10)}, RvcSurface::hide));
+    const Guid key = Guid::create();
+    EXPECT_TRUE(surface.setBoundary(key, square(5, 5, 30), RvcSurface::hide));
+    EXPECT_FALSE(surface.setBoundary(key, {at(0, 0), at(10, 10)}, RvcSurface::hide)) << "which takes the old one away";
     ASSERT_TRUE(surface.addBoundary(square(13, 17, 50), RvcSurface::outer));
     ASSERT_TRUE(surface.addBoundary(square(150, 150, 500), RvcSurface::show)); // reaches beyond the data
     ASSERT_TRUE(surface.addBoundary(square(20, 20, 30), RvcSurface::hide));
