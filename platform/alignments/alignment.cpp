@@ -183,9 +183,7 @@ void RvcDbAlignment::setSuperelevation(Superelevation superelevation) {
 void RvcDbAlignment::setStationEquations(std::vector<StationEquation> equations) {
     std::ranges::stable_sort(equations, {}, &StationEquation::raw);
     if (equations == equations_) return;
-    assertWriteEnabled();
-    changed(Change::settings);
-    equations_ = std::move(equations);
+    storeField(*this, equations_, std::move(equations), Change::settings);
     ownStations_.settle();
 }
 
