@@ -56,7 +56,7 @@ size_t workOffQueue() {
                 if (const auto object = open<CxDbObject>(id, Access::read))
                     isDone = object->commandEnded(now.name);
                 else
-                    isDone = !id.isErased(); // undo may bring it back, and its work with it
+                    ObjectKeeper::keepWork(id); // undo may bring it back
             });
         }
         if (!isDone && !std::ranges::count(postponed, id)) postponed.push_back(id);
@@ -83,6 +83,8 @@ void finishCommand() {
 } // namespace
 
 uint64_t& runningCommand() { return commands().number; }
+
+void postpone(CxDbObjectId object) { commands().postponed.push_back(object); }
 
 int& PartialChange::count() {
     static int count = 0;

@@ -141,6 +141,7 @@ private:
     bool unfinished_ = false; // `finished` is still to come
     bool newsWaits_ = false;
     bool closeWaits_ = false; // a scope has ended while others hold it open
+    bool workWaits_ = false;  // it was deferred, and erased before its turn came
     CxDbObjectId id_, owner_;
     uint64_t filedEpoch_ = 0; // when it was last filed whole for undo
     uint64_t lastChange_ = 0;

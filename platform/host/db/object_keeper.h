@@ -115,6 +115,10 @@ public:
     static UndoStack& undoOf(const CxDbObject& object) { return drawingOf(object).undo_; }
     static bool isOpen(const CxDbObject& object) { return object.readers_ != 0; }
     static CxDbObjectIdArray objectsOf(const CxDbDatabase& drawing, const CxRxClass& type);
+    /// Keeps the work of a deferred object that has been erased until it comes back.
+    static void keepWork(CxDbObjectId id) {
+        if (CxDbObject* object = find(id)) object->workWaits_ = object->erased_;
+    }
     static int& idsInFlux(CxDbDatabase& drawing) { return drawing.idsInFlux_; }
     static bool isInFlux(const CxDbDatabase& drawing) { return drawing.idsInFlux_ != 0; }
 
@@ -127,6 +131,8 @@ private:
 /// Number of the command that runs, never used again; `namelessCommand` for updates of no command, 0 while none runs.
 uint64_t& runningCommand();
 constexpr uint64_t namelessCommand = 1;
+/// Calls the object at the end of the next command in its drawing, as one that has been deferred.
+void postpone(CxDbObjectId object);
 /// Lets the command that runs work on a copy too, see CommandScope::worksOn.
 void workOnCopy(CxDbObjectId copy);
 
