@@ -1,10 +1,54 @@
 #include "platform/surfaces/tin.h"
 
+#include "platform/geometry/path_boxes.h"
 #include "platform/geometry/polygon.h"
+#include "platform/geometry/polyline.h"
 #include "platform/host/db/field_list.h"
 #include "platform/surfaces/tin_builder.h"
 
 #include <algorithm>
+
+namespace {
+
+/// Says what the boundaries of a surface leave of it. Of thousands it looks only at the few that matter at a place.
+class BoundaryEffects {
+public:
+    explicit BoundaryEffects(const RvcSurface::Boundaries& boundaries)
+        : hasRegions_(std::ranges::any_of(boundaries, &RvcSurface::Boundary::isRegion)) {
+        constexpr double far = PlanBox::nowhere;
+        std::vector<PlanBox> boxes;
+        for (const auto& [polygon, type, key] : boundaries) {
+            polygons_.push_back(RvcGeUtils::inPlan(*polygon));
+            types_.push_back(type);
+            const bool hidesOutside = type == RvcSurface::outer;
+            boxes.push_back(hidesOutside ? PlanBox{{-far, -far}, {far, far}} : PlanBox::around(polygons_.back()));
+        }
+        boxes_ = PlanBoxTree(boxes);
+    }
+
+    const std::vector<CxGePoint2dArray>& polygons() const { return polygons_; }
+    bool isVisible(const CxGePoint2d& place) const {
+        PlanBox near{place, place};
+        near.expandBy(2 * RvcGeUtils::pointToleranceAt(place)); // what lies on the edge of a polygon lies in it
+        bool isVisible = !hasRegions_;
+        for (const size_t number : boxesTouching(boxes_, near)) {
+            const bool isInside = RvcGeUtils::isInPolygon(place, polygons_[number]);
+            if (types_[number] == RvcSurface::outer)
+                isVisible = isVisible && isInside;
+            else if (isInside)
+                isVisible = types_[number] == RvcSurface::show;
+        }
+        return isVisible;
+    }
+
+private:
+    bool hasRegions_;
+    std::vector<CxGePoint2dArray> polygons_;
+    std::vector<RvcSurface::RvcSurfaceBoundaryType> types_;
+    PlanBoxTree boxes_; // where each boundary shows or hides something
+};
+
+} // namespace
 
 RvcSurface::CheckedPolygon RvcSurface::check(std::vector<CxGePoint3d> polygon) {
     if (polygon.size() < 3 || !RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon))) return nullptr;
@@ -125,23 +169,9 @@ TriangleMesh RvcSurfaceTin::triangulate() const {
 
     uncut_ = uncut;
     TinBuilder builder = *uncut;
-    std::vector<CxGePoint2dArray> polygons;
-    for (const auto& boundary : boundaries)
-        polygons.push_back(RvcGeUtils::inPlan(*boundary.polygon));
-    builder.cut(mesh, polygons);
-    const bool hasRegions = std::ranges::any_of(boundaries, &Boundary::isRegion);
-    builder.deleteHidden([&](const CxGePoint2d& place) {
-        bool isVisible = !hasRegions;
-        auto polygon = polygons.begin();
-        for (const Boundary& boundary : boundaries) {
-            const bool isInside = RvcGeUtils::isInPolygon(place, *polygon++);
-            if (boundary.type == outer)
-                isVisible = isVisible && isInside;
-            else if (isInside)
-                isVisible = boundary.type == show;
-        }
-        return isVisible;
-    });
+    const BoundaryEffects effects(boundaries);
+    builder.cut(mesh, effects.polygons());
+    builder.deleteHidden([&](const CxGePoint2d& place) { return effects.isVisible(place); });
     return builder.mesh();
 }
 

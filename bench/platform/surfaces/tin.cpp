@@ -51,6 +51,27 @@ void triangulateWithBoundary(benchmark::State& state) {
 }
 BENCHMARK(triangulateWithBoundary)->Arg(100000)->Unit(benchmark::kMillisecond);
 
+/// Cuts one more hole into a long road that has many. Its triangles without holes are known.
+void cutHole(benchmark::State& state) {
+    constexpr double width = 10, between = 10;
+    const auto hole = [](double x) {
+        return CxGePoint3dArray{groundAt(x, 2), groundAt(x + 2, 2), groundAt(x + 2, 4), groundAt(x, 4)};
+    };
+    const auto length = static_cast<double>(state.range(0)) * between;
+    RvcSurfaceTin road;
+    for (double x = 0; x <= length; x += between)
+        road.addBreakline(CxGePoint3dArray{groundAt(x, 0), groundAt(x, width / 2), groundAt(x, width)});
+    for (double x = between; x < length; x += between)
+        road.addBoundary(hole(x), RvcSurface::hide);
+    benchmark::DoNotOptimize(road.isValid());
+    for (auto _ : state) {
+        auto surface = road;
+        surface.addBoundary(hole(between / 2), RvcSurface::hide);
+        benchmark::DoNotOptimize(surface.isValid());
+    }
+}
+BENCHMARK(cutHole)->Arg(1000)->Arg(4000)->Unit(benchmark::kMillisecond);
+
 /// Asks along a road through the surface, as the stations of a corridor do.
 template <class Ask> void askAlongARoad(benchmark::State& state, Ask ask) {
     const auto surface = ground(state.range(0));
