@@ -5,9 +5,9 @@
 //
 // Who is built from a changed object gets one call for each change, in handle order, and who only names it one when it
 // goes or comes back. The change is complete by then: it is told when the changed object closes, at
-// `TesDbEntity::tellRelated`, or inside `erase`. Receivers may open and change
-// the source, themselves and others. While one is busy with a call its next ones wait, and a call that waits already is
-// not queued again. Nobody hears of its own change, and erased objects hear nothing.
+// `TesDbEntity::tellRelated`, or inside `erase`. Receivers may open and change the source, themselves and others. While
+// one is busy with a call its next ones wait, and a call that waits already is not queued again. Nobody hears of its
+// own change, and erased objects hear nothing.
 //
 // Undo, redo and the end of a transaction that is rolled back send no calls: what receivers did on account of a change
 // comes back with it. All that depends on it is drawn anew, and derived data compares, see derived.h. Cloning and

@@ -7,16 +7,15 @@
 #include <functional>
 #include <iterator>
 #include <memory>
+#include <ranges>
 #include <utility>
 #include <vector>
 
 /// A list that knows what its records come to together. Records stay in place in memory while others come and go.
 ///
 /// The list lies in parts of a few dozen records. Each part keeps the `Sum` of these until somebody takes one of them
-/// to write to it: so an edit costs a look at a few records, however many there are. Whoever has taken a record may go
-/// on writing to it until `release` is called; till then nothing is kept of its part.
-///
-/// A list that is not const takes every record that it gives. So loops that only read go through a const one.
+/// to write to it, by `edit`: so an edit costs a look at a few records, however many there are. Whoever has taken a
+/// record may go on writing to it until `release` is called; till then nothing is kept of its part.
 ///
 /// A `Sum` begins empty, and `add` takes in a record. `isLasting` says whether it is still true, as far as it follows
 /// from anything but the records. `sources` stands for the objects that the records have to follow: it is another
@@ -30,48 +29,50 @@ template <class T, class Sum> class SummedList {
     };
     static constexpr size_t most = 64; // records of a part
 
-    template <class List, class Record> class Iterator {
+    class Iterator {
     public:
         using iterator_category = std::forward_iterator_tag;
         using difference_type = ptrdiff_t;
         using value_type = T;
-        using pointer = Record*;
-        using reference = Record&;
+        using pointer = const T*;
+        using reference = const T&;
 
         Iterator() = default;
-        Iterator(List& list, size_t place) : list_(&list), place_(place) {}
-        Record& operator*() const { return (*list_)[place_]; }
-        Record* operator->() const { return &**this; }
+        Iterator(const SummedList& list, size_t place) : list_(&list), place_(place) {}
+        const T& operator*() const { return (*list_)[place_]; }
+        const T* operator->() const { return &**this; }
         Iterator& operator++() { return ++place_, *this; }
         Iterator operator++(int) { return {*list_, place_++}; }
         ptrdiff_t operator-(const Iterator& other) const { return static_cast<ptrdiff_t>(place_ - other.place_); }
         bool operator==(const Iterator&) const = default;
 
     private:
-        List* list_ = nullptr;
+        const SummedList* list_ = nullptr;
         size_t place_ = 0;
     };
 
 public:
     using value_type = T;
-    using const_iterator = Iterator<const SummedList, const T>;
-    using iterator = Iterator<SummedList, T>;
+    using const_iterator = Iterator;
 
     size_t size() const { return records_.size(); }
     bool empty() const { return records_.empty(); }
     const T& operator[](size_t place) const { return *records_[place]; }
-    T& operator[](size_t place) {
+    const T& front() const { return (*this)[0]; }
+    const T& back() const { return (*this)[size() - 1]; }
+    Iterator begin() const { return {*this, 0}; }
+    Iterator end() const { return {*this, size()}; }
+
+    /// Takes a record to write to it.
+    T& edit(size_t place) {
         take(parts_[partOf(place)]);
         return *records_[place];
     }
-    const T& front() const { return (*this)[0]; }
-    const T& back() const { return (*this)[size() - 1]; }
-    T& front() { return (*this)[0]; }
-    T& back() { return (*this)[size() - 1]; }
-    const_iterator begin() const { return {*this, 0}; }
-    const_iterator end() const { return {*this, size()}; }
-    iterator begin() { return {*this, 0}; }
-    iterator end() { return {*this, size()}; }
+    /// Takes all records, one by one as a loop comes to them.
+    auto editAll() {
+        return std::views::iota(size_t{0}, size()) |
+               std::views::transform([this](size_t place) -> T& { return edit(place); });
+    }
 
     /// Makes a record before the one with this place, or as the last one.
     template <class... Arguments> T& emplace(size_t place, Arguments&&... arguments) {

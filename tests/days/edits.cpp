@@ -64,7 +64,7 @@ struct AnyRegion {
         return corridor && baseline < corridor->baselineCount() && region < regions().size();
     }
     RegionList& regions() const { return corridor->imp().baselineAt(baseline)->regions; }
-    CorridorRegion& operator*() const { return regions()[region]; }
+    CorridorRegion& operator*() const { return regions().edit(region); }
     StationSpan span() const { return {(**this).stations.range.start(), (**this).stations.range.end()}; }
     std::string name() const {
         return say("region %d on baseline %d of %s", region + 1, baseline + 1, corridor->name());

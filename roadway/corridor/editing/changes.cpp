@@ -45,7 +45,7 @@ template <class Parts> void fileArrival(FieldList& file, Parts& parts, uint32_t 
     auto wereAway = static_cast<uint32_t>(away.size());
     file.value(wereAway);
     if (!file.reading()) return;
-    if (away.size() < wereAway) away.push_back(std::move(parts[place]));
+    if (away.size() < wereAway) away.push_back(std::move(parts.edit(place)));
     parts.erase(place);
 }
 
@@ -292,7 +292,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case transitions: file.map(transitionGroups_); break;
 
     case corridorErased:
-        for (CorridorBaseline& each : baselines)
+        for (CorridorBaseline& each : baselines.editAll())
             fileCode(file, each);
         break;
 
@@ -350,7 +350,7 @@ void RvcImpCorridor::fileEntries(FieldList& file, CorridorBaseline& baseline, co
 
 void RvcImpCorridor::fileStationReferences(FieldList& file) {
     file.valueAs<uint32_t>(stationReferenceKind);
-    for (CorridorBaseline& baseline : baselines)
+    for (CorridorBaseline& baseline : baselines.editAll())
         baseline.fileSettings(file, stationReferenceKind);
 }
 
@@ -358,8 +358,7 @@ void RvcImpCorridor::fileStationReferences(FieldList& file) {
 /// built anew meanwhile from the same inputs.
 void RvcImpCorridor::fileBuildStates(FieldList& file, const Outdated& outdated, const std::vector<uint32_t>& regions) {
     const auto isBuilt = [](const CorridorBaseline& each) { return each.buildState() == BuildState::upToDate; };
-    const bool areBuilt =
-        outdated.isResultBack && !build.isOutOfDate() && std::ranges::all_of(std::as_const(baselines), isBuilt);
+    const bool areBuilt = outdated.isResultBack && !build.isOutOfDate() && std::ranges::all_of(baselines, isBuilt);
     bool wereBuilt = areBuilt;
     file.value(wereBuilt);
     build.fileForUndo(file);
@@ -370,18 +369,18 @@ void RvcImpCorridor::fileBuildStates(FieldList& file, const Outdated& outdated, 
     }
     if (outdated.region) outdated.region->build.fileForUndo(file);
     if (outdated.areLinesFormedAnew)
-        for (CorridorBaseline& baseline : baselines)
+        for (CorridorBaseline& baseline : baselines.editAll())
             baseline.lineRules.fields(file);
-    if (file.reading()) std::ranges::for_each(std::as_const(baselines), &CorridorBaseline::forgetPlaces);
+    if (file.reading()) std::ranges::for_each(baselines, &CorridorBaseline::forgetPlaces);
     if (file.reading() && areBuilt && wereBuilt) outdated.region->build.settle();
 }
 
 std::vector<CorridorRegion*> CorridorBaseline::chosenRegions(const std::vector<uint32_t>& places) {
     std::vector<CorridorRegion*> chosen;
     for (const uint32_t place : places)
-        if (place < regions.size()) chosen.push_back(&regions[place]);
+        if (place < regions.size()) chosen.push_back(&regions.edit(place));
     for (size_t i = 0; places.empty() && i < regions.size(); ++i)
-        chosen.push_back(&regions[i]);
+        chosen.push_back(&regions.edit(i));
     return chosen;
 }
 

@@ -16,7 +16,7 @@ void RvcImpCorridor::updateFeatureLineCodeMap() {
     const auto isHidden = [](const CorridorBaseline& baseline) {
         return !baseline.enabled || std::ranges::count(baseline.regions, false, &CorridorRegion::shown) != 0;
     };
-    const bool mayComeBack = std::ranges::any_of(std::as_const(baselines), isHidden);
+    const bool mayComeBack = std::ranges::any_of(baselines, isHidden);
     const auto isGone = [&](const auto& entry) { return !mayComeBack && !used.contains(entry.first); };
     if (std::ranges::any_of(featureLineCodes, isGone))
         record(ChangeCode::featureLineCodeStyle, {}); // with all settings
@@ -62,9 +62,9 @@ void RvcImpCorridor::formFeatureLines(bool all) {
         if (info.isFormed) codes.push_back(code);
     const LineRules rules = lineRulesOf(*this);
     for (const uint32_t index : placesToBuild(all)) {
-        const CorridorBaseline& known = std::as_const(baselines)[index];
+        const CorridorBaseline& known = baselines[index];
         if ((!all && !known.areLinesOutOfDate()) || !known.canPlaceResults()) continue;
-        CorridorBaseline& baseline = baselines[index];
+        CorridorBaseline& baseline = baselines.edit(index);
         if (const auto stretch = all ? std::nullopt : baseline.stretchWithOtherLines())
             renewFeatureLines(baseline.featureLines, baseline, codes, rules, *stretch);
         else
@@ -74,7 +74,7 @@ void RvcImpCorridor::formFeatureLines(bool all) {
 }
 
 void RvcImpCorridor::formFeatureLinesAnew(bool atOnce) {
-    for (CorridorBaseline& baseline : baselines)
+    for (CorridorBaseline& baseline : baselines.editAll())
         baseline.lineRules.change();
     if (atOnce) updateCodeSetStylesAndFeatureLines(false);
 }

@@ -50,7 +50,7 @@ std::vector<uint32_t> CorridorBaseline::markedRegions() const {
 
 void CorridorBaseline::settle() {
     build.settle();
-    for (CorridorRegion& region : regions)
+    for (CorridorRegion& region : regions.editAll())
         region.build.settle();
 }
 
@@ -123,7 +123,7 @@ bool CorridorBaseline::canPlaceResults() const {
 }
 
 void CorridorBaseline::convertStationReferences(StationReferenceKind kind) {
-    for (CorridorRegion& region : regions)
+    for (CorridorRegion& region : regions.editAll())
         region.convertStationReferences(kind, alignmentId);
     addedStations.convert(kind);
 }
@@ -134,7 +134,7 @@ void CorridorBaseline::setAlignment(CxDbObjectId id, StationReferenceKind kind) 
     places.write().erase(id);
     noteLines();
     if (const auto alignment = open<RvcDbAlignment>(id, Access::read))
-        for (CorridorRegion& region : regions)
+        for (CorridorRegion& region : regions.editAll())
             region.alignEnds(alignment->curve(), false);
 }
 
@@ -175,7 +175,7 @@ void CorridorBaseline::fileBuildState(FieldList& file) {
     if (state == BuildState::upToDate) settle();
     if (state != buildState()) build.setState(state);
     const RvcGlobalCacheScope targets;
-    for (CorridorRegion& region : regions)
+    for (CorridorRegion& region : regions.editAll())
         if (state != BuildState::outOfDate && !region.build.isOutOfDate()) region.updateFingerprints(*this);
 }
 
@@ -198,7 +198,7 @@ void CorridorBaseline::fileLineState(FieldList& file) {
 void CorridorBaseline::fileRegions(FieldList& file, RegionList& regions, StationReferenceKind kind, bool partial) {
     const uint32_t count = file.count(regions.size());
     if (!file.reading()) {
-        for (CorridorRegion& region : regions)
+        for (CorridorRegion& region : regions.editAll())
             region.fields(file, kind, partial);
         return;
     }

@@ -16,7 +16,7 @@ const CorridorBaseline* RvcImpCorridor::baselineAt(uint32_t index) const {
 }
 
 CorridorBaseline* RvcImpCorridor::baselineAt(uint32_t index) {
-    return index < baselines.size() ? &baselines[index] : nullptr;
+    return index < baselines.size() ? &baselines.edit(index) : nullptr;
 }
 
 std::optional<uint32_t> RvcImpCorridor::baselineIndexFromGuid(const Guid& guid) const {
@@ -78,7 +78,7 @@ bool RvcImpCorridor::setBaselineAdditionalStations(uint32_t index, const AddedSt
 void RvcImpCorridor::setStationReferenceKind(StationReferenceKind kind) {
     if (kind == stationReferenceKind) return;
     stationReferenceKind = kind;
-    for (CorridorBaseline& baseline : baselines)
+    for (CorridorBaseline& baseline : baselines.editAll())
         baseline.convertStationReferences(kind);
 }
 

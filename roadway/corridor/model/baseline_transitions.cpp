@@ -93,7 +93,7 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     guids.merge(RvcCorridorTransitionUtils::compareEvaluations(old.values, now.values).regions());
     std::vector<double> otherEnds;
     std::ranges::set_symmetric_difference(old.ends, now.ends, std::back_inserter(otherEnds));
-    const RegionList& regions = std::as_const(model).baselines[*index].regions;
+    const RegionList& regions = model.baselines[*index].regions;
     for (uint32_t region = 0; region < regions.size(); ++region) {
         const auto isInside = [&](double end) { return RvcCorridorTransitionUtils::isStationOf(regions[region], end); };
         if (guids.contains(regions[region].stations.guid) || std::ranges::any_of(otherEnds, isInside))

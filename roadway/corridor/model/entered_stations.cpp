@@ -18,7 +18,7 @@
 void CorridorBaseline::noteLines() {
     CxDbObjectIdArray beside;
     for (const uint32_t region : regions.placesWhere(&CorridorReferences::haveOffsetBaselines))
-        for (const OffsetBaseline& offset : std::as_const(regions)[region].offsetBaselines)
+        for (const OffsetBaseline& offset : regions[region].offsetBaselines)
             if (!offset.offsetAlignmentId.isNull()) beside.push_back(offset.offsetAlignmentId);
     std::ranges::sort(beside);
     const auto isUnused = [&](const auto& entry) {
@@ -38,9 +38,9 @@ void CorridorBaseline::noteLines() {
 void CorridorBaseline::moveStations(CxDbObjectId along, const StationMove& move) {
     const bool isOwn = along == alignmentId;
     if (isOwn) addedStations.moveStations(move);
-    for (CorridorRegion& region : regionsAway)
+    for (CorridorRegion& region : regionsAway.editAll())
         if (isOwn) region.moveStations(move);
-    for (CorridorRegion& region : regions) {
+    for (CorridorRegion& region : regions.editAll()) {
         if (isOwn) region.moveStations(move);
         for (OffsetBaseline& offset : region.offsetBaselines)
             if (offset.offsetAlignmentId == along)
@@ -48,7 +48,7 @@ void CorridorBaseline::moveStations(CxDbObjectId along, const StationMove& move)
                     beside = move(beside);
     }
     for (RegionList* all : {&regions, &regionsAway})
-        for (CorridorRegion& region : *all)
+        for (CorridorRegion& region : all->editAll())
             for (const double station : region.StationMap::stations())
                 region.countAlongLines(station);
     for (BaselineFeatureLines& lines : featureLines)
@@ -109,7 +109,7 @@ void tellPlaceKeepers(CxDbObjectId corridor, const std::function<void(CorridorPl
 }
 
 void RvcImpCorridor::moveStations(uint32_t index, CxDbObjectId along, const StationMove& move) {
-    baselines[index].moveStations(along, move);
+    baselines.edit(index).moveStations(along, move);
     const auto moveLine = [&](RvcFeatureLineReference& line) {
         const FeatureLineAddress& address = line.address;
         if (address.baseline == index && alignmentOfLines(index, address.owner) == along) line.moveStations(move);
@@ -141,7 +141,7 @@ void RvcImpCorridor::moveTransitions(const Guid& baseline, const StationMove& mo
 
 void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const AlignmentCurve& line,
                                 const StationPlaces* undone) {
-    CorridorBaseline& baseline = baselines[index];
+    CorridorBaseline& baseline = baselines.edit(index);
     PlacesByLine all = baseline.places;
     StationPlaces& places = all.write()[along];
     if (stationReferenceKind == StationReferenceKind::geometryLocations)
@@ -151,7 +151,7 @@ void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const Alignm
         places.countAlong(line);
     baseline.places = std::move(all);
     if (along != baseline.alignmentId) return;
-    for (CorridorRegion& region : baseline.regions)
+    for (CorridorRegion& region : baseline.regions.editAll())
         region.alignEnds(line, false);
     const RvcDbCorridor* corridor = owningCorridor();
     if (corridor && !undone)
@@ -170,7 +170,7 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
 
 void RvcImpCorridor::followLines(uint32_t index) {
     CxDbObjectIdArray changed;
-    for (const auto& [id, places] : *std::as_const(baselines)[index].places)
+    for (const auto& [id, places] : *baselines[index].places)
         if (const auto alignment = open<RvcDbAlignment>(id, Access::read);
             alignment && places.line().path() != alignment->path())
             changed.push_back(id);

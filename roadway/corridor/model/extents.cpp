@@ -44,7 +44,7 @@ CxDbExtents extentsOf(const CorridorBaseline& baseline, const CorridorRegion& re
 
 void RvcImpCorridor::updateExtents() {
     CxDbExtents all;
-    for (const CorridorBaseline& baseline : std::as_const(baselines))
+    for (const CorridorBaseline& baseline : baselines)
         for (const CorridorRegion& region : baseline.regions) {
             auto& extents = region.findings().extents;
             if (!extents) extents = extentsOf(baseline, region);

@@ -144,7 +144,7 @@ void fileCode(FieldList& file, CorridorRegion& region) {
 
 void fileCode(FieldList& file, CorridorBaseline& baseline) {
     std::set<CxDbObjectId> subassemblies;
-    for (const CorridorRegion& region : std::as_const(baseline).regions)
+    for (const CorridorRegion& region : baseline.regions)
         addDrawing(region, subassemblies);
     fileCode(file, subassemblies, baseline.build);
 }
@@ -209,6 +209,6 @@ void RvcImpCorridor::checkBaselineStationFingerprints() {
         if (fingerprints->size() == baselines.size() &&
             std::bit_cast<uint64_t>((*fingerprints)[i]) == baselines[i].stationFingerprint())
             continue;
-        baselines[i].build.inputChanged();
+        baselines.edit(i).build.inputChanged();
     }
 }

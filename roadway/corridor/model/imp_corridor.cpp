@@ -138,7 +138,7 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
 }
 
 void RvcImpCorridor::regionChanged(uint32_t baseline, uint32_t region) {
-    CorridorRegion& changed = baselines[baseline].regions[region];
+    CorridorRegion& changed = *regionAt(baseline, region);
     // An offset baseline may run elsewhere now, and a frozen corridor is not built again.
     changed.forgetPlaces();
     changed.build.inputChanged();
@@ -155,7 +155,7 @@ void RvcImpCorridor::regionEndsChanged(uint32_t baseline) {
 
 void RvcImpCorridor::resultChanged(uint32_t baseline, uint32_t region) {
     if (entity()) noteEdit(*entity());
-    baselines[baseline].regions[region].build.resultEdited();
+    regionAt(baseline, region)->build.resultEdited();
 }
 
 void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {

@@ -242,8 +242,8 @@ void RvcImpCorridor::restoreRegionCurveSettings() {
         const RvcAttribute* stored = attributes().find(attribute);
         const auto values = stored ? stored->get<std::vector<double>>() : std::nullopt;
         size_t next = 0;
-        for (CorridorBaseline& baseline : baselines)
-            for (CorridorRegion& region : baseline.regions) {
+        for (CorridorBaseline& baseline : baselines.editAll())
+            for (CorridorRegion& region : baseline.regions.editAll()) {
                 region.stations.*distance = values && next < values->size() ? (*values)[next] : otherwise;
                 ++next;
             }

@@ -15,7 +15,7 @@ const CorridorRegion* RvcImpCorridor::regionAt(uint32_t baselineIndex, uint32_t 
 
 CorridorRegion* RvcImpCorridor::regionAt(uint32_t baselineIndex, uint32_t region) {
     CorridorBaseline* baseline = baselineAt(baselineIndex);
-    return baseline && region < baseline->regions.size() ? &baseline->regions[region] : nullptr;
+    return baseline && region < baseline->regions.size() ? &baseline->regions.edit(region) : nullptr;
 }
 
 std::optional<uint32_t> RvcImpCorridor::regionIndexAtStation(uint32_t index, double station) const {
@@ -25,7 +25,7 @@ std::optional<uint32_t> RvcImpCorridor::regionIndexAtStation(uint32_t index, dou
 
 bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) {
     if (!regionAt(baselineIndex, regionIndex)) return false;
-    CorridorBaseline& baseline = baselines[baselineIndex];
+    CorridorBaseline& baseline = baselines.edit(baselineIndex);
     const MadeLines made = madeLinesOf(baseline.regions[regionIndex]);
     baseline.regions.erase(regionIndex);
     std::vector<uint32_t> beside; // they may have to follow
@@ -62,7 +62,7 @@ std::optional<AddedStations> RvcImpCorridor::regionAddedStations(uint32_t baseli
 
 bool RvcImpCorridor::setRegionAddedStations(uint32_t baseline, uint32_t index, const AddedStations& wanted) {
     if (!regionAt(baseline, index)) return false;
-    baselines[baseline].addedStations.setStationsIn(baselines[baseline].regionSpan(index), wanted);
+    baselines.edit(baseline).addedStations.setStationsIn(baselines[baseline].regionSpan(index), wanted);
     structureChanged(baseline);
     return true;
 }

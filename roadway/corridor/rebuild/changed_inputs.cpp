@@ -60,7 +60,7 @@ bool givesOtherPayItems(const CxDbObject& style, const RvcFeatureLineCodeMap& co
 /// Hands what regions let a subassembly aim at, and the transitions that drive it, to the one that
 /// has taken its place in the assembly.
 void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
-    const CorridorBaseline& baseline = std::as_const(corridor.baselines)[index];
+    const CorridorBaseline& baseline = corridor.baselines[index];
     struct Replacement {
         uint32_t region;
         CxDbObjectId old, now;
@@ -148,7 +148,7 @@ bool RvcImpCorridor::updateForModifiedObject(const CxDbObject& modified) {
     bool isAffected = dynamic_cast<const BlockReference*>(&modified) && followAttachedTargets();
     RefersTo refersTo(modified.objectId());
     const auto mayReferToIt = [&](const CorridorReferences& part) { return part.mayReferTo(modified.objectId()); };
-    for (const uint32_t baseline : std::as_const(baselines).placesWhere(mayReferToIt))
+    for (const uint32_t baseline : baselines.placesWhere(mayReferToIt))
         isAffected |= updateBaselineForModifiedObject(baseline, modified, refersTo);
     if (RvcDbCorridor* owner = owningCorridor(); owner && isAffected) owner->markGraphicsModified();
     return isAffected;
@@ -156,7 +156,7 @@ bool RvcImpCorridor::updateForModifiedObject(const CxDbObject& modified) {
 
 bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbObject& modified, RefersTo& refersTo) {
     const CxDbObjectId id = modified.objectId();
-    const CorridorBaseline& baseline = std::as_const(baselines)[index];
+    const CorridorBaseline& baseline = baselines[index];
     const auto outdated = [&] {
         markBaselineOutOfDate(index);
         return true;
@@ -191,18 +191,18 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
 
 bool RvcImpCorridor::markRegions(uint32_t index, const std::vector<uint32_t>& changed, BuildState mark) {
     if (changed.empty()) return false;
-    RegionList& regions = baselines[index].regions;
+    RegionList& regions = baselines.edit(index).regions;
     const bool areAll = changed.size() == regions.size();
     record(ChangeCode::baselineBuildState, {.baseline = index, .regions = areAll ? std::vector<uint32_t>() : changed});
     for (const uint32_t region : changed)
-        regions[region].build.inputChanged(mark);
+        regions.edit(region).build.inputChanged(mark);
     return true;
 }
 
 bool RvcImpCorridor::markChangedRegions(uint32_t index,
                                         bool (CorridorRegion::*hasChanged)(const CorridorBaseline&) const,
                                         BuildState mark) {
-    CorridorBaseline& baseline = baselines[index];
+    CorridorBaseline& baseline = baselines.edit(index);
     baseline.forgetPlaces();
     std::vector<uint32_t> changed;
     for (uint32_t i = 0; i < baseline.regions.size(); ++i)
@@ -249,7 +249,7 @@ void RvcImpCorridor::followInputs() {
 
 bool RvcImpCorridor::refreshRegionAssemblies() {
     std::set<CxDbObjectId> assemblies, ofStations;
-    for (const CorridorBaseline& baseline : std::as_const(baselines))
+    for (const CorridorBaseline& baseline : baselines)
         for (const CorridorRegion& region : baseline.regions) {
             assemblies.insert(region.assemblyId);
             ofStations.merge(region.subassembliesOfStations());

@@ -62,16 +62,18 @@ private:
 /// Lets offset baselines lie beside their baseline while the alignment along which they run is erased.
 bool followOffsetAlignments(RvcDbCorridor& corridor) {
     bool areChanged = false;
-    auto& baselines = corridor.imp().baselines;
+    RvcImpCorridor& model = corridor.imp();
+    const BaselineList& baselines = model.baselines;
     for (uint32_t b = 0; b < baselines.size(); ++b)
         for (uint32_t r = 0; r < baselines[b].regions.size(); ++r)
             for (const std::string& name : baselines[b].regions[r].offsetBaselineNames()) {
-                OffsetBaseline& offset = *baselines[b].regions[r].findOffsetBaseline(name);
+                const OffsetBaseline& offset = *baselines[b].regions[r].findOffsetBaseline(name);
                 const RvcDbCorridor::OffsetLine now{offset.offsetAlignmentId, offset.creationAlignmentId},
                     lost{offset.lostAlignmentId, offset.lostSourceId};
                 if (now.id.isErased()) {
                     areChanged |= corridor.setOffsetBaselineAlignment(b, r, name, {});
-                    std::tie(offset.lostAlignmentId, offset.lostSourceId) = std::tie(now.id, now.source);
+                    OffsetBaseline& released = *model.regionAt(b, r)->findOffsetBaseline(name);
+                    std::tie(released.lostAlignmentId, released.lostSourceId) = std::tie(now.id, now.source);
                 } else if (lost.id.isAlive())
                     areChanged |= corridor.setOffsetBaselineAlignment(b, r, name, lost);
             }
@@ -81,14 +83,14 @@ bool followOffsetAlignments(RvcDbCorridor& corridor) {
 /// Removes a region whose assembly has gone, and keeps it in case that comes back.
 void sendAway(RvcDbCorridor& corridor, uint32_t baseline, uint32_t index) {
     RvcImpCorridor& model = corridor.imp();
-    CorridorRegion& region = model.baselines[baseline].regions[index];
+    CorridorRegion& region = *model.regionAt(baseline, index);
     CorridorRegion away(model.stationReferenceKind, {}, {});
     corridor.recordChange(ChangeCode::regionDeleted, {.baseline = baseline, .region = index});
     away.stations.guid = region.stations.guid;
     std::swap(away, region);
     model.deleteRegion(baseline, index); // an empty one: the other follows the road further on
     eraseLinesLetGo(madeLinesOf(away), model);
-    model.baselines[baseline].regionsAway.push_back(std::move(away));
+    model.baselines.edit(baseline).regionsAway.push_back(std::move(away));
 }
 
 /// Removes a baseline whose line has gone, and keeps it in case that comes back.
@@ -99,7 +101,7 @@ void sendAway(RvcDbCorridor& corridor, uint32_t index) {
     CorridorBaseline away(model.stationReferenceKind);
     corridor.recordChange(ChangeCode::baselineDeleted, {.baseline = index});
     away.guid = model.baselines[index].guid;
-    std::swap(away, model.baselines[index]);
+    std::swap(away, model.baselines.edit(index));
     model.deleteBaseline(index);
     eraseLinesLetGo(madeLinesOf(away), model);
     model.baselinesAway.push_back(std::move(away));
@@ -110,7 +112,7 @@ std::set<Guid> takeBackBaselines(RvcDbCorridor& corridor, CxDbObjectId line) {
     RvcImpCorridor& model = corridor.imp();
     std::set<Guid> returned;
     for (size_t i = 0; i < model.baselinesAway.size();) {
-        CorridorBaseline& away = model.baselinesAway[i];
+        const CorridorBaseline& away = model.baselinesAway[i];
         const bool isAlong = line == (away.sourceId.isNull() ? away.alignmentId : away.sourceId);
         if (!isAlong) {
             ++i;
@@ -125,7 +127,7 @@ std::set<Guid> takeBackBaselines(RvcDbCorridor& corridor, CxDbObjectId line) {
         corridor.recordChange(ChangeCode::baselineAdded, {.baseline = place});
         model.editLineAddresses([&](FeatureLineAddress& line) { line.baselineReturned(place, away.guid); });
         returned.insert(away.guid);
-        model.baselines.emplace(place, std::move(away));
+        model.baselines.emplace(place, std::move(model.baselinesAway.edit(i)));
         model.baselinesAway.erase(i);
         model.structureChanged();
         model.markBaselineOutOfDate(place);
@@ -179,7 +181,7 @@ bool followTargets(RvcDbCorridor& corridor) {
     };
     std::vector<Change> changes; // made in the end: until then the lists stay in place
     TargetsLeft targets;
-    const auto& baselines = std::as_const(corridor.imp()).baselines;
+    const auto& baselines = corridor.imp().baselines;
     for (uint32_t b = 0; b < baselines.size(); ++b)
         for (uint32_t r = 0; r < baselines[b].regions.size(); ++r) {
             if (!baselines[b].regions[r].references().mayHaveErasedTargets()) continue;
@@ -235,7 +237,7 @@ bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned) {
     bool areThere = !baselines.empty();
     for (uint32_t b = 0; b < model.baselineCount(); ++b) {
         const bool isBack = baselines.contains(model.baselines[b].guid);
-        RegionList& away = model.baselines[b].regionsAway;
+        const RegionList& away = model.baselines[b].regionsAway;
         for (size_t i = away.size(); i-- > 0;) {
             // While a baseline was away nobody told it which assemblies came back.
             const CxDbObjectId assembly = away[i].assemblyId;
@@ -248,8 +250,9 @@ bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned) {
             const auto place = static_cast<uint32_t>(std::ranges::count_if(others, isBefore));
             bringBackLines(madeLinesOf(away[i]));
             corridor.recordChange(ChangeCode::regionAdded, {.baseline = b, .region = place});
-            model.insertRegion(b, std::move(away[i]), place);
-            away.erase(i);
+            RegionList& changed = model.baselines.edit(b).regionsAway;
+            model.insertRegion(b, std::move(changed.edit(i)), place);
+            changed.erase(i);
             areThere = true;
         }
     }

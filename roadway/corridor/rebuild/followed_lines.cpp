@@ -62,7 +62,7 @@ std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> offsetsAlongLines(co
 } // namespace
 
 bool RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
-    const CorridorBaseline& baseline = std::as_const(baselines)[index];
+    const CorridorBaseline& baseline = baselines[index];
     if (isCorridorStatic()) return false; // it stays where it was built
     if (!copyFeatureLine(baseline.sourceId, baseline.alignmentId, baseline.madeProfileId())) return false;
     if (const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read))
@@ -72,7 +72,7 @@ bool RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
 
 bool RvcImpCorridor::refreshOffsetBaselinesFromFeatureLines(uint32_t index) {
     bool isChanged = false;
-    for (const auto& [offset, line] : offsetsAlongLines(std::as_const(baselines)[index], entity()->objectId(), false))
+    for (const auto& [offset, line] : offsetsAlongLines(baselines[index], entity()->objectId(), false))
         isChanged |= followFeatureLine(*offset, line);
     return isChanged;
 }

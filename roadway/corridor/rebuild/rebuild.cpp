@@ -62,7 +62,7 @@ void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const 
 }
 
 Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index, bool force) {
-    CorridorBaseline& baseline = baselines[index];
+    CorridorBaseline& baseline = baselines.edit(index);
     countBaselineUsage(baseline);
     const auto isPartly = [&] { return !force && baseline.buildState() == BuildState::partly; };
     const auto recordWhatIsBuilt = [&] { // with entries that find no place any more
@@ -92,7 +92,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index, bool force) {
             const auto result = buildRegion(index, region, status);
             if (failure == Crvx::eOk) failure = result;
             // The baseline counts as built, so the region has to know by itself that it has not followed, undo or not.
-            if (result != Crvx::eOk && baseline.build.isOutOfDate()) baseline.regions[region].build.spoil();
+            if (result != Crvx::eOk && baseline.build.isOutOfDate()) baseline.regions.edit(region).build.spoil();
             if (status.stops(RvcSubassemblyRunStatus::stopBaseline)) break;
         }
         if (onlyMarked && status.code == RvcSubassemblyRunStatus::repeatBaseline)
@@ -116,7 +116,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
         if (!followedBaseline(i)) own.push_back(i);
     refreshLayerTargets(regionsOf(own));
     for (const uint32_t baseline : own) {
-        if (!force && std::as_const(baselines)[baseline].buildState() == BuildState::upToDate) continue;
+        if (!force && baselines[baseline].buildState() == BuildState::upToDate) continue;
         const auto result = buildBaseline(baseline, force);
         if (failure == Crvx::eOk) failure = result;
     }
@@ -173,11 +173,11 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     }
     for (const auto& [baseline, ofBaseline] : built)
         if (endNearCorners(*this, baseline, ofBaseline) && !unfinished.contains(baseline))
-            baselines[baseline].cornersBuiltFrom = baselines[baseline].resultRevision();
+            baselines.edit(baseline).cornersBuiltFrom = baselines[baseline].resultRevision();
     noteWhatWasBuilt();
     if (!settles || failure != Crvx::eOk) return failure;
     for (const auto& [baseline, ofBaseline] : wanted)
-        baselines[baseline].settle();
+        baselines.edit(baseline).settle();
     updateCodeSetStylesAndFeatureLines(false);
     if (getBaselineDependencyLevels().empty())
         settle();

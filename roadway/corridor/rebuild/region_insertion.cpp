@@ -35,7 +35,7 @@ bool canApply(const RvcDbCorridor& corridor, CxDbObjectId id) {
 } // namespace
 
 uint32_t RvcImpCorridor::insertRegion(uint32_t index, CorridorRegion region, uint32_t position) {
-    CorridorBaseline& baseline = baselines[index];
+    CorridorBaseline& baseline = baselines.edit(index);
     position = std::min(position, static_cast<uint32_t>(baseline.regions.size()));
     region.matchOffsetBaselines(stationReferenceKind, baseline.alignmentId);
     region.build.inputChanged();

@@ -50,13 +50,13 @@ TEST(SummedList, SumsUpWhatAPlainOneWouldHold) {
         }
         if (step % 10 == 0) release(numbers);
         const size_t edited = dice() % plain.size();
-        taken = &numbers[edited];
+        taken = &numbers.edit(edited);
         plainTaken = &plain[edited];
         for (const int value : {1, 2}) {
             *taken = *plainTaken = value;
             ASSERT_EQ(sumOf(numbers), std::accumulate(plain.begin(), plain.end(), 0));
         }
-        ASSERT_TRUE(std::ranges::equal(std::as_const(numbers), plain));
+        ASSERT_TRUE(std::ranges::equal(numbers, plain));
     }
 }
 
@@ -67,7 +67,7 @@ TEST(SummedList, LooksAtAFewRecordsAfterEachEdit) {
     release(numbers);
     EXPECT_EQ(sumOf(numbers), 4000);
     looks = 0;
-    numbers[2000] = 1001;
+    numbers.edit(2000) = 1001;
     EXPECT_EQ(sumOf(numbers), 5000);
     const std::vector<uint32_t> beside = numbers.placesWhere(&Total::isLarge);
     EXPECT_TRUE(std::ranges::count(beside, 2000u));
@@ -85,7 +85,7 @@ TEST(SummedList, TellsOnceWhereThereIsNews) {
     EXPECT_EQ(numbers.placesWithNews(1).size(), 1000u);
     EXPECT_TRUE(numbers.placesWithNews(1).empty());
 
-    numbers[500] = 0;
+    numbers.edit(500) = 0;
     release(numbers);
     const std::vector<uint32_t> edited = numbers.placesWithNews(1);
     EXPECT_TRUE(std::ranges::count(edited, 500u));

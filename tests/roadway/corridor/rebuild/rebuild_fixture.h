@@ -86,5 +86,7 @@ struct RebuildTest : CorridorTest {
         }
         return baseline;
     }
-    CorridorRegion& region(uint32_t baseline, uint32_t index) { return model.baselines[baseline].regions[index]; }
+    CorridorRegion& region(uint32_t baseline, uint32_t index) {
+        return model.baselines.edit(baseline).regions.edit(index);
+    }
 };
