@@ -233,7 +233,7 @@ void RvcDbVAlignment::collectReferences(ReferenceCollector& references) const {
     if (offsetData_) {
         references.add(offsetData_->parent);
         // The place of the road counts as well, because stations of the edge are found across from it.
-        if (const auto profile = open<RvcDbVAlignment>(offsetData_->parent, Access::read))
+        if (const auto profile = open<RvcDbVAlignment>(offsetData_->parent, Access::read, {.acceptErased = true}))
             references.add(profile->alignment_);
     }
     if (curbReturnData_) {

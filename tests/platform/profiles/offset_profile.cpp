@@ -72,6 +72,20 @@ TEST(OffsetLine, KeepsItsPlaceWhenTheRoadIsTurnedAround) {
     EXPECT_NEAR(pointAt(0.5).y, 5, 1e-9);
 }
 
+TEST(OffsetLine, FollowsItsRoadAlsoAfterItsProfileWasAway) {
+    Road road;
+    const CxDbObjectId edge = addStraight(road.drawing, {0, -10}, 90);
+    const CxDbObjectId edgeProfile =
+        createOffsetProfile({{}, edge, {.parent = road.profile, .range = {0, 0, true, true}, .slope = -0.1}});
+    open<RvcDbVAlignment>(road.profile, Access::write)->erase();
+    open<RvcDbVAlignment>(edgeProfile, Access::write)->setName("Edge");
+    open<RvcDbVAlignment>(road.profile, Access::write, {.acceptErased = true})->erase(false);
+    const auto level = [&] { return *open<RvcDbVAlignment>(edgeProfile, Access::read)->elevationAt(0); };
+    EXPECT_NEAR(level(), 19, 1e-6);
+    open<RvcDbAlignment>(road.line, Access::write)->setPath({{0, 10}, 0, 100, {{200}}});
+    EXPECT_NEAR(level(), 18, 1e-6);
+}
+
 TEST(OffsetLine, IsRefusedWhereThereIsNone) {
     Road road;
     EXPECT_TRUE(createOffsetAlignment({{}, {road.line, -100, {100, 350}}}).isNull()) << "at the centre of the arc";
