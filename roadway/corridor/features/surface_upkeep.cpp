@@ -63,6 +63,7 @@ bool RvcImpCorridor::showSurface(uint32_t index) {
     provideLook(surface);
     const std::string name = freeName(*database(), surface.name);
     surface.surfaceEntityId = buildSurfaceTin(index, name, true, surface.styleId, surface.renderMaterialId);
+    changed(Change::settings); // only who says that he names a surface hears of it
     if (name != surface.name) renameSurface(surface, name);
     return !surface.surfaceEntityId.isNull();
 }

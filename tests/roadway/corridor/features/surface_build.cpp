@@ -162,7 +162,10 @@ TEST_F(SurfaceBuild, CopiesOfACorridorHaveSurfacesOfTheirOwn) {
     }
     ASSERT_EQ(objectsOf<RvcDbSurfaceTin>(&drawing).size(), 2u);
     EXPECT_NE(open<RvcDbCorridor>(copy, Access::read)->name(), open<RvcDbCorridor>(id, Access::read)->name());
-    EXPECT_EQ(open<RvcDbCorridor>(copy, Access::read)->surfaces()[0].name, "Top (2)");
+    const auto surfaceOfCopy = [&] { return open<RvcDbCorridor>(copy, Access::read)->surfaces()[0]; };
+    EXPECT_EQ(surfaceOfCopy().name, "Top (2)");
+    open<RvcDbSurfaceTin>(surfaceOfCopy().surfaceEntityId, Access::write)->setName("Other top");
+    EXPECT_EQ(surfaceOfCopy().name, "Other top");
     open<RvcDbCorridor>(copy, Access::write)->erase();
     ASSERT_EQ(objectsOf<RvcDbSurfaceTin>(&drawing).size(), 1u);
     EXPECT_EQ(shown()->name(), "Top");
