@@ -57,6 +57,8 @@ uint64_t stateOfLines(const CorridorRegion& region, const CorridorBaseline& base
     state.add(region.profileFingerprint);
     state.add(baseline.alignmentId);
     state.add(baseline.profileId);
+    for (const OffsetBaseline& offset : region.offsetBaselines)
+        state.add(offset.offsetAlignmentId);
     for (const double number : {stations.range.start(), stations.range.end(), stations.curveMidOrdinate})
         state.add(std::bit_cast<uint64_t>(number));
     state.add(stations.frequencyOptions * 4ull + stations.range.followsStart * 2 + stations.range.followsEnd);

@@ -109,17 +109,28 @@ TEST_F(CorridorTest, PlainStationsStayAndOnlyEndsThatFollowTheAlignmentMove) {
 TEST_F(CorridorTest, RegionKnowsWhetherItsSourcesHaveChanged) {
     addBaseline({{0, 90}, {90, 200}});
     auto& baseline = model.baselines.edit(0);
-    for (CorridorRegion& region : baseline.regions.editAll())
-        ASSERT_TRUE(region.updateFingerprints(baseline));
+    const CxDbObjectId path = addStraight(drawing, {0, -20}, 100);
+    baseline.regions.edit(0)
+        .offsetBaselines.emplace_back(model.stationReferenceKind, road.alignment)
+        .offsetAlignmentId = path;
+    const auto build = [&] {
+        for (CorridorRegion& region : baseline.regions.editAll())
+            ASSERT_TRUE(region.updateFingerprints(baseline));
+    };
     const auto changes = [&] {
         std::string text;
         for (const auto& region : baseline.regions) {
             text += region.hasAlignmentChanged(baseline) ? 'A' : '-';
             text += region.hasProfileChanged(baseline) ? 'P' : '-';
+            EXPECT_EQ(region.haveLinesChanged(baseline), !text.ends_with("--"));
         }
         return text;
     };
+    build();
     EXPECT_EQ(changes(), "----");
+    open<RvcDbAlignment>(path, Access::write)->reverse();
+    EXPECT_EQ(changes(), "A---");
+    build();
     open<RvcDbVAlignment>(road.profile, Access::write)->setPoints({{0, 11}, {80, 12.4}, {120, 13.6, 60}, {230, 12.5}});
     EXPECT_EQ(changes(), "-P--");
     open<RvcDbAlignment>(road.alignment, Access::write)->setPath({{0, 0}, 0, 0, {{100}, {200}}});

@@ -899,7 +899,7 @@ TEST_F(InputsAlongLines, LeadAlignmentsThatAreMadeFromThem) {
     EXPECT_EQ(marks(), "0(000)2(2)");
     move(kerb, 9);
     EXPECT_EQ(placeOf(edge), CxGePoint3d(10, 9, 6));
-    EXPECT_EQ(marks(), "2(000)2(2)");
+    EXPECT_EQ(marks(), "2(002)2(2)");
     drawing.undo().undo();
     drawing.undo().undo();
     EXPECT_EQ(placeOf(path), CxGePoint3d(10, 80, 5));
