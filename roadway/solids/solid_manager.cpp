@@ -356,10 +356,12 @@ void RvcDbCorridorSolidMgr::collectReferences(ReferenceCollector& references) co
         for (const RvcCorridorSolidRecord& record : solids)
             for (const CxDbObjectId named : {record.solidId, record.assemblyId, record.subassemblyId})
                 references.add(named);
-        if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read))
-            for (const CorridorBaseline& baseline : corridor->imp().baselines)
-                for (const CxDbObjectId named : {baseline.alignmentId, baseline.profileId})
-                    references.add(named);
+        const auto corridor = open<RvcDbCorridor>(id.id(), Access::read);
+        if (!corridor) continue;
+        references.add(corridor->codeSetStyleId());
+        for (const CorridorBaseline& baseline : corridor->imp().baselines)
+            for (const CxDbObjectId named : {baseline.alignmentId, baseline.profileId})
+                references.add(named);
     }
 }
 

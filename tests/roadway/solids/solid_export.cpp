@@ -10,6 +10,8 @@
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/solids/solid_manager.h"
 #include "roadway/solids/solid_properties.h"
+#include "roadway/styles/code_set_style.h"
+#include "roadway/styles/style_classes.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -352,6 +354,11 @@ TEST_F(SolidExport, TextsOfSolidsFollowNamesAndFormats) {
     open<RvcDbSettings>(commandSettings(&drawing, ""), Access::write)
         ->setAttribute(RvcAttribute(formatAttribute(FormatGroup::station, FormatItem::precision), 1));
     EXPECT_EQ(propertyOf(solid, "End Station"), "0+020.0") << "as the drawing writes stations now";
+    const CxDbObjectId codes = defaultStyle(styles::codeSet, &drawing, true);
+    open<RvcDbCorridor>(id, Access::write)->setCodeSetStyleId(codes);
+    open<RvcDbRoadwayStyleSet>(codes, Access::write)->editStyles().of(ElementKind::link).codes["Pave1"].payItems = {
+        {"203"}};
+    EXPECT_EQ(propertyOf(solid, "Pay Items"), "203");
     open<RvcDbCorridor>(id, Access::write)->setCorridorStatic(true);
     open<RvcDbSubassembly>(kept()[0].subassemblyId, Access::write)->setSide(SubassemblySide::left);
     EXPECT_EQ(propertyOf(solid, "Side"), "Left") << "also while the corridor is frozen";
