@@ -1,25 +1,28 @@
 #include "tests/days/day.h"
 
+#include "platform/host/db/attached_drawing.h"
 #include "platform/host/db/text.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "tests/days/edits.h"
 #include "tests/days/judge.h"
+#include "tests/days/neighbour.h"
 #include "tests/days/own_code.h"
 
 namespace {
 
 /// What is no edit of the drawing. They come as often as the edits together.
-enum Otherwise { rebuild, undo, redo, text, reopen, newCode, lookAway };
+enum Otherwise { rebuild, undo, redo, text, reopen, newCode, lookAway, neighbour };
 constexpr const char* names[]{"Rebuild",
                               "Undo",
                               "Redo",
                               "Text drawn",
                               "Saved and opened",
                               "Code file replaced, rebuild",
-                              "Nobody looks for a while"};
-constexpr size_t oftenness[]{rebuild, rebuild, rebuild, rebuild, undo,    undo,     undo,
-                             undo,    text,    text,    reopen,  newCode, lookAway, lookAway};
+                              "Nobody looks for a while",
+                              "Neighbour's drawing changed"};
+constexpr size_t oftenness[]{rebuild, rebuild, rebuild, rebuild, undo,     undo,     undo,     undo,
+                             text,    text,    reopen,  newCode, lookAway, lookAway, neighbour};
 
 /// In which way somebody makes an edit.
 enum class Way { outsideOfCommands, givenUp, withAnother, usual };
@@ -98,15 +101,23 @@ template <class Play> std::string playBack(size_t count, Play playOne) {
 
 } // namespace
 
-Day randomDay(uint32_t number, size_t length) {
+std::vector<size_t> editsNamed(std::string_view name) {
+    std::vector<size_t> kinds;
+    for (size_t i = 0; i < allEdits().size(); ++i)
+        if (allEdits()[i].what == name) kinds.push_back(i);
+    return kinds;
+}
+
+Day randomDay(uint32_t number, size_t length, const std::vector<size_t>& often) {
     Dice dice(number * 2654435761u + 1);
     Day day;
     const size_t edits = allEdits().size();
     while (day.size() < length) {
         const bool isUndone = !day.empty() && day.back().kind == edits + undo;
-        const size_t kind = isUndone && dice.oneIn(3) ? edits + redo
-                            : dice.oneIn(2)           ? edits + dice.oneOf(oftenness)
-                                                      : dice.below(edits);
+        const size_t kind = isUndone && dice.oneIn(3)         ? edits + redo
+                            : dice.oneIn(2)                   ? edits + dice.oneOf(oftenness)
+                            : !often.empty() && dice.oneIn(2) ? dice.oneOf(often)
+                                                              : dice.below(edits);
         day.push_back({kind, static_cast<uint32_t>(dice.below(1 << 30)), day.size() + 1});
     }
     return day;
@@ -119,6 +130,7 @@ std::string nameOf(const Step& step) {
 
 std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const std::function<void(std::string)>& tell) {
     const OwnCode code;
+    const Neighbour beside;
     Judge judge;
     auto working = std::make_unique<WorkingDatabase>(drawing.get());
     std::string wrong = judge.judge(*drawing);
@@ -149,6 +161,12 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
             judge.forget(); // no undo brings the old file back
             const CommandScope command(*drawing, "REBUILD");
             rebuildCorridorsInDependencyOrder(*drawing, false);
+        } else if (step.kind == edits + neighbour) {
+            what = Neighbour::change();
+            judge.forget(); // no undo brings the old file back
+            const CommandScope command(*drawing, "RELOAD");
+            for (const CxDbObjectId block : attachedDrawings(*drawing))
+                reloadDrawing(block);
         } else if (step.kind == edits + lookAway) {
             unseen = 1 + dice.below(4);
             continue;
@@ -166,7 +184,8 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
             judge.lookAway(*drawing);
             continue;
         }
-        wrong = judge.judge(*drawing, back); // who says that nothing was done may have changed something
+        // Who says that nothing was done may have changed something.
+        wrong = judge.judge(*drawing, back, &step == &day.back());
     }
     return wrong;
 }

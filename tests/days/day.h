@@ -17,8 +17,10 @@ struct Step {
 };
 using Day = std::vector<Step>;
 
-/// A random day, always the same for a number.
-Day randomDay(uint32_t number, size_t length);
+/// A random day, always the same for a number. Every other edit is one of those that are wanted often, if any are.
+Day randomDay(uint32_t number, size_t length, const std::vector<size_t>& often = {});
+/// The kinds of edits that people call so; empty: there is none.
+std::vector<size_t> editsNamed(std::string_view name);
 
 /// What a person would call the step.
 std::string nameOf(const Step& step);

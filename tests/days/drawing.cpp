@@ -5,12 +5,15 @@
 #include "platform/profiles/feature_line_alignment.h"
 #include "platform/profiles/profile.h"
 #include "platform/profiles/profile_view.h"
+#include "platform/sections/sample_line.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/quantities/criteria.h"
+#include "roadway/quantities/name_mapping.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/sectioneditor/session.h"
 #include "roadway/solids/solid_export.h"
@@ -75,6 +78,13 @@ void addSolids(CxDbDatabase& drawing, CxDbObjectId corridor) {
         ->keep(corridor, request.settings, std::move(request.results));
 }
 
+/// Lets all sample lines count what is cut and filled.
+void countEarthworks(CxDbDatabase& drawing) {
+    const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, true);
+    for (const CxDbObjectId id : objectsOf<RvcDbSampleLineGroup>(&drawing))
+        open<RvcDbSampleLineGroup>(id, Access::write)->setMaterialLists({makeMaterialList(criteria, id)});
+}
+
 } // namespace
 
 void fillDrawing(CxDbDatabase& drawing) {
@@ -86,6 +96,7 @@ void fillDrawing(CxDbDatabase& drawing) {
     addFollowers(drawing, sample);
     rebuild(drawing);
     addSolids(drawing, sample.corridor);
+    countEarthworks(drawing);
     drawing.add(std::make_unique<RvcDbProfileView>(sample.road.alignment, CxGePoint2d{0, 500}));
 }
 

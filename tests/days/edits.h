@@ -28,3 +28,5 @@ struct Edit {
 };
 
 std::span<const Edit> allEdits();
+/// Those of what stands around the roads, see surroundings.cpp.
+std::span<const Edit> editsOfSurroundings();

@@ -74,7 +74,7 @@ Sight afterForcedRebuild(CxDbDatabase& drawing, CxDbDatabase& copy) {
 
 } // namespace
 
-std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
+std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back, bool reads) {
     if (const std::string wrong = screen_.refresh(drawing); !wrong.empty())
         return "The screen still shows what was there before:\n" + wrong;
     const auto copy = throughFile(drawing);
@@ -88,6 +88,9 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
     };
     if (const std::string wrong = differences(now.now, lookAt(*copy), isInFiles); !wrong.empty())
         return "Saved and opened it is another one:\n" + wrong;
+    const Sight read = reads ? readingOf(drawing) : Sight();
+    if (const std::string wrong = reads ? differences(read, readingOf(*copy), isUpToDate) : ""; !wrong.empty())
+        return "Saved and opened it reads otherwise:\n" + wrong;
     if (old != outOfDate(*copy))
         return "Saved and opened " + namesOf(outOfDate(*copy), *copy) + " are out of date, in place of " +
                namesOf(old, drawing) + ".\n";
@@ -97,6 +100,8 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back) {
     now.rebuilt = afterForcedRebuild(drawing, *copy);
     if (const std::string wrong = differences(now.rebuilt, now.now, isUpToDate); !wrong.empty())
         return "It says that it is up to date, but is not what a forced rebuild gives:\n" + wrong;
+    if (const std::string wrong = reads ? differences(readingOf(*copy), read, isUpToDate) : ""; !wrong.empty())
+        return "It says that it is up to date, but reads otherwise after a forced rebuild:\n" + wrong;
 
     if (const auto before = back ? past_.find(*back) : past_.end(); before != past_.end()) {
         const auto isEntered = [](const SeenThing& thing) { return thing.isEntered; };

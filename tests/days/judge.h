@@ -19,7 +19,8 @@ public:
     /// - Back at an earlier moment it is the drawing that it was.
     /// - Whatever looks otherwise than before is drawn anew.
     /// `back`: the number of commands that could be undone at the moment at which the drawing is again.
-    std::string judge(CxDbDatabase& drawing, std::optional<size_t> back = {});
+    /// `reads`: also compares what people read in the drawing, which takes as long as all the rest.
+    std::string judge(CxDbDatabase& drawing, std::optional<size_t> back = {}, bool reads = false);
     /// Passes over a step. Each one is to be judged or passed over.
     void lookAway(CxDbDatabase& drawing);
     /// Forgets what could be redone after a number of commands, once another command has taken its place.

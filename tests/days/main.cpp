@@ -4,6 +4,7 @@
 //     drawing_days --days 5000 --jobs 4 --seed 7   that many, from day 7 on, four at a time
 //     drawing_days --seed 42 --days 1              day 42 again
 //     drawing_days --seed 42 --days 1 --only 3,7   of day 42 the steps 3 and 7
+//     drawing_days --often "Quantities,Mask"       days with much of that: these are other ones
 //
 // A day that fails is told in its shortest form: steps are left out as long as it still fails.
 
@@ -42,7 +43,8 @@ namespace {
 
 struct Options {
     uint32_t days = 3, seed = 1, steps = 12, jobs = 1;
-    std::set<size_t> only; // the numbers of the steps that are played; none: all
+    std::set<size_t> only;     // the numbers of the steps that are played; none: all
+    std::vector<size_t> often; // the kinds of edits that come often
 };
 
 /// A process that does some work, and what it writes.
@@ -135,7 +137,7 @@ Outcome shorten(Day& day, Outcome outcome, std::unique_ptr<CxDbDatabase>& drawin
 /// Plays a day. Writes its shortest form when it fails, after a line with the names of the steps.
 int playDay(uint32_t number, const Options& options, std::unique_ptr<CxDbDatabase>& drawing, int pipe) {
     entropy = number;
-    Day day = randomDay(number, options.steps);
+    Day day = randomDay(number, options.steps, options.often);
     if (!options.only.empty())
         std::erase_if(day, [&](const Step& step) { return !options.only.contains(step.number); });
     Outcome outcome = playAside(day, drawing);
@@ -207,8 +209,14 @@ int main(int count, char** arguments) {
             std::istringstream numbers(arguments[++i]);
             for (std::string number; std::getline(numbers, number, ',');)
                 options.only.insert(std::strtoul(number.c_str(), nullptr, 10));
+        } else if (arguments[i] == std::string_view("--often") && i + 1 < count) {
+            std::istringstream names(arguments[++i]);
+            for (std::string name; std::getline(names, name, ',');)
+                std::ranges::copy(editsNamed(name), std::back_inserter(options.often));
         } else
-            return std::puts("drawing_days [--days N] [--seed N] [--steps N] [--jobs N] [--only N,N]"), 2;
+            return std::puts(
+                       "drawing_days [--days N] [--seed N] [--steps N] [--jobs N] [--only N,N] [--often NAME,NAME]"),
+                   2;
     useProgramFolder();
     return playAll(options);
 }

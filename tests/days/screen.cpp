@@ -2,11 +2,15 @@
 
 #include "platform/host/db/database.h"
 #include "platform/host/db/entity.h"
+#include "platform/host/db/tables.h"
 #include "platform/settings/name_templates.h"
 
 #include <utility>
 
-void Screen::objectModified(CxDbObject& object) { modified_.insert(object.objectId()); }
+void Screen::objectModified(CxDbObject& object) {
+    modified_.insert(object.objectId());
+    if (dynamic_cast<const LayerRecord*>(&object)) clear(); // what lies on it comes and goes with it
+}
 
 std::string Screen::refresh(CxDbDatabase& drawing) {
     std::string wrong;

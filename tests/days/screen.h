@@ -8,7 +8,7 @@
 #include <set>
 
 /// The pictures of all entities of a drawing. Like a host program it draws only those anew that were modified, or
-/// marked to be drawn again.
+/// marked to be drawn again; and everything when a layer has changed.
 class Screen : public CxRxEventReactor {
 public:
     Screen() { CxRxEvent::host().add(this); }

@@ -1,10 +1,13 @@
 #include "tests/days/sight.h"
 
+#include "platform/attributes/name_handle.h"
 #include "platform/common/text.h"
 #include "platform/host/db/database.h"
 #include "platform/host/gi/picture.h"
 #include "platform/profiles/profile.h"
+#include "platform/sections/earthwork.h"
 #include "platform/sections/section.h"
+#include "platform/services/properties.h"
 #include "platform/settings/property_sets.h"
 #include "platform/solid/solid_entity.h"
 #include "platform/surfaces/surface_entity.h"
@@ -13,6 +16,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/quantities/settings.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/solids/solid_manager.h"
@@ -68,23 +72,33 @@ private:
     SeenThing& thing_;
 };
 
+/// Whether an object is the user's, and not a tool that works on the drawing, like the numbers for new names.
+bool isKept(const CxDbObject& object) {
+    const std::string_view name = object.isA()->name();
+    return !name.starts_with("RvcCSV") && !name.starts_with("RvcDbCSV") && name != "RvcDbRoadwayState" &&
+           name != "RvcDbNameCounters" && name != "RvcDbCorridorSolidMgr" && name != "RvcDbSettings" &&
+           // These are seen with their corridors
+           name != "PropertySet" && !dynamic_cast<const BodyEntity*>(&object);
+}
+
+void takeDownPicture(Note made, CxDbEntity& entity) {
+    for (const Primitive& piece : drawOne(entity)) {
+        made.about("pieces")
+            .rest(static_cast<int>(piece.kind))
+            .rest(piece.points.size())
+            .rest(piece.traits.marker != 0);
+        made << piece.points;
+        made.about("texts").rest(piece.words);
+        made.about("layer or colour").rest(piece.traits.layer).rest(piece.traits.trueColor.rgb());
+    }
+}
+
 class Looking {
 public:
-    explicit Looking(CxDbDatabase& drawing) : drawing_(drawing) {
-        forEach<RvcDbCorridor>([&](const RvcDbCorridor& corridor) { lookAt(corridor); });
-        forEach<RvcDbSurfaceTin>([&](const RvcDbSurfaceTin& surface) { lookAt(surface); });
-        forEach<RvcDbAlignment>([&](const RvcDbAlignment& alignment) { lookAt(alignment); });
-        forEach<RvcDbVAlignment>([&](const RvcDbVAlignment& profile) { lookAt(profile); });
-        forEach<RvcDbFeatureLine>([&](const RvcDbFeatureLine& line) { lookAt(line); });
-        forEach<RvcDbSection>([&](const RvcDbSection& section) { lookAt(section); });
-        lookAtSolids();
-        if (const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(&drawing), Access::read)) lookAt(*editor);
-        forEach<CxDbObject>([&](CxDbObject& object) { lookAtRest(object); });
-        if (!leftOver_.empty()) markWhatFollowsLeftOver();
-    }
+    explicit Looking(CxDbDatabase& drawing) : drawing_(drawing) {}
     Sight sight;
 
-private:
+protected:
     template <class T, class Look> void forEach(Look look) {
         for (const CxDbObjectId id : objectsOf<T>(&drawing_))
             look(*open<T>(id, Access::read));
@@ -100,6 +114,26 @@ private:
         return Note(thing);
     }
 
+    CxDbDatabase& drawing_;
+};
+
+/// Looks at what is in a drawing.
+class LookingAtContent : public Looking {
+public:
+    explicit LookingAtContent(CxDbDatabase& drawing) : Looking(drawing) {
+        forEach<RvcDbCorridor>([&](const RvcDbCorridor& corridor) { lookAt(corridor); });
+        forEach<RvcDbSurfaceTin>([&](const RvcDbSurfaceTin& surface) { lookAt(surface); });
+        forEach<RvcDbAlignment>([&](const RvcDbAlignment& alignment) { lookAt(alignment); });
+        forEach<RvcDbVAlignment>([&](const RvcDbVAlignment& profile) { lookAt(profile); });
+        forEach<RvcDbFeatureLine>([&](const RvcDbFeatureLine& line) { lookAt(line); });
+        forEach<RvcDbSection>([&](const RvcDbSection& section) { lookAt(section); });
+        lookAtSolids();
+        if (const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(&drawing), Access::read)) lookAt(*editor);
+        forEach<CxDbObject>([&](CxDbObject& object) { lookAtRest(object); });
+        if (!leftOver_.empty()) markWhatFollowsLeftOver();
+    }
+
+private:
     void lookAt(const RvcDbCorridor& corridor) {
         lookAtSettings(corridor);
         for (size_t number = 0; number < corridor.imp().baselines.size(); ++number) {
@@ -296,14 +330,6 @@ private:
                 model.labelOverrides.of(kind).fields(file, kind);
         });
     }
-    /// Whether an object is the user's, and not a tool that works on the drawing, like the numbers for new names.
-    static bool isKept(const CxDbObject& object) {
-        const std::string_view name = object.isA()->name();
-        return !name.starts_with("RvcCSV") && !name.starts_with("RvcDbCSV") && name != "RvcDbRoadwayState" &&
-               name != "RvcDbNameCounters" && name != "RvcDbCorridorSolidMgr" && name != "RvcDbSettings" &&
-               // These are seen with their corridors
-               name != "PropertySet" && !dynamic_cast<const BodyEntity*>(&object);
-    }
     static bool follows(const CxDbObject& object) {
         if (const auto* surface = dynamic_cast<const RvcDbSurfaceTin*>(&object)) return surface->isCorridorSurface();
         if (const auto* line = dynamic_cast<const RvcDbAutoCorridorFeatureLine*>(&object)) return line->isLinked();
@@ -341,8 +367,40 @@ private:
                 made.rest(name);
     }
 
-    CxDbDatabase& drawing_;
     CxDbObjectIdArray leftOver_; // lines that their corridor does not have any more
+};
+
+/// Looks at what a drawing shows and tells.
+class Reading : public Looking {
+public:
+    explicit Reading(CxDbDatabase& drawing) : Looking(drawing) {
+        forEach<RvcDbSampleLineGroup>([&](const RvcDbSampleLineGroup& group) { lookAtQuantities(group); });
+        forEach<CxDbEntity>([&](CxDbEntity& entity) { lookAtPicture(entity); });
+    }
+
+private:
+    /// Takes down how much of each material lies between the sample lines.
+    void lookAtQuantities(const RvcDbSampleLineGroup& group) {
+        for (const MaterialList& list : group.materialLists())
+            for (const EarthworkMaterial& material : computeEarthwork(group, list, earthworkMethod(&drawing_))) {
+                Note made = note("quantities of " + group.name() + ", " + material.name);
+                for (const EarthworkStation& at : material.stations)
+                    made << at.station << at.area << at.cumulated;
+            }
+    }
+    /// Takes down how an entity is drawn, and what the property panel says of it.
+    void lookAtPicture(CxDbEntity& entity) {
+        if (!isKept(entity)) return;
+        const auto* named = dynamic_cast<const RvcDbEntity*>(&entity);
+        const bool isCorridor = dynamic_cast<const RvcDbCorridor*>(&entity);
+        const std::string name = std::string(entity.isA()->name()) + (named ? " " + named->name() : "");
+        const CxDbObjectId corridor = isCorridor ? entity.objectId() : CxDbObjectId();
+        takeDownPicture(note("picture of " + name, corridor), entity);
+        Note panel = note("panel of " + name, corridor);
+        for (const PropertyGroup& group : propertiesOf(entity.objectId()))
+            for (const PropertyRow& row : group.rows)
+                panel.about(nameText(nameHandle(row.name)).c_str()).rest(row.value);
+    }
 };
 
 /// Says how a thing differs; empty: it does not.
@@ -366,20 +424,16 @@ std::string difference(const SeenThing& wanted, const SeenThing& found) {
 
 } // namespace
 
-Sight lookAt(CxDbDatabase& drawing) { return Looking(drawing).sight; }
+Sight lookAt(CxDbDatabase& drawing) { return LookingAtContent(drawing).sight; }
+
+Sight readingOf(CxDbDatabase& drawing) {
+    const WorkingDatabase working(&drawing); // pieces of others cannot be picked
+    return Reading(drawing).sight;
+}
 
 SeenThing pictureOf(CxDbEntity& entity) {
     SeenThing picture;
-    Note made(picture);
-    for (const Primitive& piece : drawOne(entity)) {
-        made.about("pieces")
-            .rest(static_cast<int>(piece.kind))
-            .rest(piece.points.size())
-            .rest(piece.traits.marker != 0);
-        made << piece.points;
-        made.about("texts").rest(piece.words);
-        made.about("layer or colour").rest(piece.traits.layer).rest(piece.traits.trueColor.rgb());
-    }
+    takeDownPicture(Note(picture), entity);
     return picture;
 }
 

@@ -31,6 +31,8 @@ struct SeenThing {
 using Sight = std::map<std::string, SeenThing>;
 
 Sight lookAt(CxDbDatabase& drawing);
+/// What people read in a drawing: the picture of each entity, what the property panel says of it, and quantities.
+Sight readingOf(CxDbDatabase& drawing);
 /// An entity as it is drawn in plan.
 SeenThing pictureOf(CxDbEntity& entity);
 

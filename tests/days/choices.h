@@ -1,0 +1,65 @@
+// What edits choose from a drawing.
+#pragma once
+
+#include "platform/alignments/alignment.h"
+#include "platform/common/text.h"
+#include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/subassembly/subassembly.h"
+#include "tests/days/edits.h"
+
+using Drawing = CxDbDatabase;
+
+/// One of the objects of a class that are wanted, open for write; nothing when there is none.
+template <class T> Opened<T> any(Drawing& drawing, Dice& dice, bool (*isWanted)(const T&) = nullptr) {
+    CxDbObjectIdArray all = objectsOf<T>(&drawing);
+    if (isWanted) std::erase_if(all, [&](CxDbObjectId id) { return !isWanted(*open<T>(id, Access::read)); });
+    return all.empty() ? Opened<T>() : open<T>(dice.oneOf(all), Access::write);
+}
+inline bool isRoad(const RvcDbAlignment& alignment) { return !alignment.offsetData() && !alignment.curbReturnData(); }
+inline bool isEdge(const RvcDbAlignment& alignment) { return alignment.offsetData().has_value(); }
+inline bool isGround(const RvcDbSurfaceTin& surface) { return !surface.isCorridorSurface(); }
+
+template <class... Values> std::string say(const char* pattern, const Values&... values) {
+    return formatText(pattern, values...);
+}
+
+/// A region of a corridor that is open for write.
+struct AnyRegion {
+    Opened<RvcDbCorridor> corridor;
+    uint32_t baseline = 0, region = 0;
+
+    AnyRegion(Drawing& drawing, Dice& dice) : corridor(any<RvcDbCorridor>(drawing, dice)) {
+        if (corridor && corridor->baselineCount() > 0) baseline = dice.below(corridor->baselineCount());
+        if (const uint32_t count = *this ? regions().size() : 0) region = dice.below(count);
+    }
+    explicit operator bool() const {
+        return corridor && baseline < corridor->baselineCount() && region < regions().size();
+    }
+    RegionList& regions() const { return corridor->imp().baselineAt(baseline)->regions; }
+    CorridorRegion& operator*() const { return regions().edit(region); }
+    StationSpan span() const { return {(**this).stations.range.start(), (**this).stations.range.end()}; }
+    std::string name() const {
+        return say("region %d on baseline %d of %s", region + 1, baseline + 1, corridor->name());
+    }
+};
+
+/// A cross-section in a corridor, and one of its subassemblies.
+struct AnySection : AnyRegion {
+    RvcDbCorridor::StationElement at;
+
+    AnySection(Drawing& drawing, Dice& dice) : AnyRegion(drawing, dice) {
+        if (!AnyRegion::operator bool() || (**this).stationData().empty()) return;
+        const auto& results = (**this).stationData();
+        const auto& [station, result] = *std::next(results.begin(), dice.below(results.size()));
+        if (result.records().empty()) return;
+        at = {baseline, station, dice.oneOf(result.records()).first.id()};
+    }
+    explicit operator bool() const { return !at.subassembly.isNull(); }
+    std::string name() const {
+        const auto subassembly = open<RvcDbSubassembly>(at.subassembly, Access::read);
+        return say("%s at station %.3f on baseline %d of %s", subassembly ? subassembly->subassemblyName() : "?",
+                   at.station, baseline + 1, corridor->name());
+    }
+};

@@ -1,0 +1,122 @@
+#include "tests/days/neighbour.h"
+
+#include "platform/entities/references.h"
+#include "platform/host/db/attached_drawing.h"
+#include "platform/host/db/block_reference.h"
+#include "platform/profiles/profile.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/corridor/rebuild/corridor_creation.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "sample/corridor.h"
+#include "sample/road.h"
+#include "tests/days/choices.h"
+
+namespace {
+
+const ScratchFolder* home;
+int saved; // how often
+
+/// Saves a road with a kerb beside it, which lies further out each time.
+void write(const RvcFilename& file) {
+    CxDbDatabase drawing;
+    const WorkingDatabase working(&drawing);
+    {
+        const CommandScope command(drawing, "DRAW");
+        const SampleRoad road = addShortRoad(drawing);
+        const double out = 4 + 0.5 * saved;
+        drawing.add(std::make_unique<RvcDbFeatureLine>(std::vector<CxGePoint3d>{{-50, -out, 99}, {400, -out, 103}}))
+            ->setName("Kerb");
+        const CxDbObjectId assembly = addCyclePathAssembly(drawing);
+        const auto corridor = drawing.add(std::make_unique<RvcDbCorridor>());
+        corridor->setName("Neighbour's road");
+        corridor->setBaselineProfile(corridor->addBaseline(road.alignment), road.profile);
+        corridor->insertRegionWithRange(0, assembly, RvcRegionFrequency::ofDrawing(&drawing), {0, 50.0 * saved});
+        corridor->addSurfaceCode(corridor->addSurface("Path") - 1, RvcDbCorridor::SurfaceCodes::ofLinks, "Top", true);
+    }
+    {
+        const CommandScope command(drawing, "REBUILD");
+        rebuildCorridorsInDependencyOrder(drawing, false);
+    }
+    if (drawing.save(file.text())) std::abort();
+    const std::filesystem::file_time_type written{std::chrono::hours(saved)}; // never that of the version before
+    std::filesystem::last_write_time(file.local(), written);
+}
+
+template <class T> CxDbObjectId only(CxDbDatabase& drawing) { return objectsOf<T>(&drawing).front(); }
+
+/// Shows the neighbour's drawing, or one of his lines more.
+std::string attach(Drawing& drawing, Dice& dice) {
+    const CxDbObjectIdArray all = attachedDrawings(drawing);
+    if (!all.empty() && dice.oneIn(3)) return detachDrawing(all.front()) ? "" : "not any more";
+    const CxGeVector3d way{dice.between(0, 300), dice.between(-4, 4), 0};
+    const CxDbObjectId block = all.empty() ? attachDrawing(drawing, Neighbour::file()) : all.front();
+    drawing.add(std::make_unique<BlockReference>(block, CxGeMatrix3d::translation(way)));
+    return say("at (%.3f, %.3f)", way.x, way.y);
+}
+std::string moveInsert(Drawing& drawing, Dice& dice) {
+    const auto insert = any<BlockReference>(drawing, dice);
+    if (!insert) return "";
+    if (dice.oneIn(4)) return insert->erase() ? "" : "one is gone";
+    const CxGeVector3d way{dice.between(-5, 5), dice.between(-1, 1), 0};
+    return insert->subTransformBy(CxGeMatrix3d::translation(way)) ? "" : say("by (%.3f, %.3f)", way.x, way.y);
+}
+std::string aimAtNeighbour(Drawing& drawing, Dice& dice) {
+    const AnyRegion region(drawing, dice);
+    const CxDbObjectIdArray ids = region ? (*region).assemblyData.getSubassemblyIds() : CxDbObjectIdArray();
+    const auto insert = any<BlockReference>(drawing, dice);
+    const auto block = open<AttachedDrawing>(insert ? insert->block : CxDbObjectId(), Access::read);
+    if (ids.empty() || !block || !block->xrefDatabase()) return "";
+    const CxDbObjectId line =
+        dice.oneIn(2) ? only<RvcDbFeatureLine>(*block->xrefDatabase()) : only<RvcDbAlignment>(*block->xrefDatabase());
+    RvcVantrelParamValue target(ParamType::objects);
+    target.set(std::vector<TesObjectReference>{{line, insert->objectId()}});
+    const bool inPlan = dice.oneIn(2);
+    const ParamKind kind = inPlan ? ParamKind::offsetTargets : ParamKind::elevationTargets;
+    return region.corridor->setRegionTarget({region.baseline, region.region, dice.oneOf(ids), kind},
+                                            inPlan ? "Lane Edge" : "Lane Edge Elevation", target)
+               ? region.name() + " reaches to " + open<RvcDbEntity>(line, Access::read)->name()
+               : "";
+}
+std::string referToRoad(Drawing& drawing, Dice& dice) {
+    const ReferenceKind& corridors = *referenceKind(ReferenceKind::corridor);
+    const CxDbObjectIdArray all = RvcDbCorridor::getAllCorridorIds(&drawing);
+    const auto reference =
+        std::ranges::find_if(all, [](CxDbObjectId id) { return isReference(*open<RvcDbCorridor>(id, Access::read)); });
+    if (reference != all.end() && dice.below(3) > 0)
+        return corridors.synchronize(*reference) ? "takes over what has changed" : "";
+    CxDbDatabase* source = sourceDrawing(Neighbour::file());
+    corridorCreationContext() = {.isActive = true, .object = only<RvcDbCorridor>(*source), .name = "Road beside ours"};
+    return corridors.create() ? "a new one" : "";
+}
+
+constexpr Edit ofNeighbours[]{
+    {"Drawing attached", attach},
+    {"Attached drawing moved", moveInsert},
+    {"Target in another drawing", aimAtNeighbour},
+    {"Road of another drawing", referToRoad},
+};
+
+} // namespace
+
+Neighbour::Neighbour() {
+    home = &folder_;
+    saved = 0;
+}
+
+RvcFilename Neighbour::file() {
+    const RvcFilename file = *home / "Neighbour.dwg";
+    if (saved == 0) {
+        saved = 1;
+        write(file);
+    }
+    return file;
+}
+
+std::string Neighbour::change() {
+    if (saved == 0) return "";
+    ++saved;
+    write(*home / "Neighbour.dwg");
+    return formatText("version %d", saved);
+}
+
+std::span<const Edit> editsOfNeighbours() { return ofNeighbours; }
