@@ -10,16 +10,18 @@ namespace {
 struct Parts {
     std::string_view base;
     int64_t number = 1;
+    bool isAsNumbered = false; // the number stands there as `numbered` writes it
 };
 
 Parts takeApart(std::string_view name) {
-    const size_t blank = name.rfind(' ');
-    if (blank == name.npos || !name.ends_with(')') || name[blank + 1] != '(') return {name};
+    const size_t blank = name.ends_with(')') ? name.rfind(' ') : name.npos;
+    if (blank == name.npos || name[blank + 1] != '(') return {name};
     const std::string_view digits = name.substr(blank + 2, name.size() - blank - 3);
     if (digits.empty()) return {name};
     int32_t number = 0;
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-    return {name.substr(0, blank), error == std::errc() && number > 0 ? number : 1};
+    const bool isNumber = error == std::errc() && number > 0;
+    return {name.substr(0, blank), isNumber ? number : 1, isNumber && end == digits.end() && digits.front() != '0'};
 }
 
 std::string numbered(std::string_view base, int64_t number) {
@@ -49,9 +51,9 @@ std::string numberedName(std::string_view name, const std::vector<std::string_vi
     std::vector<bool> areTaken(others.size() + 1); // the next numbers, of which one is free
     const auto placeOf = [&](int64_t number) { return number - parts.number - 1; };
     for (const std::string_view other : others) {
-        const auto [base, number] = takeApart(other);
+        const auto [base, number, isAsNumbered] = takeApart(other);
         const bool isNear = placeOf(number) >= 0 && placeOf(number) < std::ssize(areTaken);
-        if (isNear && base == parts.base && other == numbered(base, number)) areTaken[placeOf(number)] = true;
+        if (isNear && isAsNumbered && base == parts.base) areTaken[placeOf(number)] = true;
     }
     return withNextNumber(parts, [&](int64_t number) { return areTaken[placeOf(number)]; });
 }
