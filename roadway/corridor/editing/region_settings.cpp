@@ -2,7 +2,6 @@
 
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/accessors.h"
-#include "roadway/corridor/model/made_from.h"
 
 namespace {
 
@@ -29,10 +28,8 @@ bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObj
     if (!region || region->assemblyId == assembly) return region;
     if (!canReferTo(*this, assembly) || !open<RvcDbAssembly>(assembly, Access::read)) return false;
     imp().recordSettings(ChangeCode::regionAssembly, {baseline, index});
-    const MadeLines made = madeLinesOf(*region);
     region->assemblyId = assembly;
-    region->rebuildOffsetBaselines(imp().stationReferenceKind, imp().baselines[baseline].alignmentId);
-    eraseLinesLetGo(made, imp());
+    imp().takeOverAssembly(baseline, index);
     imp().regionChanged(baseline, index);
     return true;
 }

@@ -241,6 +241,9 @@ public:
     /// Inserts a region before the one with this place, or as the last one; gives its place. The baseline must exist.
     uint32_t insertRegion(uint32_t baseline, CorridorRegion region, uint32_t position);
     bool deleteRegion(uint32_t baseline, uint32_t region);
+    /// Gives a region the structure that its assembly has now. Alignments go that were made for an offset baseline
+    /// which the assembly has no more.
+    void takeOverAssembly(uint32_t baseline, uint32_t region);
     /// Moves an end of a region. One that follows the alignment stands at the end of that, whatever station is given.
     bool setRegionEnd(uint32_t baseline, uint32_t region, RangeEnd which, double station, bool follow);
     /// The added stations of the baseline that lie in the region.

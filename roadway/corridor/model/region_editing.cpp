@@ -38,6 +38,13 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
     return true;
 }
 
+void RvcImpCorridor::takeOverAssembly(uint32_t baseline, uint32_t index) {
+    CorridorRegion& region = *regionAt(baseline, index);
+    const MadeLines made = madeLinesOf(region);
+    region.rebuildOffsetBaselines(stationReferenceKind, baselines[baseline].alignmentId);
+    eraseLinesLetGo(made, *this);
+}
+
 bool RvcImpCorridor::setRegionEnd(uint32_t baseline, uint32_t index, RangeEnd which, double station, bool follow) {
     CorridorRegion* region = regionAt(baseline, index);
     if (!region) return false;

@@ -223,7 +223,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     // Undo of a rebuild alone brings back the structure that the region had before it.
     if (isApplied && region.assemblyData != assembly->getAssemblyData()) {
         record(ChangeCode::regionAssembly, {.baseline = baselineIndex, .region = regionIndex});
-        region.rebuildOffsetBaselines(stationReferenceKind, baseline.alignmentId);
+        takeOverAssembly(baselineIndex, regionIndex);
     }
     region.alignEnds(alignment->curve(), stationReferenceKind == StationReferenceKind::geometryLocations);
     RegionBuild build(*this, baselineIndex, regionIndex, *alignment);

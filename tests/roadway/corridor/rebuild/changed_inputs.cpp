@@ -865,6 +865,19 @@ TEST_F(InputsAlongLines, LeaveNoAlignmentBehindWhenTheRoadAlongThemGoes) {
     EXPECT_TRUE(edge.alignment.isAlive()) << "it is one of many targets";
 }
 
+TEST_F(InputsAlongLines, LeaveNoAlignmentBehindWhenTheirOffsetBaselineGoes) {
+    edit<RvcDbCorridor>(id, [](auto& road) { road.setRebuildAutomatic(true); });
+    edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.removeOffsetBaseline("Kerb", true); });
+    EXPECT_FALSE(edge.alignment.isAlive() || edge.profile.isAlive());
+    drawing.undo().undo();
+    EXPECT_TRUE(edge.alignment.isAlive() && edge.profile.isAlive());
+    EXPECT_EQ(region(0, 2).offsetBaselines.at(0).offsetAlignmentId, edge.alignment);
+    EXPECT_EQ(marks(), "0(000)0(0)");
+    drawing.undo().redo();
+    EXPECT_FALSE(edge.alignment.isAlive() || edge.profile.isAlive());
+    EXPECT_EQ(marks(), "0(000)0(0)");
+}
+
 // What a line is made from may move while nothing is recorded.
 TEST_F(InputsAlongLines, AreNotFollowedByAlignmentsThatRedoLetsGo) {
     edit<RvcDbCorridor>(id, [&](auto& road) {
