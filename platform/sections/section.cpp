@@ -103,7 +103,7 @@ void RvcImpSection::collectReferences(ReferenceCollector& references) const {
     RvcImpGeo::collectReferences(references);
     references.add(sampleLineId);
     references.add(source.objectId());
-    collectStyle(styleId, references);
+    references.add(styleId);
 }
 
 void RvcImpSection::fields(FieldList& file) {

@@ -125,7 +125,7 @@ void RvcDbSectionView::collectReferences(ReferenceCollector& references) const {
     const auto line = open<RvcDbSampleLine>(sampleLineId(), Access::read);
     if (line) references.add(line->alignmentId()); // it numbers the stations
     for (const SectionDisplay& each : sections_)
-        collectStyle(each.style, references);
+        references.add(each.style);
 }
 
 void RvcDbSectionView::fields(FieldList& file) {

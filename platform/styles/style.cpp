@@ -117,11 +117,6 @@ void RvcDbFeatureLineStyle::createDisplayComponents() {
 void RvcDbProfileStyle::createDisplayComponents() { addDisplayComponent(0, StyleView::profile).colour = 1; }
 void RvcDbSectionStyle::createDisplayComponents() { addDisplayComponent(0, StyleView::section).colour = 34; }
 
-void collectStyle(CxDbObjectId id, ReferenceCollector& references) {
-    references.add(id);
-    if (const auto style = open<RvcDbStyle>(id, Access::read)) style->collectStyleReferences(references);
-}
-
 void RvcDbStyle::collectStyleReferences(ReferenceCollector& references) const {
     for (const RvcAttribute& each : attributes().values())
         if (typeOf(each.id()) == AttributeType::style)

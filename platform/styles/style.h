@@ -91,9 +91,6 @@ private:
     std::map<Place, HatchStyle> hatches_;
 };
 
-/// Collects a style and what it is drawn with.
-void collectStyle(CxDbObjectId style, ReferenceCollector& references);
-
 /// The fixed name that the default style of every collection has.
 constexpr NameHandle standardStyleName = 30;
 

@@ -41,7 +41,7 @@ void RvcImpAssembly::collectReferences(ReferenceCollector& references) const {
     for (const CxDbObjectId id : structure.getSubassemblyIds())
         references.add(id);
     references.add(codeSetStyleId);
-    collectStyle(styleId, references);
+    references.add(styleId);
 }
 
 Crvx::ErrorStatus RvcImpAssembly::audit(CxDbAuditInfo& info) {

@@ -59,7 +59,7 @@ void RvcImpSubassembly::collectReferences(ReferenceCollector& references) const 
     RvcImpGeo::collectReferences(references);
     references.add(assemblyId);
     references.add(styleId);
-    collectStyle(codeSetStyleId, references);
+    references.add(codeSetStyleId);
     for (const OwnLabelSettings& all : elementLabelSettings)
         collectLabelStyles(all, references);
 }
