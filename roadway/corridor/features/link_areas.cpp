@@ -115,9 +115,9 @@ CxGePoint3dArray LinkCodeArea::outline() const {
     return outline;
 }
 
-LinkCodeAreas::LinkCodeAreas(std::set<std::string> codes)
+LinkCodeAreas::LinkCodeAreas(std::set<std::string> codes, CxDbDatabase* drawing)
     : codes_(std::move(codes)),
-      bySubassembly_(setting(nullptr, corridorSettings, attr::linesCrossBaseline, false)) {}
+      bySubassembly_(setting(drawing, corridorSettings, attr::linesCrossBaseline, false)) {}
 
 bool LinkCodeAreas::isMeant(const CodeList& codes) {
     const auto [known, isNew] = known_.try_emplace(codes);
@@ -183,7 +183,7 @@ void LinkCodeAreas::extend(const SectionLinkPair& pair) {
 
 bool visitLinkAreas(const CorridorBaseline& baseline, const std::set<std::string>& codes,
                     const std::function<bool(const LinkCodeArea&)>& visit) {
-    LinkCodeAreas areas(codes);
+    LinkCodeAreas areas(codes, baseline.alignmentId.database());
     std::optional<uint32_t> region;
     for (SectionWalk walk(baseline); walk.nextStation();) {
         while (const PlacedSection* section = walk.nextSection()) {

@@ -63,7 +63,9 @@ struct LinkCodeArea {
 
 class LinkCodeAreas {
 public:
-    explicit LinkCodeAreas(std::set<std::string> codes);
+    /// The settings of the drawing say whether areas may cross the baseline; without one they are those of the working
+    /// drawing.
+    explicit LinkCodeAreas(std::set<std::string> codes, CxDbDatabase* drawing = nullptr);
 
     /// Adds what one subassembly drew at the present station.
     void addSection(const PlacedSection& section);

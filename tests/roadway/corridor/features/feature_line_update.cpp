@@ -1,7 +1,9 @@
 #include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
+#include "platform/settings/settings.h"
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/corridor/model/feature_lines.h"
 #include "roadway/quantities/pay_items.h"
 #include "roadway/styles/code_set_style.h"
@@ -47,6 +49,14 @@ struct FeatureLines : CorridorTest {
         return point;
     }
 };
+
+TEST_F(FeatureLines, FollowTheRulesOfTheirOwnDrawing) {
+    CxDbDatabase other;
+    const WorkingDatabase working(&other);
+    setValue(*open<RvcDbSettings>(commandSettings(&drawing, corridorSettings), Access::write), attr::linesCrossBaseline,
+             true);
+    EXPECT_TRUE(lineRulesOf(model).crossBaseline);
+}
 
 TEST_F(FeatureLines, RunThroughTheRegionsOfARoad) {
     addBaseline({{0, 100}, {100, 200}});
