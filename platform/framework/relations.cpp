@@ -124,7 +124,8 @@ private:
         };
         while (left != gone.end() || come != added.end()) {
             const CxDbObjectId id = come == added.end() || (left != gone.end() && *left < *come) ? *left : *come;
-            keepUntil(std::lower_bound(place, all_.end(), id));
+            const bool isNext = place == all_.end() || !(*place < id); // as in whole lists that have come or gone
+            keepUntil(isNext ? place : std::lower_bound(place, all_.end(), id));
             const bool isKnown = place != all_.end() && *place == id;
             uint32_t number = isKnown ? times_[place++ - all_.begin()] : 0;
             for (; come != added.end() && *come == id; ++come)

@@ -87,7 +87,7 @@ Crvx::ErrorStatus ObjectKeeper::eraseNow(CxDbObject& object, bool erasing, bool 
         object.returnsWithOthers_ = true;
         return status;
     }
-    object.erased_ = erasing;
+    setErased(object, erasing);
     object.returnsWithOthers_ = erasing && isWithSource;
     eraseRest(object, erasing);
     if (!object.fresh_) tellErased(object);
@@ -104,7 +104,7 @@ void ObjectKeeper::eraseRest(CxDbObject& object, bool erasing) {
         Hold open(*each);
         if (each->subErase(erasing) && !erasing) continue;
         undoOf(*each).record(stateEntry(*each));
-        each->erased_ = erasing;
+        setErased(*each, erasing);
         each->returnsWithOthers_ = erasing;
         eraseRest(*each, erasing);
         if (!each->fresh_) tellErased(*each);

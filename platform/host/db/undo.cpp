@@ -23,7 +23,7 @@ UndoEntry ObjectKeeper::stateEntry(const CxDbObject& object) {
 }
 
 void ObjectKeeper::setState(CxDbObject& object, const UndoEntry& state) {
-    object.erased_ = state.erased;
+    setErased(object, state.erased);
     object.returnsWithOthers_ = state.returnsWithOthers;
 }
 

@@ -30,34 +30,20 @@ bool aimsAtNothing(const RvcVantrelParamValue& target) {
     return objects ? objects->empty() : !target.get<CxDbObjectId>();
 }
 
-/// The objects of a list that the old value does not have.
-std::vector<TesObjectReference> newObjects(const std::vector<TesObjectReference>& objects,
-                                           const RvcVantrelParamValue* old) {
-    const auto* known = old ? old->getIf<std::vector<TesObjectReference>>() : nullptr;
-    return known ? objectsMissingIn(*known, objects) : objects;
-}
-
-/// A line or a surface among the new targets that is made from the corridor itself; null: there is none.
-CxDbObjectId ownAmong(const Targets& targets, const Targets* old, CxDbObjectId corridor) {
-    const DependencyGraph own = allMadeFrom({corridor});
+/// The objects that targets name and the old ones of the same names do not.
+std::vector<TesObjectReference> newObjects(const Targets& targets, const Targets* old) {
+    using Objects = std::vector<TesObjectReference>;
+    Objects added;
     for (const auto& [name, target] : targets.values()) {
-        const auto* object = target.getIf<CxDbObjectId>();
-        if (object && own.contains(*object)) return *object;
-        if (const auto* objects = target.getIf<std::vector<TesObjectReference>>())
-            for (const TesObjectReference& each : newObjects(*objects, old ? old->find(name) : nullptr))
-                if (own.contains(each.id())) return each.id();
+        const RvcVantrelParamValue* known = old ? old->find(name) : nullptr;
+        if (const auto* objects = target.getIf<Objects>()) {
+            const Objects* before = known ? known->getIf<Objects>() : nullptr;
+            std::ranges::copy(before ? objectsMissingIn(*before, *objects) : *objects, std::back_inserter(added));
+        } else if (const auto object = target.get<CxDbObjectId>();
+                   object && !(known && known->get<CxDbObjectId>() == object))
+            added.push_back(*object);
     }
-    return {};
-}
-
-/// Whether a new target lies where the corridor cannot refer to it: in a drawing that is neither its own nor attached
-/// to that.
-bool isOutOfReach(const RvcVantrelParamValue& target, const RvcVantrelParamValue* old, const RvcDbCorridor& corridor) {
-    const auto* objects = target.getIf<std::vector<TesObjectReference>>();
-    if (!objects) return !canReferTo(corridor, target.get<CxDbObjectId>().value_or(CxDbObjectId()));
-    return std::ranges::any_of(newObjects(*objects, old), [&](const TesObjectReference& object) {
-        return object.isEmpty() || !canReferTo(corridor, object.objectHere());
-    });
+    return added;
 }
 
 } // namespace
@@ -111,13 +97,16 @@ bool RvcDbCorridor::setRegionTargets(const TargetPlace& place, const Targets& ta
     if (!imp().regionAt(place.baseline, place.region) || targets.paramType() != typeOf(place.kind)) return false;
     const Targets* old = regionTargets(place);
     if (old ? *old == targets : targets.isEmpty()) return true;
-    for (const auto& [name, target] : targets.values()) {
-        const RvcVantrelParamValue* known = old ? old->find(name) : nullptr;
-        if ((!known || *known != target) && isOutOfReach(target, known, *this)) return false;
-    }
-    if (const CxDbObjectId own = ownAmong(targets, old, objectId()); !own.isNull() && !(old && old->refersTo(own))) {
+    const std::vector<TesObjectReference> added = newObjects(targets, old);
+    if (std::ranges::any_of(added, [&](auto& each) { return each.isEmpty() || !canReferTo(*this, each.objectHere()); }))
+        return false;
+    const DependencyGraph made = added.empty() ? DependencyGraph() : allMadeFrom({objectId()});
+    const auto isOwn = [&](const TesObjectReference& each) {
+        return made.contains(each.id()) && !(old && old->refersTo(each.id()));
+    };
+    if (const auto own = std::ranges::find_if(added, isOwn); own != added.end()) {
         constexpr int32_t text = 1837;
-        cxutPrintf("\n%s\n", formatText(roadwayText(text), nameOf(own), name()).c_str());
+        cxutPrintf("\n%s\n", formatText(roadwayText(text), nameOf(own->id()), name()).c_str());
         return false;
     }
     imp().recordSettings(codeOf(place.kind), {place.baseline, place.region});

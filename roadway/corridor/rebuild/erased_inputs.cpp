@@ -1,6 +1,9 @@
 #include "roadway/corridor/rebuild/erased_inputs.h"
 
+#include "platform/common/equal_ends.h"
+#include "platform/framework/drawing_data.h"
 #include "platform/framework/relations.h"
+#include "platform/host/db/object_table.h"
 #include "platform/host/db/polyline.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/baseline.h"
@@ -12,6 +15,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <span>
 #include <tuple>
 
 namespace {
@@ -30,15 +34,35 @@ bool isHiddenSurface(CxDbObjectId id) {
 
 bool isGone(CxDbObjectId id) { return id.isErased() && !isHiddenSurface(id); }
 
+/// The lists of targets that a corridor had when it last looked for erased ones.
+struct KnownLists {
+    struct List {
+        SharedTargets given;                      // keeps its place in memory while it is known
+        std::optional<RvcVantrelParamValue> left; // none: nothing of it was erased
+    };
+    std::map<const Objects*, List> lists;
+    uint64_t erasures = 0; // see erasureCount
+};
+struct KnownTargets {
+    std::map<CxDbObjectId, KnownLists> ofCorridors;
+};
+
 /// Takes erased objects out of targets. Regions that share a list go on sharing what is left of it.
 class TargetsLeft {
 public:
+    /// Lists that are known need no second look until something is erased or comes back.
+    explicit TargetsLeft(KnownLists& known) : now_(known.lists) {
+        before_.swap(known.lists);
+        if (known.erasures != erasureCount()) before_.clear();
+        known.erasures = erasureCount();
+    }
+
     /// The targets without those that are gone. None: nothing of them is.
     std::optional<RvcVantrelScriptParamMap> of(const RvcVantrelScriptParamMap& targets) {
         std::optional<RvcVantrelScriptParamMap> left;
         const auto change = [&]() -> RvcVantrelScriptParamMap& { return left ? *left : left.emplace(targets); };
         for (const auto& [name, value] : targets.values())
-            if (const auto* list = value.getIf<Objects>()) {
+            if (const auto* list = value.getIf<SharedTargets>()) {
                 if (const auto& others = leftOf(*list)) change().find(name)->takeValue(*others);
             } else if (const auto object = value.get<CxDbObjectId>(); object && isGone(*object))
                 change().remove(name);
@@ -46,17 +70,37 @@ public:
     }
 
 private:
-    const std::optional<RvcVantrelParamValue>& leftOf(const Objects& list) {
-        const auto [known, isNew] = lists_.try_emplace(&list);
-        const auto isLost = [](auto& each) { return !each.isExternal() && isGone(each.id()); };
-        if (!isNew || std::ranges::none_of(list, isLost)) return known->second;
-        Objects left = list;
-        std::erase_if(left, isLost);
-        known->second.emplace(ParamType::objects).set(std::move(left));
-        return known->second;
+    const std::optional<RvcVantrelParamValue>& leftOf(const SharedTargets& list) {
+        const auto [known, isNew] = now_.try_emplace(&*list, KnownLists::List{list, {}});
+        auto& left = known->second.left;
+        if (!isNew) return left;
+        if (const auto before = before_.find(&*list); before != before_.end()) return left = before->second.left;
+        const auto isLost = [](const TesObjectReference& each) { return !each.isExternal() && each.id().isErased(); };
+        if (std::ranges::none_of(newIn(*list), isLost)) return left;
+        Objects others = *list;
+        std::erase_if(others, isLost);
+        left.emplace(ParamType::objects).set(std::move(others));
+        return left;
     }
 
-    std::map<const Objects*, std::optional<RvcVantrelParamValue>> lists_;
+    /// The entries of a list that may be erased. An edit changes a few of a list that was whole before, so they are
+    /// those between the entries that both begin and end with.
+    std::span<const TesObjectReference> newIn(const Objects& list) const {
+        std::span<const TesObjectReference> found = list;
+        if (before_.size() > list.size()) return found; // to compare it with all of them would cost more
+        for (const auto& [objects, known] : before_) {
+            if (known.left) continue;
+            const size_t first = equalAtStart(*objects, list);
+            const size_t last = equalAtEnd(*objects, list, std::min(objects->size(), list.size()) - first);
+            if (list.size() - first - last < found.size())
+                found = std::span(list).subspan(first, list.size() - first - last);
+        }
+        return found;
+    }
+
+    using Lists = std::map<const Objects*, KnownLists::List>;
+    Lists& now_;
+    Lists before_;
 };
 
 /// Lets offset baselines lie beside their baseline while the alignment along which they run is erased.
@@ -172,7 +216,7 @@ bool releaseLines(RvcDbCorridor& corridor, CxDbObjectId id) {
 } // namespace
 
 bool followTargets(RvcDbCorridor& corridor) {
-    if (corridor.isCorridorStatic() ||
+    if (!corridor.database() || corridor.isCorridorStatic() ||
         std::ranges::none_of(corridor.imp().references(), &CorridorReferences::mayHaveErasedTargets))
         return false;
     struct Change {
@@ -180,7 +224,7 @@ bool followTargets(RvcDbCorridor& corridor) {
         RvcVantrelScriptParamMap given, left;
     };
     std::vector<Change> changes; // made in the end: until then the lists stay in place
-    TargetsLeft targets;
+    TargetsLeft targets(drawingData<KnownTargets>(*corridor.database()).ofCorridors[corridor.objectId()]);
     const auto& baselines = corridor.imp().baselines;
     for (uint32_t b = 0; b < baselines.size(); ++b)
         for (uint32_t r = 0; r < baselines[b].regions.size(); ++r) {
