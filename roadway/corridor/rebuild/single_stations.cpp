@@ -138,6 +138,8 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildStation(uint32_t baseline, double statio
     const auto region = regionIndexAtStation(baseline, station);
     if (!region) return Crvx::eNothingThere;
     if (places.empty()) {
+        const CorridorBaseline& line = imp().baselines[baseline];
+        if (line.hasHidden(line.regions[*region])) return Crvx::eOk; // no station is built there
         places.push_back({baseline, *region, station});
         addStationForEdits(*this, baseline, station);
     }
