@@ -18,12 +18,13 @@ std::optional<uint32_t> RvcImpCorridor::followedBaseline(uint32_t baseline) cons
 }
 
 std::map<int, std::vector<uint32_t>> RvcImpCorridor::getBaselineDependencyLevels() const {
-    std::vector<int> levels;
+    const uint32_t count = baselineCount();
     std::map<int, std::vector<uint32_t>> baselinesOfLevel;
-    for (uint32_t i = 0; i < baselines.size(); ++i) {
-        const auto followed = followedBaseline(i);
-        levels.push_back(!followed ? 0 : *followed < i ? levels[*followed] + 1 : 1);
-        if (followed) baselinesOfLevel[levels[i]].push_back(i);
+    for (uint32_t i = 0; i < count; ++i) {
+        uint32_t level = 0;
+        for (auto next = followedBaseline(i); next && level < count; ++level)
+            next = *next < count ? followedBaseline(*next) : std::nullopt;
+        if (level > 0) baselinesOfLevel[static_cast<int>(level)].push_back(i);
     }
     return baselinesOfLevel;
 }

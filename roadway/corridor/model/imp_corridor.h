@@ -230,8 +230,8 @@ public:
 
     /// The baseline whose feature line the given one runs along, when both are of this corridor.
     std::optional<uint32_t> followedBaseline(uint32_t baseline) const;
-    /// The baselines that run along a feature line of this corridor, by level: each comes after the
-    /// one that it follows, as far as that has a lower place.
+    /// The baselines that run along a feature line of this corridor, by level: each comes after the one that it
+    /// follows. Those that follow each other in a circle, as a damaged drawing may have them, come last.
     std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
 
     // ---- Regions, see region_editing.cpp

@@ -317,6 +317,30 @@ TEST_F(AutomaticLine, LetsABaselineOfTheCorridorRunAlongIt) {
     EXPECT_EQ(Lane::runs, stations) << "also by force";
 }
 
+// Each baseline runs along the edge of the next one in the list; the last runs along that of the road.
+TEST_F(AutomaticLine, LeadsBaselinesOneAfterTheOtherInWhateverOrderTheyAreListed) {
+    CxDbObjectId outermost = addLine(edge());
+    for (int i = 0; i < 3; ++i)
+        corridor->addBaseline(road.alignment);
+    for (const uint32_t path : {3u, 2u, 1u}) {
+        const auto [alignment, profile] = createFromFeatureLine(outermost, {}, "Path", "0");
+        ASSERT_TRUE(corridor->setBaselineSource(path, outermost, true));
+        corridor->setBaselineAlignment(path, alignment);
+        corridor->setBaselineProfile(path, profile);
+        corridor->insertRegion(path, assembly, RvcRegionFrequency::ofDrawing(&drawing));
+        rebuild();
+        FollowedStretch beyond = edge();
+        beyond.line.baseline = path;
+        outermost = addLine(beyond);
+    }
+    EXPECT_NEAR(offsetOf(outermost), 16, 1e-9);
+    corridor.close();
+    drawing.undo().clear();
+    widenTo(5);
+    EXPECT_NEAR(offsetOf(outermost), 20, 1e-9);
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+}
+
 TEST_F(AutomaticLine, LeavesAloneWhatItsBaselineIsGivenFromOtherRoads) {
     lineId = addLine(edge());
     const uint32_t path = corridor->addBaseline(lineId, true);

@@ -20,7 +20,8 @@ TEST_F(CorridorTest, BaselinesComeAfterThoseThatTheyFollow) {
     addFollowing(id, 3);
     addFollowing(id, 1);
     addFollowing(road.alignment, 0); // not this corridor
-    EXPECT_EQ(corridor->getBaselineDependencyLevels(), (std::map<int, std::vector<uint32_t>>{{1, {1, 2}}, {2, {3}}}));
+    EXPECT_EQ(corridor->getBaselineDependencyLevels(),
+              (std::map<int, std::vector<uint32_t>>{{1, {1}}, {2, {3}}, {3, {2}}}));
 }
 
 TEST_F(CorridorTest, EveryChangeOfTheStructureMarksWhatIsOutOfDate) {
