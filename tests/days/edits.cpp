@@ -1131,7 +1131,7 @@ constexpr Edit edits[]{
 std::span<const Edit> allEdits() {
     static const std::vector<Edit> all = [] {
         std::vector<Edit> joined(std::begin(edits), std::end(edits));
-        for (const std::span<const Edit> further : {editsOfSurroundings(), editsOfNeighbours()})
+        for (const std::span<const Edit> further : {editsOfSurroundings(), editsOfDetails(), editsOfNeighbours()})
             std::ranges::copy(further, std::back_inserter(joined));
         return joined;
     }();

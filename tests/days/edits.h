@@ -30,3 +30,5 @@ struct Edit {
 std::span<const Edit> allEdits();
 /// Those of what stands around the roads, see surroundings.cpp.
 std::span<const Edit> editsOfSurroundings();
+/// Those of the details of roads, see details.cpp.
+std::span<const Edit> editsOfDetails();

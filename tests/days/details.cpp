@@ -1,0 +1,165 @@
+// Edits of the details of roads, which most users leave as they are.
+#include "platform/host/db/polyline.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/corridor/features/automatic_feature_line.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/solids/solid_export.h"
+#include "roadway/solids/solid_manager.h"
+#include "tests/days/choices.h"
+
+namespace {
+
+/// A code of which a corridor has feature lines; it has some.
+std::string anyCode(const RvcDbCorridor& corridor, Dice& dice) {
+    const auto& codes = corridor.featureLineCodes();
+    return std::string(std::next(codes.begin(), dice.below(codes.size()))->first);
+}
+
+std::string changeRegionDetail(Drawing& drawing, Dice& dice) {
+    const AnyRegion region(drawing, dice);
+    if (!region) return "";
+    RvcDbCorridor& corridor = *region.corridor;
+    const uint32_t b = region.baseline, r = region.region;
+    const auto [start, end] = region.span();
+    switch (dice.below(5)) {
+    case 0:
+        return corridor.setRegionCurveMidOrdinate(b, r, dice.between(0.01, 1)) ? region.name() + ": rise of arcs" : "";
+    case 1:
+        return corridor.setRegionTargetCurveMidOrdinate(b, r, dice.between(0.01, 1))
+                   ? region.name() + ": rise of arcs of targets"
+                   : "";
+    case 2: {
+        const double station = dice.between(start, end) + 0.25;
+        return corridor.setRegionAddedStations(b, r, {{station, "Drain"}})
+                   ? say("%s: also a section at %.3f", region.name(), station)
+                   : "";
+    }
+    case 3: {
+        const CxDbObjectId assembly = *corridor.regionAssembly(b, r);
+        const auto insert = dice.oneIn(2) ? &RvcDbCorridor::insertRegionAfter : &RvcDbCorridor::insertRegionBefore;
+        const uint32_t made = (corridor.*insert)(b, assembly, RvcRegionFrequency::ofDrawing(&drawing), r);
+        return made == RvcDbCorridor::noIndex ? "" : "a gap beside " + region.name() + " is filled";
+    }
+    default:
+        corridor.setAllBaselinesEnabled(dice.oneIn(3), dice.oneIn(2));
+        return corridor.name() + " is on or off as a whole";
+    }
+}
+std::string changeStationDetail(Drawing& drawing, Dice& dice) {
+    const AnySection section(drawing, dice);
+    if (!section) return "";
+    RvcDbCorridor& corridor = *section.corridor;
+    switch (dice.below(3)) {
+    case 0: {
+        const auto flag =
+            dice.oneIn(2) ? RvcDbCorridor::StationFlag::usesRunParams : RvcDbCorridor::StationFlag::keepsMarked;
+        const bool isOn = corridor.hasStationFlag(section.baseline, section.at.station, flag);
+        corridor.setStationFlag(section.baseline, section.at.station, flag, !isOn);
+        return "a switch of " + section.name();
+    }
+    case 1:
+        return corridor.removeSubassemblyParamOverrideAtStation(section.at, "Width", ParamKind::real)
+                   ? "the usual width of " + section.name()
+                   : "";
+    default: {
+        const auto* result = corridor.resultAtStation(section.at);
+        if (!result || result->pointCount() == 0) return "";
+        RvcSubassemblyPointData point = *result->point(0);
+        point.z += dice.between(-0.2, 0.2);
+        point.setMarked(true); // else it lasts until the next rebuild
+        return corridor.setPointAtStation(section.at, point) ? "" : "another first point of " + section.name();
+    }
+    }
+}
+std::string changeMaskDetail(Drawing& drawing, Dice& dice) {
+    const auto corridor = any<RvcDbCorridor>(drawing, dice);
+    if (!corridor || corridor->surfaces().empty()) return "";
+    const std::string surface = dice.oneOf(corridor->surfaces()).name;
+    const uint32_t count = corridor->surfaceMaskCount(surface);
+    if (count == 0) return "";
+    const uint32_t mask = dice.below(count);
+    const std::string name = corridor->surfaceMaskAt(surface, mask)->name + " of " + surface;
+    const double station = dice.between(0, 300);
+    switch (dice.below(4)) {
+    case 0:
+        return corridor->setSurfaceMaskReferenceStart(surface, mask, 0, false, station)
+                   ? say("%s from %.3f on", name, station)
+                   : "";
+    case 1: return corridor->setSurfaceMaskReferenceReversed(surface, mask, 0, dice.oneIn(2)) ? name + " turned" : "";
+    case 2: return corridor->swapSurfaceMaskReferences(surface, mask, 0, 1) ? "lines of " + name : "";
+    default: return corridor->setSurfaceMaskName(surface, mask, "Mask " + surface) ? name + " has another name" : "";
+    }
+}
+std::string changeCodeDetail(Drawing& drawing, Dice& dice) {
+    const auto corridor = any<RvcDbCorridor>(drawing, dice);
+    if (!corridor || corridor->featureLineCodes().empty()) return "";
+    const std::string code = anyCode(*corridor, dice), which = code + " of " + corridor->name();
+    switch (dice.below(4)) {
+    case 0: return corridor->setFeatureLineCodeShown(code, dice.oneIn(3)) ? which + " is seen or not" : "";
+    case 1:
+        return corridor->setCodePayItems(code, {{say("%d", int(dice.below(99)))}}) ? which + " is paid otherwise" : "";
+    case 2: {
+        const bool isOn = corridor->isCodeOn(ElementKind::link, "Top");
+        corridor->setCodeOn(ElementKind::link, "Top", !isOn);
+        return "links Top of " + corridor->name();
+    }
+    default:
+        if (corridor->surfaces().empty()) return "";
+        return corridor->setSurfaceCodeOption(dice.below(corridor->surfaces().size()),
+                                              RvcDbCorridor::SurfaceCodes::ofLinks, "Top", dice.oneIn(2))
+                   ? "breaklines along Top of " + corridor->name()
+                   : "";
+    }
+}
+/// Changes what a line follows that was taken from a corridor.
+std::string changeFollower(Drawing& drawing, Dice& dice) {
+    const auto line = any<RvcDbAutoCorridorFeatureLine>(drawing, dice);
+    const auto corridor = open<RvcDbCorridor>(line ? line->getCorridorId() : CxDbObjectId(), Access::read);
+    if (!corridor || corridor->featureLineCodes().empty() || corridor->baselineCount() == 0) return "";
+    if (dice.oneIn(2)) {
+        line->setSmoothing({.isOn = !line->getSmoothing().isOn});
+        return line->name() + " has arcs, or none";
+    }
+    const std::string code = anyCode(*corridor, dice);
+    std::vector<FollowedStretch> members;
+    for (uint32_t i = 0; i < corridor->baselineCount() && i < 2; ++i)
+        members.push_back({.line = {.baseline = i, .code = code}, .pick = FollowedStretch::all});
+    line->join(members);
+    return say("%s follows %s of %d baselines", line->name(), code, int(members.size()));
+}
+std::string changeAssemblyDetail(Drawing& drawing, Dice& dice) {
+    const auto assembly = any<RvcDbAssembly>(drawing, dice);
+    if (!assembly) return "";
+    if (dice.oneIn(2)) {
+        assembly->setCodeVisible(ElementKind::link, "Top", !assembly->isCodeVisible(ElementKind::link, "Top"));
+        return "links Top of " + assembly->name();
+    }
+    assembly->setAssemblyType(static_cast<AssemblyType>(1 + dice.below(6)));
+    return assembly->name() + " is of another type";
+}
+/// Keeps a stretch of a baseline as solids, on a layer of its own.
+std::string exportStretch(Drawing& drawing, Dice& dice) {
+    const AnyRegion region(drawing, dice);
+    if (!region) return "";
+    RvcCorridorSolidExportRequest request(region.corridor->objectId());
+    const auto [start, end] = region.span();
+    const StationSpan span{start, dice.between(start, end)};
+    request.useNamedLayer("Solids");
+    request.settings.shapesAsSolids = dice.oneIn(2);
+    request.exportLinks = dice.oneIn(4);
+    if (!request.selectBaseline(region.baseline, {.span = span}) || exportSolids(request).empty()) return "";
+    open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::write)
+        ->keep(region.corridor->objectId(), request.settings, std::move(request.results));
+    return say("%s from %.3f to %.3f", region.name(), span.start, span.end);
+}
+
+constexpr Edit details[]{
+    {"Detail of a region", changeRegionDetail},  {"Detail of a section", changeStationDetail},
+    {"Detail of a mask", changeMaskDetail},      {"Detail of a code", changeCodeDetail},
+    {"Line follows other ones", changeFollower}, {"Detail of an assembly", changeAssemblyDetail},
+    {"Solids of a stretch made", exportStretch},
+};
+
+} // namespace
+
+std::span<const Edit> editsOfDetails() { return details; }
