@@ -13,11 +13,19 @@
 #include <functional>
 #include <map>
 #include <set>
+#include <type_traits>
 #include <unordered_map>
 
 void ReferenceCollector::add(const TesObjectReference& reference) { add(reference.objectHere()); }
 
 namespace {
+
+/// The object as one of a class; null when it is none. Each change asks this several times, and a dynamic cast would
+/// look through all bases.
+template <class T, class Object> auto* as(Object& object) {
+    using Wanted = std::conditional_t<std::is_const_v<Object>, const T, T>;
+    return object.isA()->derivesFrom(desc<T>()) ? static_cast<Wanted*>(&object) : nullptr;
+}
 
 TesObjRelGraphNotificationProtocol* protocolOf(const CxDbObject& object) {
     return static_cast<TesObjRelGraphNotificationProtocol*>(
@@ -26,7 +34,7 @@ TesObjRelGraphNotificationProtocol* protocolOf(const CxDbObject& object) {
 
 ReferenceCollector referencesOf(const CxDbObject& object) {
     ReferenceCollector references;
-    if (auto* entity = dynamic_cast<const TesDbEntity*>(&object))
+    if (auto* entity = as<TesDbEntity>(object))
         entity->collectReferences(references);
     else if (auto* protocol = protocolOf(object))
         protocol->collectDependencies(&object, references);
@@ -34,13 +42,13 @@ ReferenceCollector referencesOf(const CxDbObject& object) {
 }
 
 bool isBuiltFrom(const CxDbObject& object, CxDbObjectId source) {
-    if (auto* entity = dynamic_cast<const TesDbEntity*>(&object)) return entity->isBuiltFrom(source);
+    if (auto* entity = as<TesDbEntity>(object)) return entity->isBuiltFrom(source);
     const auto* protocol = protocolOf(object);
     return !protocol || protocol->isBuiltFrom(&object, source);
 }
 
 ChangeList changesOf(CxDbObject& object) {
-    if (auto* entity = dynamic_cast<TesDbEntity*>(&object)) return entity->takeChanges();
+    if (auto* entity = as<TesDbEntity>(object)) return entity->takeChanges();
     auto* protocol = protocolOf(object);
     return protocol ? protocol->takeChanges(&object) : ChangeList();
 }
@@ -316,7 +324,7 @@ private:
         if (kind == RelatedChange::Kind::modified && call.what.empty() && source.hasOnlyNewLook())
             call.what.emplace_back(); // without flags: it means nothing to others
         followLater(source.objectId());
-        if (const auto* entity = dynamic_cast<const CxDbEntity*>(&source)) letDependentsFollow(entity->layerId());
+        if (const auto* entity = as<CxDbEntity>(source)) letDependentsFollow(entity->layerId());
         if (source.isUndoing()) return followUndone(source.objectId());
         letDependentsFollow(source.objectId());
         const bool concernsAll = kind != RelatedChange::Kind::modified;
