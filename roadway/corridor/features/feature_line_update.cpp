@@ -38,6 +38,7 @@ void RvcImpCorridor::addFeatureLineCodes(const std::set<std::string>& used) {
         if (!isNew) continue;
         if (style) entry->second = {.styleId = style->featureLineStyleId, .payItems = style->payItems};
         if (entry->second.styleId.isNull()) entry->second.styleId = defaultLineStyle();
+        changed(Change::settings); // only who says that he names a style hears of it
     }
 }
 

@@ -1,3 +1,4 @@
+#include "platform/framework/relations.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
 #include "platform/settings/settings.h"
@@ -171,6 +172,18 @@ TEST_F(FeatureLines, OfACodeGoAtOnceAndComeBackWithUndo) {
     corridor = open<RvcDbCorridor>(id, Access::write);
     EXPECT_EQ(linesOf("Edge").size(), 1u);
     EXPECT_EQ(linesOf("Kerb").size(), 1u);
+}
+
+// Undo may bring back a road without codes that its results have had since then.
+TEST_F(FeatureLines, ChangeWithTheStylesOfNewCodes) {
+    addBaseline({{0, 100}});
+    addResult(0, 50, 3, "Edge");
+    settle();
+    corridor.close();
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->followSources();
+    corridor.close();
+    EXPECT_TRUE(std::ranges::count(dependentsOf(model.featureLineCodes.at("Edge").styleId), id));
 }
 
 TEST_F(FeatureLines, LookAndArePaidAsTheirCodeSetSays) {
