@@ -1,8 +1,11 @@
 #include "roadway/styles/roadway_style.h"
 
 #include "platform/attributes/attribute_ids.h"
+#include "platform/framework/relations.h"
 #include "platform/styles/marker_style.h"
 #include "roadway/common/texts.h"
+
+#include <algorithm>
 
 bool RvcRoadwayStyle::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     if (attribute.id() != attr::styleType) return RvcDbStyle::getAttribute(attribute, context);
@@ -11,6 +14,19 @@ bool RvcRoadwayStyle::getAttribute(RvcAttribute& attribute, const RvcAttributeCo
 }
 
 Crvx::ErrorStatus RvcRoadwayStyle::subGetClassID(Guid& id) const { return automationClassId(classIdText_, id); }
+
+CxDbObjectIdArray RvcRoadwayStyle::companions() const {
+    ReferenceCollector used;
+    collectStyleReferences(used);
+    CxDbObjectIdArray made = used.ids();
+    std::erase_if(made, [&](CxDbObjectId id) {
+        const auto marker = open<RvcDbMarkerStyle>(id, Access::read, {.acceptErased = true});
+        const auto isOther = [&](CxDbObjectId user) { return user != objectId(); };
+        return !marker || !valueOf(*marker, attr::belongsToOther, false) ||
+               std::ranges::any_of(dependentsOf(id), isOther);
+    });
+    return made;
+}
 
 void RvcRoadwayStyle::addComponents(std::initializer_list<ComponentLook> looks) {
     for (const ComponentLook& look : looks) {

@@ -17,6 +17,8 @@ public:
     /// Answers what this class of styles is called; all else as other styles do.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+    /// The marker styles that were made for this style and that nobody else uses.
+    CxDbObjectIdArray companions() const override;
 
     /// How one component of the style looks.
     struct Component {

@@ -72,6 +72,17 @@ TEST_F(AssemblyStyle, CopiesHaveMarkerStylesOfTheirOwn) {
               30);
 }
 
+TEST_F(AssemblyStyle, TakesItsMarkerStylesAlongWhenItGoes) {
+    const CxDbObjectId copy = open<RvcDbStyle>(id, Access::write)->copyAs("Other");
+    const std::set<CxDbObjectId> markers = markersOf(copy);
+    const auto areThere = [&] { return std::ranges::count_if(markers, &CxDbObjectId::isAlive); };
+    open<RvcDbStyle>(copy, Access::write)->erase();
+    EXPECT_EQ(areThere(), 0);
+    EXPECT_EQ(markersOf(id).size(), 5u);
+    open<RvcDbStyle>(copy, Access::write, {.acceptErased = true})->erase(false);
+    EXPECT_EQ(areThere(), 5);
+}
+
 TEST_F(AssemblyStyle, GoesWithItsAssemblyIntoAnotherDrawing) {
     const CxDbObjectId other = findStyle(styles::assembly, "Other", &drawing, true);
     const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
