@@ -157,7 +157,7 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
             const CommandScope command(*drawing, "TEXT");
             drawing->add(std::make_unique<CxDbMText>())->contents = what = "Note";
         } else if (step.kind == edits + newCode) {
-            what = OwnCode::replace();
+            what = dice.oneIn(3) ? OwnCode::takeAway() : OwnCode::replace();
             judge.forget(); // no undo brings the old file back
             const CommandScope command(*drawing, "REBUILD");
             rebuildCorridorsInDependencyOrder(*drawing, false);

@@ -44,3 +44,8 @@ std::string OwnCode::replace() {
     std::filesystem::last_write_time(folder->path() / "Own.dll", written);
     return text;
 }
+
+std::string OwnCode::takeAway() {
+    std::filesystem::remove(folder->path() / "Own.dll");
+    return "none";
+}

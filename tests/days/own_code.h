@@ -11,6 +11,8 @@ public:
     static RvcFilename file();
     /// Writes another version of the file, which draws otherwise. Says which one.
     static std::string replace();
+    /// Removes the file until it is written again.
+    static std::string takeAway();
 
 private:
     ScratchFolder folder_;
