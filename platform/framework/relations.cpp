@@ -74,8 +74,14 @@ public:
             Parts before = ends.between(parts_), after = ends.between(now.parts());
             std::ranges::sort(before);
             std::ranges::sort(after);
-            addMissing(after, before, gone);
-            addMissing(before, after, added);
+            const Parts was = missingIn(after, before), is = missingIn(before, after);
+            for (size_t i = 0; i < std::max(was.size(), is.size()); ++i) {
+                const CxDbObjectIdArray none, &old = i < was.size() ? *was[i] : none,
+                                              &ids = i < is.size() ? *is[i] : none;
+                const EqualEnds alike(old, ids);
+                std::ranges::copy(alike.between(old), std::back_inserter(gone));
+                std::ranges::copy(alike.between(ids), std::back_inserter(added));
+            }
             parts_ = now.parts();
         }
         if (!std::ranges::equal(lists_, now.lists(), &List::isSharedWith)) {
@@ -102,12 +108,11 @@ private:
     using List = ReferenceCollector::List;
     using Lists = std::vector<List>;
 
-    /// Appends the ids of the parts that others do not have. Both are sorted.
-    static void addMissing(const Parts& others, const Parts& parts, CxDbObjectIdArray& ids) {
+    /// The parts that are not among others. Both are sorted.
+    static Parts missingIn(const Parts& others, const Parts& parts) {
         Parts missing;
         std::ranges::set_difference(parts, others, std::back_inserter(missing));
-        for (const auto& part : missing)
-            ids.insert(ids.end(), part->begin(), part->end());
+        return missing;
     }
 
     static void addObjects(const std::vector<TesObjectReference>& references, CxDbObjectIdArray& ids) {

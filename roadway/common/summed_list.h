@@ -1,6 +1,7 @@
 // Long lists of large records: each edit changes one of them, and asks something about all.
 #pragma once
 
+#include "platform/common/findings.h"
 #include "roadway/common/revision.h"
 
 #include <algorithm>
@@ -26,6 +27,7 @@ template <class T, class Sum> class SummedList {
         mutable bool isTaken = true;           // somebody may be writing to its records
         mutable std::unique_ptr<Sum> sum = {}; // null: not known
         mutable uint64_t knownSources = 0;     // see `placesWithNews`
+        mutable Findings findings = {};
     };
     static constexpr size_t most = 64; // records of a part
 
@@ -108,6 +110,18 @@ public:
             sums.push_back(&sumOf(part));
         return sums;
     }
+    /// What a `Found` makes of the records of each part, for those who ask too seldom for a place in the sum. It is
+    /// made when somebody asks, and stays in place as sums do; it must follow from the records alone.
+    template <class Found> std::vector<const Found*> findings() const {
+        std::vector<const Found*> all;
+        for (size_t part = 0; part < parts_.size(); ++part) {
+            const auto& [end, isTaken, sum, sources, findings] = parts_[part];
+            if (isTaken) findings.forget();
+            const std::ranges::subrange records(const_iterator(*this, startOf(part)), const_iterator(*this, end));
+            all.push_back(&findings.template get<Found>(records));
+        }
+        return all;
+    }
     /// Whether the sum of any part says yes.
     template <class Question> bool any(Question question) const { return std::ranges::any_of(sums(), question); }
     /// The places of all records that a question may concern: those of parts whose sum says yes, and those to which
@@ -135,6 +149,7 @@ public:
         for (size_t part = 0; part < parts_.size(); ++part) {
             if (!std::exchange(parts_[part].isTaken, false)) continue;
             parts_[part].sum.reset();
+            parts_[part].findings.forget();
             for (size_t place = startOf(part); place < parts_[part].end; ++place)
                 std::invoke(ofRecord, (*this)[place]);
         }
@@ -156,7 +171,7 @@ private:
             parts_[part].end += by;
     }
     const Sum& sumOf(size_t part) const {
-        const auto& [end, isTaken, sum, sources] = parts_[part];
+        const auto& [end, isTaken, sum, sources, findings] = parts_[part];
         if (sum && !isTaken && sum->isLasting()) return *sum;
         sum = std::make_unique<Sum>();
         for (size_t place = startOf(part); place < end; ++place)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/host/db/database.h"
+#include "platform/host/db/latest_changes.h"
 
 /// Does what needs the notes that a drawing keeps in its objects; nothing else touches them.
 class ObjectKeeper {
@@ -24,13 +25,13 @@ public:
     /// Lets nobody be told of what was changed in an object up to now.
     static void forgetChange(CxDbObject& object) { object.modified_ = false; }
     static void countChange(CxDbObject& object) {
-        static uint64_t changes = 0;
-        object.lastChange_ = ++changes;
+        object.lastChange_ = LatestChanges::note(object.id_, object.lastChange_);
         ++object.class_->changeCount_;
     }
     static void setErased(CxDbObject& object, bool erased) {
         object.erased_ = erased;
         ++erasures_;
+        countChange(object);
     }
     static uint64_t erasures() { return erasures_; }
     /// Gives write access to an object that is open, and answers the status of `WriteAccess`.

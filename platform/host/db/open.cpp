@@ -142,7 +142,6 @@ void ObjectKeeper::tellNow(CxDbObject& object) {
 
 void ObjectKeeper::tellErased(CxDbObject& object) {
     Hold whileTold(object, false);
-    countChange(object);
     if (!object.erased_ && std::exchange(object.workWaits_, false)) postpone(object.id_);
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectErased(object, object.erased_); });
     if (object.readers_ == 1 && std::exchange(object.closeWaits_, false)) contain([&] { object.subClose(); });

@@ -67,27 +67,58 @@ template <ElementKind kind> std::set<std::string> codesOf(const CorridorRegion& 
     return codes;
 }
 
+/// The different sets of codes that some regions have. Corridors have few.
+template <ElementKind kind> class CodesOfRegions {
+public:
+    CodesOfRegions() = default;
+    template <class Records> explicit CodesOfRegions(const Records& records) {
+        for (const auto& record : records)
+            add(record);
+    }
+    template <class Record, class Sum> void add(const SummedList<Record, Sum>& list) {
+        for (const CodesOfRegions* part : list.template findings<CodesOfRegions>())
+            for (const Codes& codes : part->all_)
+                add(codes);
+    }
+    std::set<std::string> together() const {
+        std::set<std::string> codes;
+        for (const Codes& each : all_)
+            codes.insert(each->begin(), each->end());
+        return codes;
+    }
+
+private:
+    using Codes = CopyOnWrite<std::set<std::string>>;
+
+    void add(const CorridorBaseline& baseline) { add(baseline.regions); }
+    void add(const CorridorRegion& region) {
+        const auto [known, isNew] = region.findings().codes.try_emplace(kind);
+        if (isNew) {
+            known->second = codesOf<kind>(region);
+            known->second.shareRepeated();
+        }
+        add(known->second);
+    }
+    void add(const Codes& codes) {
+        if (std::ranges::none_of(all_, [&](const Codes& each) { return each.isSharedWith(codes); }))
+            all_.push_back(codes);
+    }
+
+    std::vector<Codes> all_;
+};
+
+template <ElementKind kind> std::set<std::string> codesUsed(const BaselineList& baselines) {
+    CodesOfRegions<kind> all;
+    all.add(baselines);
+    return all.together();
+}
+
 } // namespace
 
 std::set<std::string> RvcImpCorridor::getCodesUsed(ElementKind kind) const {
-    const auto codesOfKind = kind == ElementKind::point  ? codesOf<ElementKind::point>
-                             : kind == ElementKind::link ? codesOf<ElementKind::link>
-                                                         : codesOf<ElementKind::shape>;
-    std::set<std::string> codes;
-    std::vector<CopyOnWrite<std::set<std::string>>> different;
-    for (const CorridorBaseline& baseline : baselines)
-        for (const CorridorRegion& region : baseline.regions) {
-            const auto [known, isNew] = region.findings().codes.try_emplace(kind);
-            if (isNew) {
-                known->second = codesOfKind(region);
-                known->second.shareRepeated();
-            }
-            const auto isSame = [&](const auto& others) { return others.isSharedWith(known->second); };
-            if (std::ranges::any_of(different, isSame)) continue;
-            different.push_back(known->second);
-            codes.insert(known->second->begin(), known->second->end());
-        }
-    return codes;
+    return kind == ElementKind::point  ? codesUsed<ElementKind::point>(baselines)
+           : kind == ElementKind::link ? codesUsed<ElementKind::link>(baselines)
+                                       : codesUsed<ElementKind::shape>(baselines);
 }
 
 std::vector<CxDbObjectId> RvcImpCorridor::regionSurfaceTargets(uint32_t baseline, uint32_t index) const {

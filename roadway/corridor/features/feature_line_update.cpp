@@ -13,14 +13,12 @@
 
 void RvcImpCorridor::updateFeatureLineCodeMap() {
     const std::set<std::string> used = getCodesUsed(ElementKind::point);
-    const auto isHidden = [](const CorridorBaseline& baseline) {
-        return !baseline.enabled || std::ranges::count(baseline.regions, false, &CorridorRegion::shown) != 0;
-    };
-    const bool mayComeBack = std::ranges::any_of(baselines, isHidden);
-    const auto isGone = [&](const auto& entry) { return !mayComeBack && !used.contains(entry.first); };
-    if (std::ranges::any_of(featureLineCodes, isGone))
-        record(ChangeCode::featureLineCodeStyle, {}); // with all settings
-    std::erase_if(featureLineCodes, isGone);
+    const auto isUnused = [&](const auto& entry) { return !used.contains(entry.first); };
+    const bool areSomeUnused = std::ranges::any_of(featureLineCodes, isUnused);
+    if (areSomeUnused && !baselines.any(&CorridorReferences::areSomeHidden)) { // those may come back
+        record(ChangeCode::featureLineCodeStyle, {});                          // with all settings
+        std::erase_if(featureLineCodes, isUnused);
+    }
     addFeatureLineCodes(used);
 }
 

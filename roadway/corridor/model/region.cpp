@@ -269,8 +269,7 @@ std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVant
 }
 
 const RegionReferences& CorridorRegion::references() const {
-    if (!references_ || !references_->isOf(*this))
-        references_ = std::make_shared<const RegionReferences>(*this, references_.get());
+    if (!references_ || !references_->isOf(*this)) references_ = std::make_shared<const RegionReferences>(*this);
     return *references_;
 }
 

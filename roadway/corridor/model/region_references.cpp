@@ -4,7 +4,6 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/polyline.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/common/content_state.h"
 #include "roadway/corridor/model/baseline.h"
 
 #include <algorithm>
@@ -21,28 +20,15 @@ CxDbObjectIdArray linesOfOffsets(const CorridorRegion& region) {
     return lines;
 }
 
-/// The list itself, or an equal one that a region has found lately.
-std::shared_ptr<const CxDbObjectIdArray> sharedList(CxDbObjectIdArray ids) {
-    CopyOnWrite<CxDbObjectIdArray> list(std::move(ids));
-    list.shareRepeated();
-    return std::static_pointer_cast<const CxDbObjectIdArray>(list.held());
-}
-
 /// Whether an object may be aimed at by its layer.
 bool mayBeLine(const TesObjectReference& target) {
     const CxRxClass* type = target.id().runtimeClass();
     return !type || isPolyline(target.id()) || type->derivesFrom(desc<RvcDbFeatureLine>());
 }
 
-/// Appends what some records refer to, unless those before them refer to the same.
-template <class List> void addUnlessLast(List& list, const List& others) {
-    if (list.size() < others.size() || !std::equal(others.begin(), others.end(), list.end() - std::ssize(others)))
-        list.insert(list.end(), others.begin(), others.end());
-}
-
 } // namespace
 
-RegionReferences::RegionReferences(const CorridorRegion& region, const RegionReferences* before)
+RegionReferences::RegionReferences(const CorridorRegion& region)
     : assembly_(region.assemblyId),
       structure_(region.assemblyData),
       params_(region.subassemblyParams),
@@ -55,7 +41,8 @@ RegionReferences::RegionReferences(const CorridorRegion& region, const RegionRef
 
     CxDbObjectIdArray ids = offsetLines_;
     ids.push_back(assembly_);
-    std::ranges::copy(region.subassembliesOfStations(), std::back_inserter(ids));
+    ofStations_ = region.subassembliesOfStations();
+    ids.insert(ids.end(), ofStations_.begin(), ofStations_.end());
     const auto add = [&](const RvcVantrelRoadwayParams& params) {
         constexpr size_t isLong = 8;
         for (const ParamKind kind : targetKinds)
@@ -81,7 +68,8 @@ RegionReferences::RegionReferences(const CorridorRegion& region, const RegionRef
     std::ranges::sort(ids);
     ids.erase(std::ranges::unique(ids).begin(), ids.end());
     std::erase(ids, CxDbObjectId());
-    ids_ = before && before->ids() == ids ? before->ids_ : sharedList(std::move(ids));
+    ids_ = std::move(ids);
+    ids_.shareRepeated();
     lookAtTargets(*params_);
 }
 
@@ -112,73 +100,83 @@ bool RegionReferences::mayHaveErasedTargets() const {
 CorridorReferences::CorridorReferences() : assemblies_(desc<RvcDbAssembly>()->changeCount()) {}
 
 void CorridorReferences::add(const CorridorBaseline& baseline) {
-    CxDbObjectIdArray lines{baseline.sourceId, baseline.alignmentId, baseline.profileId};
-    std::erase(lines, CxDbObjectId());
-    CxDbObjectIdArray& ids = ofBaselines_.write();
-    addUnlessLast(ids, lines);
-    addUnlessLast(sources_, lines);
+    ofBaselines_.add({baseline.sourceId, baseline.alignmentId, baseline.profileId});
     for (const CorridorRegion& region : baseline.regionsAway)
-        ids.push_back(region.assemblyId);
+        ofBaselines_.add({region.assemblyId});
     for (const CorridorReferences* part : baseline.regions.sums())
         add(*part);
     areOutOfDate_ |= baseline.isOutOfDate();
+    areSomeHidden_ |= !baseline.enabled;
 }
 
 void CorridorReferences::add(const CorridorRegion& region) {
     const RegionReferences& references = region.references();
-    if (ofRegions_.empty() || ofRegions_.back() != references.ids_) ofRegions_.push_back(references.ids_);
+    if (!last_.isSharedWith(references.ids_)) ofRegions_.add(*(last_ = references.ids_));
     for (const SharedTargets& list : references.longLists_)
         if (longLists_.empty() || !longLists_.back().isSharedWith(list)) longLists_.push_back(list);
-    addUnlessLast(sources_, references.offsetLines_);
+    if (!references.offsetLines_.empty()) sourcesOfRegions_.add(references.offsetLines_);
     if (region.derivedTargets) {
         const auto targets = *region.derivedTargets | std::views::keys;
-        addUnlessLast(sources_, CxDbObjectIdArray(targets.begin(), targets.end()));
+        sourcesOfRegions_.add({targets.begin(), targets.end()});
     }
+    add(references.assembly_, references.structure_);
+    if (!references.ofStations_.empty())
+        ofStations_.insert(references.ofStations_.begin(), references.ofStations_.end());
     if (references.assemblies_ != assemblies_) assemblies_.reset();
     haveOtherTargets_ |= references.hasOtherTargets();
     reachAttachedDrawings_ |= references.reachAttachedDrawings_;
     aimAtLayers_ |= !region.targetLayers->empty();
     haveOffsetBaselines_ |= !region.offsetBaselines.empty();
+    areSomeHidden_ |= !region.shown;
+}
+
+void CorridorReferences::add(CxDbObjectId assembly, const RvcAssemblyData& structure) {
+    const auto isSame = [&](const Applied& each) {
+        return each.assembly == assembly && (each.structure.isSharedWith(structure) || each.structure == structure);
+    };
+    if (std::ranges::none_of(applied_, isSame)) applied_.push_back({assembly, structure});
 }
 
 void CorridorReferences::add(const CorridorReferences& others) {
-    addUnlessLast(sources_, others.sources_);
-    addUnlessLast(ofRegions_, others.ofRegions_);
+    if (!others.sourcesOfRegions_.isEmpty()) sourcesOfRegions_.add(others.sourcesOfRegions_.ids());
+    ofRegions_.add(others.ofRegions_.ids());
     longLists_.insert(longLists_.end(), others.longLists_.begin(), others.longLists_.end());
+    for (const Applied& each : others.applied_)
+        add(each.assembly, each.structure);
+    if (!others.ofStations_.empty()) ofStations_.insert(others.ofStations_.begin(), others.ofStations_.end());
     if (others.assemblies_ != assemblies_) assemblies_.reset();
     haveOtherTargets_ |= others.haveOtherTargets_;
     reachAttachedDrawings_ |= others.reachAttachedDrawings_;
     aimAtLayers_ |= others.aimAtLayers_;
     haveOffsetBaselines_ |= others.haveOffsetBaselines_;
     areOutOfDate_ |= others.areOutOfDate_;
+    areSomeHidden_ |= others.areSomeHidden_;
 }
 
 bool CorridorReferences::mayReferTo(CxDbObjectId id) const {
-    const auto isNamed = [id](const auto& ids) { return std::ranges::binary_search(*ids, id); };
-    return !longLists_.empty() || std::ranges::count(*ofBaselines_, id) || std::ranges::any_of(ofRegions_, isNamed);
+    return !longLists_.empty() || ofBaselines_.contains(id) || ofRegions_.contains(id);
+}
+
+void CorridorReferences::addErased(std::set<CxDbObjectId>& erased) const {
+    for (const ObjectGroup* group : {&ofBaselines_, &ofRegions_})
+        erased.insert(group->erased().begin(), group->erased().end());
 }
 
 bool CorridorReferences::isLasting() const { return assemblies_ == desc<RvcDbAssembly>()->changeCount(); }
 
 uint64_t CorridorReferences::sources() const {
-    ContentState state;
-    for (const CxDbObjectId id : sources_)
-        state.add(id);
-    return state.number();
+    const uint64_t lines = ofBaselines_.content(), others = sourcesOfRegions_.content();
+    return lines && others ? combinedRevision(lines, others) : 0;
 }
 
 void CorridorReferences::collect(ReferenceCollector& references) const {
-    references.add(std::static_pointer_cast<const CxDbObjectIdArray>(ofBaselines_.held()));
-    for (const auto& ids : ofRegions_)
-        references.add(ids);
+    for (const ObjectGroup* group : {&ofBaselines_, &ofRegions_})
+        if (!group->ids().empty()) references.add(group->sharedIds());
     for (const SharedTargets& list : longLists_)
         references.add(list);
 }
 
-bool CorridorReferences::mayHaveErasedTargets() const {
-    const auto isAnyErased = [](const auto& ids) { return std::ranges::any_of(*ids, &CxDbObjectId::isErased); };
-    return haveOtherTargets_ || std::ranges::any_of(ofRegions_, isAnyErased);
-}
+bool CorridorReferences::mayHaveErasedTargets() const { return haveOtherTargets_ || !ofRegions_.erased().empty(); }
 
 bool RefersTo::operator()(const CorridorRegion& region) {
     const RegionReferences& references = region.references();

@@ -6,6 +6,7 @@
 
 #include "platform/common/copy_on_write.h"
 #include "platform/framework/object_reference.h"
+#include "platform/host/db/object_group.h"
 #include "roadway/assembly/structure/assembly_data.h"
 #include "roadway/sections/roadway_params.h"
 
@@ -34,13 +35,14 @@ using SharedTargets = CopyOnWrite<std::vector<TesObjectReference>>;
 
 class RegionReferences {
 public:
-    /// Looks through a region. Where it finds the same objects as before, their list stays the same one.
-    explicit RegionReferences(const CorridorRegion& region, const RegionReferences* before = nullptr);
+    explicit RegionReferences(const CorridorRegion& region);
     /// Whether nothing has changed from which this follows.
     bool isOf(const CorridorRegion& region) const;
 
     /// All objects that the region names but those of `longLists`, each once and in handle order.
     const CxDbObjectIdArray& ids() const { return *ids_; }
+    /// The subassemblies that users have inserted at single stations.
+    const std::set<CxDbObjectId>& ofStations() const { return ofStations_; }
     /// Long lists of what its subassemblies aim at. Many regions share one.
     const std::vector<SharedTargets>& longLists() const { return longLists_; }
 
@@ -66,7 +68,8 @@ private:
     uint64_t results_ = 0;
     CxDbObjectIdArray offsetLines_;
 
-    std::shared_ptr<const CxDbObjectIdArray> ids_;
+    CopyOnWrite<CxDbObjectIdArray> ids_; // many regions have the same
+    std::set<CxDbObjectId> ofStations_;
     std::vector<SharedTargets> longLists_;
     bool areAllRun_ = true; // the region has targets for no subassembly that it does not apply
     bool reachAttachedDrawings_ = false, mayAimAtLayers_ = false;
@@ -76,14 +79,28 @@ private:
 /// no look at any of them.
 class CorridorReferences {
 public:
+    /// An assembly, and its structure as regions have read it.
+    struct Applied {
+        CxDbObjectId assembly;
+        RvcAssemblyData structure;
+    };
+
     CorridorReferences();
     void add(const CorridorBaseline& baseline);
     void add(const CorridorRegion& region);
     void collect(ReferenceCollector& references) const;
     /// Whether one of them may refer to an object.
     bool mayReferTo(CxDbObjectId id) const;
+    /// Adds the erased objects to which they refer, without those that stand only in long lists of targets.
+    void addErased(std::set<CxDbObjectId>& erased) const;
+    /// What the regions apply, each assembly once for each structure.
+    const std::vector<Applied>& applied() const { return applied_; }
+    /// The subassemblies that users have inserted at single stations.
+    const std::set<CxDbObjectId>& ofStations() const { return ofStations_; }
     /// Whether there is anything to build of one of the baselines.
     bool areOutOfDate() const { return areOutOfDate_; }
+    /// Whether users have hidden a baseline or a region.
+    bool areSomeHidden() const { return areSomeHidden_; }
 
     // Whether one of the regions says so
     bool mayHaveErasedTargets() const;
@@ -100,15 +117,17 @@ public:
 
 private:
     void add(const CorridorReferences& others); // of regions
+    void add(CxDbObjectId assembly, const RvcAssemblyData& structure);
 
-    CopyOnWrite<CxDbObjectIdArray> ofBaselines_;
-    CxDbObjectIdArray sources_;
-    // Neighbours mostly refer to the same: such lists stand here once.
-    std::vector<std::shared_ptr<const CxDbObjectIdArray>> ofRegions_;
+    ObjectGroup ofBaselines_, ofRegions_; // all to which they refer but long lists
+    ObjectGroup sourcesOfRegions_;        // among these: lines and derived targets
+    CopyOnWrite<CxDbObjectIdArray> last_; // what the last region refers to: neighbours mostly share it
     std::vector<SharedTargets> longLists_;
+    std::vector<Applied> applied_;
+    std::set<CxDbObjectId> ofStations_;
     std::optional<uint64_t> assemblies_; // see RegionReferences
     bool haveOtherTargets_ = false, reachAttachedDrawings_ = false, aimAtLayers_ = false, haveOffsetBaselines_ = false;
-    bool areOutOfDate_ = false;
+    bool areOutOfDate_ = false, areSomeHidden_ = false;
 };
 
 /// Tells regions that refer to an object from all others. Lists that many regions share are searched once.

@@ -249,11 +249,11 @@ void RvcImpCorridor::followInputs() {
 
 bool RvcImpCorridor::refreshRegionAssemblies() {
     std::set<CxDbObjectId> assemblies, ofStations;
-    for (const CorridorBaseline& baseline : baselines)
-        for (const CorridorRegion& region : baseline.regions) {
-            assemblies.insert(region.assemblyId);
-            ofStations.merge(region.subassembliesOfStations());
-        }
+    for (const CorridorReferences* part : references()) {
+        for (const CorridorReferences::Applied& each : part->applied())
+            assemblies.insert(each.assembly);
+        ofStations.insert(part->ofStations().begin(), part->ofStations().end());
+    }
     RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
     std::erase_if(ofStations, [](CxDbObjectId id) { // now: an assembly may have them too, and run their new code
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
@@ -271,7 +271,12 @@ bool RvcImpCorridor::refreshRegionAssemblies() {
         haveChanged |= updateForModifiedObject(*subassembly);
     }
     if (isCorridorStatic()) return haveChanged;
-    for (uint32_t baseline = 0; baseline < baselineCount(); ++baseline)
+    const auto hasOtherStructure = [](const CorridorReferences::Applied& each) {
+        const auto assembly = open<RvcDbAssembly>(each.assembly, Access::read);
+        return assembly && assembly->getAssemblyData() != each.structure;
+    };
+    for (const uint32_t baseline : baselines.placesWhere(
+             [&](const CorridorReferences& part) { return std::ranges::any_of(part.applied(), hasOtherStructure); }))
         followReplacedSubassemblies(*this, baseline);
     return haveChanged;
 }

@@ -2,7 +2,6 @@
 
 #include "platform/common/equal_ends.h"
 #include "platform/framework/drawing_data.h"
-#include "platform/framework/relations.h"
 #include "platform/host/db/object_table.h"
 #include "platform/host/db/polyline.h"
 #include "platform/surfaces/surface_entity.h"
@@ -11,9 +10,9 @@
 #include "roadway/corridor/model/made_from.h"
 
 #include <algorithm>
-#include <iterator>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <span>
 #include <tuple>
@@ -103,13 +102,18 @@ private:
     Lists before_;
 };
 
+/// Asks whether some baselines or regions may refer to an object.
+auto mayReferTo(CxDbObjectId id) {
+    return [id](const CorridorReferences& part) { return part.mayReferTo(id); };
+}
+
 /// Lets offset baselines lie beside their baseline while the alignment along which they run is erased.
 bool followOffsetAlignments(RvcDbCorridor& corridor) {
     bool areChanged = false;
     RvcImpCorridor& model = corridor.imp();
     const BaselineList& baselines = model.baselines;
-    for (uint32_t b = 0; b < baselines.size(); ++b)
-        for (uint32_t r = 0; r < baselines[b].regions.size(); ++r)
+    for (const uint32_t b : baselines.placesWhere(&CorridorReferences::haveOffsetBaselines))
+        for (const uint32_t r : baselines[b].regions.placesWhere(&CorridorReferences::haveOffsetBaselines))
             for (const std::string& name : baselines[b].regions[r].offsetBaselineNames()) {
                 const OffsetBaseline& offset = *baselines[b].regions[r].findOffsetBaseline(name);
                 const RvcDbCorridor::OffsetLine now{offset.offsetAlignmentId, offset.creationAlignmentId},
@@ -179,23 +183,22 @@ std::set<Guid> takeBackBaselines(RvcDbCorridor& corridor, CxDbObjectId line) {
     return returned;
 }
 
-/// The objects that the corridor names and that are gone, without those that stand only in long lists of targets.
+/// The objects to which baselines and regions refer and that are gone, without those that stand only in long lists of
+/// targets.
 Ids erasedInputsOf(const RvcDbCorridor& corridor) {
-    ReferenceCollector references;
-    corridor.collectReferences(references);
     Ids erased;
-    std::ranges::copy_if(references.ids(), std::inserter(erased, erased.end()), isGone);
-    for (const ReferenceCollector::PartIds& part : references.parts())
-        std::ranges::copy_if(*part, std::inserter(erased, erased.end()), isGone);
+    for (const CorridorReferences* part : corridor.imp().references())
+        part->addErased(erased);
+    std::erase_if(erased, [](CxDbObjectId id) { return isPolyline(id) || !isGone(id); });
     return erased;
 }
 
 /// Releases all that the corridor has of an object but targets.
 bool releaseLines(RvcDbCorridor& corridor, CxDbObjectId id) {
-    auto& baselines = corridor.imp().baselines;
+    const BaselineList& baselines = corridor.imp().baselines;
     bool released = false;
     corridor.imp().changeTogether([&] {
-        for (uint32_t b = 0; b < baselines.size(); ++b)
+        for (const uint32_t b : baselines.placesWhere(mayReferTo(id)))
             for (auto r = static_cast<uint32_t>(baselines[b].regions.size()); r-- > 0;)
                 if (baselines[b].regions[r].assemblyId == id) {
                     sendAway(corridor, b, r);
@@ -203,7 +206,7 @@ bool releaseLines(RvcDbCorridor& corridor, CxDbObjectId id) {
                 }
         released |= followOffsetAlignments(corridor);
     });
-    for (auto b = static_cast<uint32_t>(baselines.size()); b-- > 0;) {
+    for (const uint32_t b : baselines.placesWhere(mayReferTo(id)) | std::views::reverse) {
         // An alignment that was made from a feature line is made again, or goes with the corridor.
         const bool isMade = baselines[b].sourceId.isAlive();
         if (baselines[b].sourceId != id && (baselines[b].alignmentId != id || isMade)) continue;
@@ -225,9 +228,9 @@ bool followTargets(RvcDbCorridor& corridor) {
     };
     std::vector<Change> changes; // made in the end: until then the lists stay in place
     TargetsLeft targets(drawingData<KnownTargets>(*corridor.database()).ofCorridors[corridor.objectId()]);
-    const auto& baselines = corridor.imp().baselines;
-    for (uint32_t b = 0; b < baselines.size(); ++b)
-        for (uint32_t r = 0; r < baselines[b].regions.size(); ++r) {
+    const BaselineList& baselines = corridor.imp().baselines;
+    for (const uint32_t b : baselines.placesWhere(&CorridorReferences::mayHaveErasedTargets))
+        for (const uint32_t r : baselines[b].regions.placesWhere(&CorridorReferences::mayHaveErasedTargets)) {
             if (!baselines[b].regions[r].references().mayHaveErasedTargets()) continue;
             for (const auto& [subassembly, params] : *baselines[b].regions[r].subassemblyParams) {
                 const ParamsBySubassembly& allLost = *baselines[b].regions[r].lostTargets;
@@ -279,7 +282,7 @@ bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned) {
     RvcImpCorridor& model = corridor.imp();
     const std::set<Guid> baselines = takeBackBaselines(corridor, returned);
     bool areThere = !baselines.empty();
-    for (uint32_t b = 0; b < model.baselineCount(); ++b) {
+    for (const uint32_t b : model.baselines.placesWhere(mayReferTo(returned))) {
         const bool isBack = baselines.contains(model.baselines[b].guid);
         const RegionList& away = model.baselines[b].regionsAway;
         for (size_t i = away.size(); i-- > 0;) {
@@ -308,8 +311,7 @@ bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned) {
 void releaseErasedInputs(RvcDbCorridor& corridor) {
     if (corridor.isCorridorStatic()) return;
     followTargets(corridor);
-    Ids erased = erasedInputsOf(corridor);
-    std::erase_if(erased, isPolyline);
+    const Ids erased = erasedInputsOf(corridor);
     if (erased.empty()) return;
     const WriteAccess access(corridor);
     if (!access) return;
