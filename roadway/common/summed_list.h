@@ -26,8 +26,8 @@ template <class T, class Sum> class SummedList {
         size_t end = 0;                        // the place behind it
         mutable bool isTaken = true;           // somebody may be writing to its records
         mutable std::unique_ptr<Sum> sum = {}; // null: not known
+        mutable Findings findings = {};        // empty while it is taken
         mutable uint64_t knownSources = 0;     // see `placesWithNews`
-        mutable Findings findings = {};
     };
     static constexpr size_t most = 64; // records of a part
 
@@ -110,17 +110,11 @@ public:
             sums.push_back(&sumOf(part));
         return sums;
     }
-    /// What a `Found` makes of the records of each part, for those who ask too seldom for a place in the sum. It is
-    /// made when somebody asks, and stays in place as sums do; it must follow from the records alone.
-    template <class Found> std::vector<const Found*> findings() const {
-        std::vector<const Found*> all;
-        for (size_t part = 0; part < parts_.size(); ++part) {
-            const auto& [end, isTaken, sum, sources, findings] = parts_[part];
-            if (isTaken) findings.forget();
-            const std::ranges::subrange records(const_iterator(*this, startOf(part)), const_iterator(*this, end));
-            all.push_back(&findings.template get<Found>(records));
-        }
-        return all;
+    /// What a `Found` makes of the records of each part, `Found(records)`. It is kept like the sums, so it follows from
+    /// the records alone. In place of a sum it serves questions that cost more, or less, than a look at all references.
+    template <class Found> auto findings() const {
+        return std::views::iota(size_t{0}, parts_.size()) |
+               std::views::transform([this](size_t part) -> const Found& { return findingOf<Found>(part); });
     }
     /// Whether the sum of any part says yes.
     template <class Question> bool any(Question question) const { return std::ranges::any_of(sums(), question); }
@@ -128,6 +122,10 @@ public:
     /// somebody may be writing.
     template <class Question> std::vector<uint32_t> placesWhere(Question question) const {
         return placesOf([&](size_t part) { return std::invoke(question, sumOf(part)); });
+    }
+    /// The same with what a `Found` makes of each part.
+    template <class Found, class Question> std::vector<uint32_t> placesWhereFound(Question question) const {
+        return placesOf([&](size_t part) { return std::invoke(question, findingOf<Found>(part)); });
     }
     /// The places of all records that may have to follow something: since the last call somebody has taken one of their
     /// part, or a source has changed. `others` stands for sources that the sums do not know.
@@ -171,12 +169,17 @@ private:
             parts_[part].end += by;
     }
     const Sum& sumOf(size_t part) const {
-        const auto& [end, isTaken, sum, sources, findings] = parts_[part];
+        const auto& [end, isTaken, sum, findings, sources] = parts_[part];
         if (sum && !isTaken && sum->isLasting()) return *sum;
         sum = std::make_unique<Sum>();
         for (size_t place = startOf(part); place < end; ++place)
             sum->add((*this)[place]);
         return *sum;
+    }
+    template <class Found> const Found& findingOf(size_t part) const {
+        if (parts_[part].isTaken) parts_[part].findings.forget();
+        const const_iterator first(*this, startOf(part)), last(*this, parts_[part].end);
+        return parts_[part].findings.template get<Found>(std::ranges::subrange(first, last));
     }
     template <class Test> std::vector<uint32_t> placesOf(Test isWanted) const {
         std::vector<uint32_t> places;

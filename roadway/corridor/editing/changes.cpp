@@ -201,7 +201,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         PlacesByLine then = baseline->places;
         file.softPointerMap(then);
         if (file.reading()) {
-            returnTo(ChangePlaces({{at.baseline, baseline->guid, then}}));
+            returnTo(ChangePlaces({{at.baseline, {{{baseline->guid, then}}}}}));
             baseline->places = then;
         }
         outdated.baseline = baseline;

@@ -76,8 +76,8 @@ public:
             add(record);
     }
     template <class Record, class Sum> void add(const SummedList<Record, Sum>& list) {
-        for (const CodesOfRegions* part : list.template findings<CodesOfRegions>())
-            for (const Codes& codes : part->all_)
+        for (const CodesOfRegions& part : list.template findings<CodesOfRegions>())
+            for (const Codes& codes : part.all_)
                 add(codes);
     }
     std::set<std::string> together() const {

@@ -18,6 +18,15 @@ AddedStations addedStationsOf(const RegionList& regions) {
     return all;
 }
 
+/// The results of some regions, as one number.
+struct RegionResults {
+    explicit RegionResults(const auto& regions) {
+        for (const CorridorRegion& region : regions)
+            revision += region.build.resultRevision();
+    }
+    uint64_t revision = 0;
+};
+
 } // namespace
 
 std::set<double> CorridorBaseline::stations() const {
@@ -56,8 +65,8 @@ void CorridorBaseline::settle() {
 
 uint64_t CorridorBaseline::resultRevision() const {
     uint64_t all = 0;
-    for (const CorridorRegion& region : regions)
-        all = combinedRevision(all, region.build.resultRevision());
+    for (const RegionResults& part : regions.findings<RegionResults>())
+        all += part.revision;
     return all;
 }
 

@@ -49,6 +49,8 @@ struct CorridorBaseline {
     std::vector<StationSpan> regionSpans() const;
     /// Where one of them really lies.
     StationSpan regionSpan(uint32_t region) const;
+    /// The places of the regions that reach into a stretch, or up to it.
+    std::vector<uint32_t> regionsIn(const StationSpan& stretch) const;
     /// The places of the regions, which may be listed in any order, in the order of their stations.
     std::vector<uint32_t> regionsByStation() const;
     /// The next region before the start or behind the end of one. None: that is the first or the last one.

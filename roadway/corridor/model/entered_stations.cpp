@@ -179,23 +179,44 @@ void RvcImpCorridor::followLines(uint32_t index) {
             relocateBaselineStationReferences(index, *alignment);
 }
 
+namespace {
+
+/// The places of all that users have entered along some baselines, with the GUIDs of these.
+struct PlacesOfBaselines {
+    explicit PlacesOfBaselines(const auto& baselines) {
+        for (const CorridorBaseline& baseline : baselines)
+            all.write().emplace_back(baseline.guid, baseline.places);
+    }
+    CopyOnWrite<std::vector<std::pair<Guid, PlacesByLine>>> all;
+};
+
+} // namespace
+
 RvcImpCorridor::ChangePlaces RvcImpCorridor::placesFor(const ChangeKeys& at) const {
-    const uint32_t count = baselineCount(), first = at.baseline == ChangeKeys::anyBaseline ? 0 : at.baseline,
-                   last = at.baseline == ChangeKeys::anyBaseline ? count : std::min(first + 1, count);
-    std::vector<BaselinePlaces> all;
-    for (uint32_t index = first; index < last; ++index)
-        all.push_back({index, baselines[index].guid, baselines[index].places});
-    return all;
+    std::vector<BaselinePlaces> places;
+    if (at.baseline != ChangeKeys::anyBaseline) {
+        if (const CorridorBaseline* baseline = baselineAt(at.baseline))
+            places.emplace_back(at.baseline).all.write().emplace_back(baseline->guid, baseline->places);
+        return places;
+    }
+    uint32_t first = 0;
+    for (const PlacesOfBaselines& part : baselines.findings<PlacesOfBaselines>()) {
+        places.push_back({first, part.all});
+        first += static_cast<uint32_t>(part.all->size());
+    }
+    return places;
 }
 
 void RvcImpCorridor::returnTo(const ChangePlaces& then) {
-    for (const auto& [index, guid, ofBaseline] : *then) {
-        const CorridorBaseline* baseline = std::as_const(*this).baselineAt(index);
-        if (!baseline || baseline->guid != guid || ofBaseline.isSharedWith(baseline->places)) continue;
-        for (const auto& [along, places] : *ofBaseline) {
-            const auto now = baseline->places->find(along);
-            if (now != baseline->places->end() && now->second.line().path() != places.line().path())
-                followLine(index, along, places.line(), &places);
+    for (const auto& [first, all] : *then)
+        for (uint32_t i = 0; i < all->size(); ++i) {
+            const auto& [guid, ofBaseline] = (*all)[i];
+            const CorridorBaseline* baseline = std::as_const(*this).baselineAt(first + i);
+            if (!baseline || baseline->guid != guid || ofBaseline.isSharedWith(baseline->places)) continue;
+            for (const auto& [along, places] : *ofBaseline) {
+                const auto now = baseline->places->find(along);
+                if (now != baseline->places->end() && now->second.line().path() != places.line().path())
+                    followLine(first + i, along, places.line(), &places);
+            }
         }
-    }
 }

@@ -95,13 +95,24 @@ std::vector<uint32_t> RvcImpCorridor::placesToBuild(bool all) const {
     return baselines.placesWhere([all](const CorridorReferences& part) { return all || part.areOutOfDate(); });
 }
 
-uint64_t RvcImpCorridor::buildRevision() const {
-    uint64_t revision = build.resultRevision();
-    for (const CorridorBaseline& baseline : baselines) {
-        revision = combinedRevision(revision, baseline.build.resultRevision());
-        revision = combinedRevision(revision, baseline.resultRevision());
+namespace {
+
+/// The results of some baselines, as one number.
+struct BaselineResults {
+    explicit BaselineResults(const auto& baselines) {
+        for (const CorridorBaseline& baseline : baselines)
+            revision += combinedRevision(baseline.build.resultRevision(), baseline.resultRevision());
     }
-    return revision;
+    uint64_t revision = 0;
+};
+
+} // namespace
+
+uint64_t RvcImpCorridor::buildRevision() const {
+    uint64_t ofBaselines = 0;
+    for (const BaselineResults& part : baselines.findings<BaselineResults>())
+        ofBaselines += part.revision;
+    return combinedRevision(build.resultRevision(), ofBaselines);
 }
 
 void RvcImpCorridor::changeTogether(const std::function<void()>& work) {

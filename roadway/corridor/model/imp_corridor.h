@@ -195,9 +195,8 @@ public:
     void filePart(FieldList& file, ChangeCode code, const ChangeKeys& at);
     RecordedBaselines recordedBaselines;
     struct BaselinePlaces {
-        uint32_t baseline;
-        Guid guid;
-        PlacesByLine places;
+        uint32_t first; // the baseline to which the first entry belongs
+        CopyOnWrite<std::vector<std::pair<Guid, PlacesByLine>>> all;
     };
     using ChangePlaces = CopyOnWrite<std::vector<BaselinePlaces>>;
     /// The places of all that users have entered along the baselines that a change may touch.
@@ -237,6 +236,10 @@ public:
     // ---- Regions, see region_editing.cpp
     CorridorRegion* regionAt(uint32_t baseline, uint32_t region);
     const CorridorRegion* regionAt(uint32_t baseline, uint32_t region) const;
+    /// The places of a baseline and of its region.
+    using RegionPlace = std::pair<uint32_t, uint32_t>;
+    /// The regions along an alignment that reach into a stretch of it, or up to that.
+    std::vector<RegionPlace> regionsAlong(CxDbObjectId alignment, const StationSpan& stretch) const;
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
     /// Inserts a region before the one with this place, or as the last one; gives its place. The baseline must exist.
     uint32_t insertRegion(uint32_t baseline, CorridorRegion region, uint32_t position);
@@ -417,8 +420,6 @@ public:
     Crvx::ErrorStatus rebuildBaseline(uint32_t baseline);
     /// Builds a region, whatever its state. With `settle` its baseline counts as up to date afterwards.
     Crvx::ErrorStatus rebuildRegion(uint32_t baseline, uint32_t region, bool settle);
-    /// The places of a baseline and of its region.
-    using RegionPlace = std::pair<uint32_t, uint32_t>;
     /// Builds regions in this order. With `settle` their baselines count as up to date, unless any region has failed.
     Crvx::ErrorStatus rebuildRegions(std::span<const RegionPlace> regions, bool settle);
     /// Builds single stations as far as it can, like a rebuild none in hidden regions; feature lines follow at the next
@@ -495,7 +496,8 @@ private:
     /// Builds what is out of date of a baseline, or all.
     Crvx::ErrorStatus buildBaseline(uint32_t baseline, bool force);
     Crvx::ErrorStatus buildRegion(uint32_t baseline, uint32_t region, RvcSubassemblyRunStatus& status);
-    std::vector<RegionPlace> regionsOf(std::span<const uint32_t> baselines) const;
+    /// The regions of some baselines that may aim at layers, and some beside them.
+    std::vector<RegionPlace> regionsAtLayers(std::span<const uint32_t> baselines) const;
     /// Ends every rebuild: notes targets and extents.
     void noteWhatWasBuilt();
     /// Notes how the targets in attached drawings look. False: some of them cannot be seen now.

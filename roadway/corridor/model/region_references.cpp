@@ -105,6 +105,7 @@ void CorridorReferences::add(const CorridorBaseline& baseline) {
         ofBaselines_.add({region.assemblyId});
     for (const CorridorReferences* part : baseline.regions.sums())
         add(*part);
+    followLines_ |= !baseline.sourceId.isNull();
     areOutOfDate_ |= baseline.isOutOfDate();
     areSomeHidden_ |= !baseline.enabled;
 }
@@ -126,6 +127,7 @@ void CorridorReferences::add(const CorridorRegion& region) {
     haveOtherTargets_ |= references.hasOtherTargets();
     reachAttachedDrawings_ |= references.reachAttachedDrawings_;
     aimAtLayers_ |= !region.targetLayers->empty();
+    mayAimAtLayers_ |= references.mayAimAtLayers_;
     haveOffsetBaselines_ |= !region.offsetBaselines.empty();
     areSomeHidden_ |= !region.shown;
 }
@@ -148,6 +150,7 @@ void CorridorReferences::add(const CorridorReferences& others) {
     haveOtherTargets_ |= others.haveOtherTargets_;
     reachAttachedDrawings_ |= others.reachAttachedDrawings_;
     aimAtLayers_ |= others.aimAtLayers_;
+    mayAimAtLayers_ |= others.mayAimAtLayers_;
     haveOffsetBaselines_ |= others.haveOffsetBaselines_;
     areOutOfDate_ |= others.areOutOfDate_;
     areSomeHidden_ |= others.areSomeHidden_;

@@ -97,6 +97,8 @@ public:
     const std::vector<Applied>& applied() const { return applied_; }
     /// The subassemblies that users have inserted at single stations.
     const std::set<CxDbObjectId>& ofStations() const { return ofStations_; }
+    /// Whether one of the baselines runs along a feature line.
+    bool followLines() const { return followLines_; }
     /// Whether there is anything to build of one of the baselines.
     bool areOutOfDate() const { return areOutOfDate_; }
     /// Whether users have hidden a baseline or a region.
@@ -106,6 +108,7 @@ public:
     bool mayHaveErasedTargets() const;
     bool reachAttachedDrawings() const { return reachAttachedDrawings_; }
     bool aimAtLayers() const { return aimAtLayers_; }
+    bool mayAimAtLayers() const { return mayAimAtLayers_; }
     bool haveOffsetBaselines() const { return haveOffsetBaselines_; }
     /// Whether they may have to follow objects that are not among the sources.
     bool mayFollowOthers() const { return aimAtLayers_ || haveOffsetBaselines_; }
@@ -127,7 +130,7 @@ private:
     std::set<CxDbObjectId> ofStations_;
     std::optional<uint64_t> assemblies_; // see RegionReferences
     bool haveOtherTargets_ = false, reachAttachedDrawings_ = false, aimAtLayers_ = false, haveOffsetBaselines_ = false;
-    bool areOutOfDate_ = false, areSomeHidden_ = false;
+    bool mayAimAtLayers_ = false, followLines_ = false, areOutOfDate_ = false, areSomeHidden_ = false;
 };
 
 /// Tells regions that refer to an object from all others. Lists that many regions share are searched once.

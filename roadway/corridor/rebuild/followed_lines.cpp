@@ -97,7 +97,7 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildSelfFollowingBaselines() {
     };
     const RvcImpCorridor& model = imp();
     std::vector<uint32_t> withOffsets;
-    for (uint32_t baseline = 0; baseline < baselineCount(); ++baseline)
+    for (const uint32_t baseline : model.baselines.placesWhere(&CorridorReferences::haveOffsetBaselines))
         if (!offsetsAlongLines(model.baselines[baseline], objectId(), true).empty()) withOffsets.push_back(baseline);
     if (!withOffsets.empty()) {
         tellRelated();

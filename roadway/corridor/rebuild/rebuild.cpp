@@ -36,10 +36,10 @@ private:
 
 } // namespace
 
-std::vector<RvcImpCorridor::RegionPlace> RvcImpCorridor::regionsOf(std::span<const uint32_t> wanted) const {
+std::vector<RvcImpCorridor::RegionPlace> RvcImpCorridor::regionsAtLayers(std::span<const uint32_t> wanted) const {
     std::vector<RegionPlace> regions;
     for (const uint32_t baseline : wanted)
-        for (uint32_t region = 0; region < baselines[baseline].regions.size(); ++region)
+        for (const uint32_t region : baselines[baseline].regions.placesWhere(&CorridorReferences::mayAimAtLayers))
             regions.emplace_back(baseline, region);
     return regions;
 }
@@ -50,9 +50,8 @@ void RvcImpCorridor::noteWhatWasBuilt() {
 }
 
 void RvcImpCorridor::settle() {
-    const BaselineList& all = baselines;
-    if (std::ranges::all_of(all, [](auto& baseline) { return baseline.buildState() == BuildState::upToDate; }))
-        build.built();
+    const auto isBuilt = [this](uint32_t baseline) { return baselines[baseline].buildState() == BuildState::upToDate; };
+    if (std::ranges::all_of(placesToBuild(false), isBuilt)) build.built();
 }
 
 void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const {
@@ -110,19 +109,20 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     Crvx::ErrorStatus failure = Crvx::eOk;
-    const uint32_t toBuild = isCorridorStatic() ? 0 : baselineCount();
-    std::vector<uint32_t> own; // without those along lines of this corridor: they come after these have followed
-    for (uint32_t i = 0; i < toBuild; ++i)
-        if (!followedBaseline(i)) own.push_back(i);
-    refreshLayerTargets(regionsOf(own));
-    for (const uint32_t baseline : own) {
-        if (!force && baselines[baseline].buildState() == BuildState::upToDate) continue;
-        const auto result = buildBaseline(baseline, force);
-        if (failure == Crvx::eOk) failure = result;
-    }
-    if (toBuild > 0)
+    if (!isCorridorStatic()) {
+        const auto leadingOnes = [this](std::vector<uint32_t> places) { // those that follow them are built later
+            std::erase_if(places, [this](uint32_t baseline) { return followedBaseline(baseline).has_value(); });
+            return places;
+        };
+        refreshLayerTargets(regionsAtLayers(leadingOnes(baselines.placesWhere(&CorridorReferences::mayAimAtLayers))));
+        for (const uint32_t baseline : leadingOnes(placesToBuild(force))) {
+            if (!force && baselines[baseline].buildState() == BuildState::upToDate) continue;
+            const auto result = buildBaseline(baseline, force);
+            if (failure == Crvx::eOk) failure = result;
+        }
         for (const uint32_t baseline : placesToBuild(force))
             endAtCorners(*this, baseline);
+    }
     updateCodeSetStylesAndFeatureLines(force);
     noteWhatWasBuilt();
     settle();
@@ -133,7 +133,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     if (!baselineAt(index)) return Crvx::eInvalidInput;
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
-    refreshLayerTargets(regionsOf(std::array{index}));
+    refreshLayerTargets(regionsAtLayers(std::array{index}));
     const auto result = buildBaseline(index, false);
     endAtCorners(*this, index);
     updateCodeSetStylesAndFeatureLines(false);

@@ -22,6 +22,11 @@ struct Total {
 };
 using Numbers = SummedList<int, Total>;
 
+struct Greatest {
+    explicit Greatest(const auto& numbers) : number(std::ranges::max(numbers)) {}
+    int number;
+};
+
 void release(const Numbers& numbers) {
     numbers.release([](int) {});
 }
@@ -55,6 +60,8 @@ TEST(SummedList, SumsUpWhatAPlainOneWouldHold) {
         for (const int value : {1, 2}) {
             *taken = *plainTaken = value;
             ASSERT_EQ(sumOf(numbers), std::accumulate(plain.begin(), plain.end(), 0));
+            const auto greatest = numbers.findings<Greatest>() | std::views::transform(&Greatest::number);
+            ASSERT_EQ(std::ranges::max(greatest), std::ranges::max(plain));
         }
         ASSERT_TRUE(std::ranges::equal(numbers, plain));
     }
