@@ -60,18 +60,16 @@ struct Touch {
 void findTouches(CxDbObjectId road, const StationSpan& before, const StationSpan& now, std::vector<Touch>& touches) {
     for (const CxDbObjectId id : dependentsOf(road, desc<RvcDbCorridor>())) {
         const auto corridor = open<RvcDbCorridor>(id, Access::read);
-        for (uint32_t b = 0; corridor && b < corridor->baselineCount(); ++b) {
-            if (corridor->baselineAlignmentId(b) != road) continue;
-            for (uint32_t r = 0; r < *corridor->regionCount(b); ++r) {
-                const auto start = *corridor->regionStartStation(b, r), end = *corridor->regionEndStation(b, r);
-                const bool isBehind = !start.follows && isSame(start.station, before.end),
-                           isBefore = !end.follows && isSame(end.station, before.start);
-                if ((!isBehind && !isBefore) || corridor->isRegionFromIntersection(b, r)) continue;
-                if (isBehind)
-                    touches.push_back({id, b, r, RangeEnd::start, now.end, now.end < start.station});
-                else
-                    touches.push_back({id, b, r, RangeEnd::end, now.start, now.start > end.station});
-            }
+        if (!corridor) continue;
+        for (const auto& [b, r] : corridor->imp().regionsAlong(road, before)) {
+            const auto start = *corridor->regionStartStation(b, r), end = *corridor->regionEndStation(b, r);
+            const bool isBehind = !start.follows && isSame(start.station, before.end),
+                       isBefore = !end.follows && isSame(end.station, before.start);
+            if ((!isBehind && !isBefore) || corridor->isRegionFromIntersection(b, r)) continue;
+            if (isBehind)
+                touches.push_back({id, b, r, RangeEnd::start, now.end, now.end < start.station});
+            else
+                touches.push_back({id, b, r, RangeEnd::end, now.start, now.start > end.station});
         }
     }
 }

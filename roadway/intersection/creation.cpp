@@ -4,6 +4,7 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/command_line.h"
 #include "platform/common/text.h"
+#include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
 #include "platform/services/event_log.h"
@@ -439,6 +440,16 @@ Crvx::ErrorStatus RvcIntersectionCreator::createIntersection(Request& request, c
 
 // ---- What a drawing proposes
 
+/// The first profile of a road that somebody has designed. Many others may depend on the road: those of its edges.
+static CxDbObjectId designedProfileOf(CxDbObjectId road) {
+    if (!road.isAlive()) return {};
+    for (const CxDbObjectId id : dependentsOf(road, desc<RvcDbVAlignment>()))
+        if (const auto profile = open<RvcDbVAlignment>(id, Access::read);
+            profile->alignmentId() == road && profile->kind() == RvcDbVAlignment::designed)
+            return id;
+    return {};
+}
+
 RvcIntersectionCreationData RvcIntersectionCreationData::ofDrawing(const CxDbObjectIdArray& alignments,
                                                                    const CxGePoint3d& pickPoint) {
     Request request{.alignmentIds = alignments, .pickPoint = pickPoint};
@@ -465,10 +476,7 @@ RvcIntersectionCreationData RvcIntersectionCreationData::ofDrawing(const CxDbObj
         road.right = edge(isMain ? attr::ixMainRightOffset : attr::ixSideRightOffset);
         request.offsetProfiles.push_back({profile(isMain ? attr::ixMainLeftSlope : attr::ixSideLeftSlope),
                                           profile(isMain ? attr::ixMainRightSlope : attr::ixSideRightSlope)});
-        for (const CxDbObjectId candidate : profilesOf(id))
-            if (const auto line = open<RvcDbVAlignment>(candidate, Access::read);
-                road.profileId.isNull() && line->kind() == RvcDbVAlignment::designed)
-                road.profileId = candidate;
+        road.profileId = designedProfileOf(id);
     }
     CurbReturnForm form{.type = valueIn(*settings, attr::ixCurbReturnType, 2),
                         .radius = length(attr::ixFilletRadius),

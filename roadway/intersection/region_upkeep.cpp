@@ -22,6 +22,9 @@
 #include "roadway/intersection/region_builder.h"
 
 #include <algorithm>
+#include <ranges>
+#include <set>
+#include <utility>
 
 namespace {
 
@@ -94,7 +97,8 @@ public:
     /// Frees the stretch of a new layout from regions that the intersection does not manage: they end where it begins,
     /// or go. One that reaches out on both sides keeps its longer part.
     void makeRoom(uint32_t b, const Baseline& managed, const Region& wanted) {
-        for (uint32_t r = *corridor_.regionCount(b); r-- > 0;) {
+        const auto near = corridor_.imp().baselines[b].regionsIn({wanted.start, wanted.end});
+        for (const uint32_t r : near | std::views::reverse) {
             if (managed.hasRegion(*corridor_.getRegionGuid(b, r))) continue;
             const double start = corridor_.regionStartStation(b, r)->station,
                          end = corridor_.regionEndStation(b, r)->station;
@@ -191,47 +195,52 @@ double overlap(const StationSpan& a, const StationSpan& b) {
 }
 constexpr double leastOverlap = 0.01;
 
-/// Whether a corridor has regions in a stretch of a road that neither this nor another intersection manages. Those that
-/// reach far beyond do not count: users know their roads, and are about to cut them.
-bool hasOtherRegions(const RvcDbIntersection& intersection, const RvcDbCorridor& corridor, CxDbObjectId road,
-                     const StationSpan& stretch) {
-    const auto isOwn = [&](uint32_t b, uint32_t r) {
-        return corridor.objectId() == intersection.corridorId() &&
-               intersection.getCorridorRegionData().manages(*corridor.getBaselineGuid(b),
-                                                            *corridor.getRegionGuid(b, r));
-    };
-    for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
-        if (corridor.baselineAlignmentId(b) != road) continue;
-        const std::vector<StationSpan> spans = corridor.imp().baselines[b].regionSpans();
-        for (uint32_t r = 0; r < spans.size(); ++r)
-            if (overlap(spans[r], stretch) > std::max(leastOverlap, (spans[r].end - spans[r].start) / 2) &&
-                !isOwn(b, r) && !corridor.isRegionFromIntersection(b, r))
-                return true;
+/// Who builds a stretch of a road where an intersection does.
+struct OtherBuilders {
+    std::set<CxDbObjectId> intersections, corridors;
+};
+
+/// Finds the other builders by their regions there. Those of users that reach far beyond do not count: users know their
+/// roads, and are about to cut them.
+OtherBuilders findOtherBuilders(const RvcDbIntersection& intersection, CxDbObjectId road, const StationSpan& stretch) {
+    OtherBuilders others;
+    for (const CxDbObjectId id : dependentsOf(road, desc<RvcDbCorridor>())) {
+        const auto corridor = open<RvcDbCorridor>(id, Access::read);
+        if (!corridor) continue;
+        for (const auto& [b, r] : corridor->imp().regionsAlong(road, stretch)) {
+            const StationSpan span = corridor->imp().baselines[b].regionSpan(r);
+            const Guid baseline = *corridor->getBaselineGuid(b), region = *corridor->getRegionGuid(b, r);
+            const bool isOwn =
+                id == intersection.corridorId() && intersection.getCorridorRegionData().manages(baseline, region);
+            if (isOwn || overlap(span, stretch) <= leastOverlap) continue;
+            if (const CxDbObjectId other = findIntersectionOfRegion(id, baseline, region); !other.isNull())
+                others.intersections.insert(other);
+            else if (overlap(span, stretch) > (span.end - span.start) / 2)
+                others.corridors.insert(id);
+        }
     }
-    return false;
+    return others;
 }
 
 /// Says who else builds the roads where this intersection does: another one that lies too close, or was not erased when
 /// this one was made anew, and regions that an erased one has left behind.
 void reportOverlaps(const RvcDbIntersection& intersection) {
-    const auto warn = [&](int32_t text, const std::string& other, CxDbObjectId road) {
+    const auto warn = [&](int32_t text, CxDbObjectId other, CxDbObjectId road) {
         postEvent({RvcEvent::warning, intersection.name(),
-                   formatText(roadwayText(text), intersection.name(), other, nameOf(road))},
+                   formatText(roadwayText(text), intersection.name(), nameOf(other), nameOf(road))},
                   intersection.database());
     };
     for (const IntersectionRoad& road : intersection.getRoads()) {
         const auto here = intersection.imp().rangeOfCurbReturns(road.alignmentId);
         if (!here) continue;
-        for (const CxDbObjectId id : dependentsOf(road.alignmentId, desc<RvcDbIntersection>())) {
+        const OtherBuilders others = findOtherBuilders(intersection, road.alignmentId, *here);
+        for (const CxDbObjectId id : others.intersections) {
             const auto other = open<RvcDbIntersection>(id, Access::read);
-            if (id == intersection.objectId() || !other || !other->corridorId().isAlive()) continue;
-            const auto there = other->imp().rangeOfCurbReturns(road.alignmentId);
-            if (there && overlap(*here, *there) > leastOverlap) warn(2092, other->name(), road.alignmentId);
+            const auto there = other->imp().rangeOfCurbReturns(road.alignmentId); // its regions may have yet to follow
+            if (there && overlap(*here, *there) > leastOverlap) warn(2092, id, road.alignmentId);
         }
-        for (const CxDbObjectId id : dependentsOf(road.alignmentId, desc<RvcDbCorridor>()))
-            if (const auto corridor = open<RvcDbCorridor>(id, Access::read);
-                corridor && hasOtherRegions(intersection, *corridor, road.alignmentId, *here))
-                warn(2093, corridor->name(), road.alignmentId);
+        for (const CxDbObjectId id : others.corridors)
+            warn(2093, id, road.alignmentId);
     }
 }
 
