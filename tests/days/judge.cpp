@@ -4,6 +4,7 @@
 #include "platform/host/db/audit.h"
 #include "platform/host/db/database.h"
 #include "platform/settings/name_templates.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/sectioneditor/editor_data.h"
@@ -33,11 +34,18 @@ void followEditor(CxDbDatabase& drawing, CxDbDatabase& copy) {
     ofCopy->moveToStation(editor->state().currentStation);
 }
 
-/// The corridors that are out of date, and those that are built from them.
+/// The corridors that are out of date, or have a surface that waits for its user, and those that are built from them.
 std::set<CxDbHandle> outOfDate(CxDbDatabase& drawing) {
     CxDbObjectIdArray old;
     for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(&drawing))
         if (open<RvcDbCorridor>(id, Access::read)->isOutOfDate()) old.push_back(id);
+    for (const CxDbObjectId id : objectsOf<RvcDbSurfaceTin>(&drawing)) {
+        const auto surface = open<RvcDbSurfaceTin>(id, Access::read);
+        if (surface->autoRebuild() || !surface->isOutOfDate()) continue;
+        for (const SurfaceOperation& operation : surface->operations())
+            if (const auto* made = std::get_if<RvcSurfaceOpCreatedFromCorridor>(&operation))
+                old.push_back(made->corridor);
+    }
     if (old.empty()) return {};
     std::set<CxDbHandle> all;
     for (const CxDbObjectId id : buildRebuildDependencyGraph(drawing).dependents(old, {desc<RvcDbCorridor>()}))
