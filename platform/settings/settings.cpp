@@ -1,6 +1,7 @@
 #include "platform/settings/settings.h"
 
 #include "platform/attributes/attribute_ids.h"
+#include "platform/framework/derived.h"
 #include "platform/framework/resource_texts.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
@@ -161,13 +162,16 @@ struct DefaultWriter {
     }
 };
 
-/// Has a whole drawing drawn anew when its units or formats change: most texts in it follow them.
+/// Has a whole drawing drawn anew when its units or formats change, since most texts in it follow them, and lets all
+/// derived data compare: some lengths in it come from the unit.
 class FormatReactor : public CxRxEventReactor {
 public:
     FormatReactor() { CxRxEvent::host().add(this); }
     void objectModified(CxDbObject& object) override {
-        if (object.isA() == desc<RvcDbSettings>() && static_cast<const RvcDbSettings&>(object).path().empty())
-            cxdbQueueForRegen(objectsOf<CxDbEntity>(object.database()));
+        if (object.isA() != desc<RvcDbSettings>() || !static_cast<const RvcDbSettings&>(object).path().empty()) return;
+        const CxDbObjectIdArray all = objectsOf<CxDbEntity>(object.database());
+        cxdbQueueForRegen(all);
+        std::ranges::for_each(all, followLater);
     }
 };
 

@@ -36,6 +36,7 @@ std::optional<uint64_t> alignmentFingerprintNow(const CorridorRegion& region, co
         for (const double station : alignment->sampleStations(
                  StationKind::midOrdinate, {.midOrdinate = region.stations.curveMidOrdinate}, span.start, span.end))
             signature.add(std::round(station / corridorTolerance));
+    signature.add(region.stations.marginAtTargetEnds(alignment->database()));
     return signature.value();
 }
 
@@ -59,7 +60,8 @@ uint64_t stateOfLines(const CorridorRegion& region, const CorridorBaseline& base
     state.add(baseline.profileId);
     for (const OffsetBaseline& offset : region.offsetBaselines)
         state.add(offset.offsetAlignmentId);
-    for (const double number : {stations.range.start(), stations.range.end(), stations.curveMidOrdinate})
+    for (const double number : {stations.range.start(), stations.range.end(), stations.curveMidOrdinate,
+                                stations.marginAtTargetEnds(baseline.alignmentId.database())})
         state.add(std::bit_cast<uint64_t>(number));
     state.add(stations.frequencyOptions * 4ull + stations.range.followsStart * 2 + stations.range.followsEnd);
     return state.number();

@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/profiles/profile.h"
 #include "platform/settings/settings.h"
+#include "platform/settings/units.h"
 #include "roadway/corridor/model/corridor_settings.h"
 
 namespace {
@@ -49,6 +50,10 @@ RvcRegionFrequency::Samples RvcRegionFrequency::sample(const RvcDbAlignment& ali
         samples.vertical = profile->sampleStations((kinds & ~StationKind::horizontal) | StationKind::profileCurves,
                                                    profileCurveFrequency, span.start, span.end);
     return samples;
+}
+
+double RvcRegionFrequency::marginAtTargetEnds(const CxDbDatabase* database) const {
+    return optionB & TargetStations::besideEnds ? drawingLength(database, 0.003, 0.01) : 0;
 }
 
 std::vector<double> RvcRegionFrequency::distances() const {

@@ -42,6 +42,9 @@ struct RvcRegionFrequency {
     Samples sample(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile, const StationSpan& span,
                    uint32_t ends) const;
 
+    /// How far beside the ends of targets there are stations, in the unit of the drawing; 0: there are none.
+    double marginAtTargetEnds(const CxDbDatabase* database) const;
+
     /// All distances in a fixed order.
     std::vector<double> distances() const;
     /// Takes over the settings; unchanged when there are none.

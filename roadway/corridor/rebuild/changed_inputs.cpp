@@ -8,6 +8,7 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/block_reference.h"
 #include "platform/profiles/profile.h"
+#include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/assembly_changes.h"
@@ -213,7 +214,9 @@ bool RvcImpCorridor::markChangedRegions(uint32_t index,
 void RvcImpCorridor::followInputs() {
     if (isCorridorStatic()) return;
     const BaselineList& all = baselines;
-    std::vector<uint32_t> places = all.placesWithNews(1);
+    ContentState drawing;
+    drawing.add(static_cast<uint64_t>(linearUnit(database())));
+    std::vector<uint32_t> places = all.placesWithNews(drawing.number());
     std::ranges::copy(all.placesWhere(&CorridorReferences::mayFollowOthers), std::back_inserter(places));
     ChangedTargets changedTargets(*owningCorridor());
     for (const uint32_t index : std::set(places.begin(), places.end())) {
@@ -230,7 +233,7 @@ void RvcImpCorridor::followInputs() {
             changed();
             build.inputChanged(BuildState::partly);
         }
-        ContentState lines;
+        ContentState lines = drawing;
         lines.add(baseline.alignmentId);
         lines.add(baseline.profileId);
         const auto wasBuilt = [&](uint32_t region) {

@@ -1,7 +1,6 @@
 #include "roadway/corridor/rebuild/target_stations.h"
 
 #include "platform/alignments/alignment.h"
-#include "platform/settings/units.h"
 #include "roadway/common/target_points.h"
 
 #include <algorithm>
@@ -33,7 +32,7 @@ RvcTargetStationCollector::RvcTargetStationCollector(const RvcDbAlignment& basel
       frequency_(frequency),
       stations_(stations),
       kinds_(kindsOf(frequency.optionB)),
-      margin_(frequency.optionB & TargetStations::besideEnds ? drawingLength(baseline.database(), 0.003, 0.01) : 0) {}
+      margin_(frequency.marginAtTargetEnds(baseline.database())) {}
 
 bool RvcTargetStationCollector::addAlignmentStations(const RvcDbAlignment& target, const StationSpan& within,
                                                      const RvcDbAlignment* offset, const CxGeMatrix3d& placement) {

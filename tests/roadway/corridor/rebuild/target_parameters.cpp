@@ -3,6 +3,7 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/progress.h"
 #include "platform/host/db/clone.h"
+#include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -44,6 +45,27 @@ TEST_F(TargetParameters, DoNotMindHowTheirTargetsLook) {
     EXPECT_FALSE(isOutOfDate());
     open<CxDbPolyline>(edge, Access::write)->assertWriteEnabled();
     EXPECT_TRUE(isOutOfDate());
+}
+
+TEST_F(TargetParameters, HaveStationsBesideTheirEndsByTheUnitOfTheDrawing) {
+    addRoad({addWideAssembly()});
+    drawEdge(5, 15, 5);
+    aimAtLayer(0);
+    region(0, 0).stations.optionB = TargetStations::besideEnds;
+    corridor->rebuildAll(false);
+    corridor.close();
+    const auto isOutOfDate = [&] { return open<RvcDbCorridor>(id, Access::read)->isOutOfDate(); };
+    const auto firstInside = [&] { return *std::next(region(0, 0).stationSet.begin()); };
+    EXPECT_FALSE(isOutOfDate());
+    EXPECT_NEAR(firstInside(), 5 - 0.003, 1e-9);
+
+    setLinearUnit(drawing, unit::foot);
+    EXPECT_TRUE(isOutOfDate());
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    EXPECT_FALSE(isOutOfDate());
+    EXPECT_NEAR(firstInside(), 5 - 0.01, 1e-9);
+    const auto read = reopened(drawing);
+    EXPECT_FALSE(open<RvcDbCorridor>(RvcDbCorridor::getAllCorridorIds(read.get()).at(0), Access::read)->isOutOfDate());
 }
 
 TEST_F(TargetParameters, LinesConcernTheRegionsThatMeetThem) {
