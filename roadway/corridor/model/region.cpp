@@ -379,10 +379,10 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
             each.fields(file, kind, partial);
     if (file.reading() && partial && withResults) takeStructureFromResults(*this);
 
+    if (file.kind() != FilerKind::file && withResults)
+        for (uint64_t* fingerprint : {&alignmentFingerprint, &profileFingerprint})
+            file.value(*fingerprint);
     if (file.kind() == FilerKind::undo) {
-        if (withResults)
-            for (uint64_t* fingerprint : {&alignmentFingerprint, &profileFingerprint})
-                file.value(*fingerprint);
         for (const FiledDistance& each : filedDistances)
             file.value(stations.*each.distance);
         file.softPointerMap(lostTargets);

@@ -1,6 +1,7 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
 #include "platform/featurelines/feature_line.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/feature_line_alignment.h"
@@ -44,10 +45,12 @@ struct ChangedInputs : RebuildTest {
         Lane::runs = 0;
     }
     /// Tells what has to be built again: of each baseline, and in brackets of its regions.
-    std::string marks() const {
+    std::string marks() const { return marksOf(id); }
+    static std::string marksOf(CxDbObjectId id) {
+        const auto corridor = open<RvcDbCorridor>(id, Access::read);
         std::string text;
         const auto add = [&](BuildState state) { text += static_cast<char>('0' + static_cast<int>(state)); };
-        for (const CorridorBaseline& baseline : model.baselines) {
+        for (const CorridorBaseline& baseline : corridor->imp().baselines) {
             add(baseline.buildState());
             text += '(';
             for (const CorridorRegion& region : baseline.regions)
@@ -410,6 +413,21 @@ TEST_F(ChangedInputs, MarkALevelRoadToo) {
         corridor = open<RvcDbCorridor>(id, Access::write);
         finish();
     }
+}
+
+// The profile of an edge that somebody has edited is laid anew when it arrives together with its road.
+TEST_F(ChangedInputs, MarkACopyWhileTheyAreBroughtInWithIt) {
+    const CxDbObjectId edge = addProfile(drawing, beside, {});
+    const OffsetProfileData besideTheRoad{.parent = road.profile, .range = {0, 0, true, true}};
+    ASSERT_EQ(open<RvcDbVAlignment>(edge, Access::write)->setOffsetData(besideTheRoad), Crvx::eOk);
+    ASSERT_EQ(open<RvcDbVAlignment>(edge, Access::write)->setPoints({{0, 20}, {200, 20}}), Crvx::eOk);
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->setBaselineProfile(1, edge);
+    finish();
+    insertDrawing(drawing, *writeOut({id}), true);
+    const CxDbObjectId copy = objectsOf<RvcDbCorridor>(&drawing).back();
+    EXPECT_EQ(marksOf(copy), "0(000)1(2)");
+    EXPECT_EQ(marks(), "0(000)0(0)");
 }
 
 TEST_F(ChangedInputs, GiveARegionItsNewStructureWithItsResults) {
