@@ -308,7 +308,8 @@ void RvcDbCorridor::onRelated(const RelatedChange& change) {
             onSurfaceEntityErased(*own, source.isErased());
         return;
     }
-    if (isReference(*this) || isRebuilding_ || !concernsGeometry(change)) return;
+    if (isRebuilding_ || !concernsGeometry(change)) return;
+    if (isReference(*this)) return recordGraphicsModified(); // it is never built, but drawn along its lines
     if (isCxDbObjectIdsInFlux() || source.isCxDbObjectIdsInFlux()) return;
 
     bool isAffected = updateForModifiedObject(source);

@@ -69,6 +69,15 @@ TEST_F(CorridorReferences, ShowWhatTheirSourceIs) {
     EXPECT_TRUE(read->regionHasResults(0, 1));
 }
 
+TEST_F(CorridorReferences, AreDrawnAnewWhenTheirProfileChanges) {
+    const auto corridor = open<RvcDbCorridor>(reference, Access::read);
+    corridor->recordGraphicsModified(false);
+    const CxDbObjectId profile = objectsOf<RvcDbVAlignment>(&other).at(0);
+    open<RvcDbVAlignment>(profile, Access::write)->setPoints({{0, 50}, {200, 50}});
+    EXPECT_TRUE(corridor->isGraphicsModified());
+    EXPECT_FALSE(corridor->isOutOfDate());
+}
+
 TEST_F(CorridorReferences, FollowTheirSourceWhenAsked) {
     EXPECT_FALSE(RvcCorridorReferenceHandler::synchronizeReference(reference));
     EXPECT_FALSE(RvcCorridorReferenceHandler::synchronizeReference(id)) << "an ordinary corridor";
