@@ -11,6 +11,7 @@
 #include "platform/settings/name_templates.h"
 #include "platform/settings/property_sets.h"
 #include "platform/settings/settings.h"
+#include "platform/settings/units.h"
 #include "platform/solid/solid_entity.h"
 #include "platform/styles/style.h"
 #include "roadway/assembly/assembly.h"
@@ -54,6 +55,11 @@ std::string changeTraffic(Drawing& drawing, Dice&) {
     const bool isLeft = valueOf(*settings, attr::trafficSide, 0) == 1;
     setValue(*settings, attr::trafficSide, isLeft ? 0 : 1);
     return isLeft ? "on the right" : "on the left";
+}
+std::string changeUnit(Drawing& drawing, Dice&) {
+    const bool isMetre = linearUnit(&drawing) == unit::metre;
+    setLinearUnit(drawing, isMetre ? unit::foot : unit::metre);
+    return isMetre ? "feet" : "metres";
 }
 std::string mendDrawing(Drawing& drawing, Dice&) {
     CxDbAuditInfo audit;
@@ -419,6 +425,7 @@ std::string addTransition(Drawing& drawing, Dice& dice) {
 constexpr Edit surroundings[]{
     {"Table of layers", changeLayerTable},
     {"Side of the traffic", changeTraffic},
+    {"Unit of the drawing", changeUnit},
     {"Drawing mended", mendDrawing},
     {"Style of an object", changeObjectStyle},
     {"List of styles", changeStyleList},
