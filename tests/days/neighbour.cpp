@@ -1,6 +1,7 @@
 #include "tests/days/neighbour.h"
 
 #include "platform/entities/references.h"
+#include "platform/featurelines/feature_line.h"
 #include "platform/host/db/attached_drawing.h"
 #include "platform/host/db/block_reference.h"
 #include "platform/profiles/profile.h"
