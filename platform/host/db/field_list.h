@@ -263,7 +263,8 @@ private:
         out_ = &bytes;
     }
 
-    void raw(void* field, size_t size) {
+    // Nearly all fields come this way. Compilers that do not put it in place there take a tenth longer.
+    [[gnu::always_inline]] void raw(void* field, size_t size) {
         if (mode_ == Mode::write)
             out_->append(static_cast<const char*>(field), size);
         else if (mode_ == Mode::read) {
