@@ -6,8 +6,6 @@
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/model/region_boundary.h"
 
-#include <utility>
-
 namespace {
 
 /// The line that a baseline of the assembly is built along.

@@ -41,8 +41,6 @@ public:
 
     /// All objects that the region names but those of `longLists`, each once and in handle order.
     const CxDbObjectIdArray& ids() const { return *ids_; }
-    /// The subassemblies that users have inserted at single stations.
-    const std::set<CxDbObjectId>& ofStations() const { return ofStations_; }
     /// Long lists of what its subassemblies aim at. Many regions share one.
     const std::vector<SharedTargets>& longLists() const { return longLists_; }
 
