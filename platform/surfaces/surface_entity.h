@@ -79,6 +79,8 @@ public:
     /// Makes the surface show that of a corridor, in place of all operations.
     void setCorridorSource(CxDbObjectId corridor, const Guid& surface);
     bool isCorridorSurface() const { return corridorSource() != nullptr; }
+    /// The corridor that it shows a surface of; null for others.
+    const RvcSurfaceOpCreatedFromCorridor* corridorSource() const;
     bool isOutOfDate() const;
     /// Takes the surface anew from its corridor. False: it has none, or the corridor does not give it; it stays as it
     /// is.
@@ -94,7 +96,6 @@ protected:
     void takeRegion(CxDbObjectId reactor) override;
 
 private:
-    const RvcSurfaceOpCreatedFromCorridor* corridorSource() const;
     bool updateRevision(CorridorSurfaceRevision& made) const;
 
     RvcSurfaceTin surface_;

@@ -39,6 +39,10 @@ struct AnyRegion {
     }
     RegionList& regions() const { return corridor->imp().baselineAt(baseline)->regions; }
     CorridorRegion& operator*() const { return regions().edit(region); }
+    /// The subassemblies that the region applies; without a region there are none.
+    CxDbObjectIdArray subassemblies() const {
+        return *this ? (**this).assemblyData.getSubassemblyIds() : CxDbObjectIdArray();
+    }
     StationSpan span() const { return {(**this).stations.range.start(), (**this).stations.range.end()}; }
     std::string name() const {
         return say("region %d on baseline %d of %s", region + 1, baseline + 1, corridor->name());

@@ -469,7 +469,7 @@ std::string lockStations(Drawing& drawing, Dice& dice) {
 
 std::string changeTarget(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
-    const CxDbObjectIdArray ids = region ? (*region).assemblyData.getSubassemblyIds() : CxDbObjectIdArray();
+    const CxDbObjectIdArray ids = region.subassemblies();
     if (ids.empty()) return "";
     const CxDbObjectId id = dice.oneOf(ids);
     const auto subassembly = open<RvcDbSubassembly>(id, Access::read);

@@ -41,10 +41,8 @@ std::set<CxDbHandle> outOfDate(CxDbDatabase& drawing) {
         if (open<RvcDbCorridor>(id, Access::read)->isOutOfDate()) old.push_back(id);
     for (const CxDbObjectId id : objectsOf<RvcDbSurfaceTin>(&drawing)) {
         const auto surface = open<RvcDbSurfaceTin>(id, Access::read);
-        if (surface->autoRebuild() || !surface->isOutOfDate()) continue;
-        for (const SurfaceOperation& operation : surface->operations())
-            if (const auto* made = std::get_if<RvcSurfaceOpCreatedFromCorridor>(&operation))
-                old.push_back(made->corridor);
+        const auto* source = surface->corridorSource();
+        if (source && !surface->autoRebuild() && surface->isOutOfDate()) old.push_back(source->corridor);
     }
     if (old.empty()) return {};
     std::set<CxDbHandle> all;

@@ -63,7 +63,7 @@ std::string moveInsert(Drawing& drawing, Dice& dice) {
 }
 std::string aimAtNeighbour(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
-    const CxDbObjectIdArray ids = region ? (*region).assemblyData.getSubassemblyIds() : CxDbObjectIdArray();
+    const CxDbObjectIdArray ids = region.subassemblies();
     const auto insert = any<BlockReference>(drawing, dice);
     const auto block = open<AttachedDrawing>(insert ? insert->block : CxDbObjectId(), Access::read);
     if (ids.empty() || !block || !block->xrefDatabase()) return "";

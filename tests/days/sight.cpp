@@ -246,11 +246,9 @@ private:
     }
 
     void lookAt(const RvcDbSurfaceTin& surface) {
-        CxDbObjectId corridor;
-        for (const SurfaceOperation& operation : surface.operations())
-            if (const auto* made = std::get_if<RvcSurfaceOpCreatedFromCorridor>(&operation)) corridor = made->corridor;
+        const auto* source = surface.corridorSource();
         const RvcSurfaceTin& tin = surface.surface();
-        Note made = note("surface " + surface.name(), corridor);
+        Note made = note("surface " + surface.name(), source ? source->corridor : CxDbObjectId());
         made.about("state").rest(surface.isOutOfDate());
         made.about("triangles").rest(tin.triangleCount());
         for (uint32_t i = 0; i < tin.getNumberOfPoints(); ++i)

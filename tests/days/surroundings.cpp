@@ -396,7 +396,7 @@ std::string exchangeTransitions(Drawing& drawing, Dice& dice) {
 /// Adds a transition of any form to those that a baseline has.
 std::string addTransition(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
-    const CxDbObjectIdArray ids = region ? (*region).assemblyData.getSubassemblyIds() : CxDbObjectIdArray();
+    const CxDbObjectIdArray ids = region.subassemblies();
     if (ids.empty()) return "";
     const CxDbObjectId id = dice.oneOf(ids);
     const auto subassembly = open<RvcDbSubassembly>(id, Access::read);

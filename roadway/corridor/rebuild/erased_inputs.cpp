@@ -25,9 +25,8 @@ using Objects = std::vector<TesObjectReference>;
 /// Whether the object is the surface of a corridor that hides it for the time being.
 bool isHiddenSurface(CxDbObjectId id) {
     const auto surface = open<RvcDbSurfaceTin>(id, Access::read, {.acceptErased = true});
-    if (!surface || !surface->isCorridorSurface()) return false;
-    const auto& source = std::get<RvcSurfaceOpCreatedFromCorridor>(surface->operations().front());
-    const auto corridor = open<RvcDbCorridor>(source.corridor, Access::read);
+    const auto* source = surface ? surface->corridorSource() : nullptr;
+    const auto corridor = open<RvcDbCorridor>(source ? source->corridor : CxDbObjectId(), Access::read);
     return corridor && corridor->surfaceIndexFromEntity(id);
 }
 
