@@ -13,23 +13,9 @@
 #include <algorithm>
 #include <cmath>
 
-/// Whether two paths differ by rounding only. One that is computed anew may have other last digits, which would make
-/// what is built on it look changed.
-static bool isSamePath(const AlignmentPath& a, const AlignmentPath& b) {
-    const auto isSamePlace = [](double one, double other) { return std::abs(one - other) < 1e-9; };
-    const auto isSameTurn = [](double one, double other) { return std::abs(one - other) < 1e-13; }; // acts far away
-    return isSamePlace(a.start.x, b.start.x) && isSamePlace(a.start.y, b.start.y) &&
-           isSamePlace(a.startStation, b.startStation) && isSameTurn(a.direction, b.direction) &&
-           std::ranges::equal(a.elements, b.elements, [&](const AlignmentElement& one, const AlignmentElement& other) {
-               return isSamePlace(one.length, other.length) && isSamePlace(one.parallel, other.parallel) &&
-                      isSameTurn(one.startCurvature, other.startCurvature) &&
-                      isSameTurn(one.endCurvature, other.endCurvature) && isSameTurn(one.corner, other.corner);
-           });
-}
-
 Crvx::ErrorStatus RvcDbAlignment::setPath(AlignmentPath path) {
     if (!path.isValid()) return Crvx::eInvalidInput;
-    if (isSamePath(path, curve_.path())) return Crvx::eOk;
+    if (path.isNearly(curve_.path())) return Crvx::eOk;
     editGeometry();
     setCourse(AlignmentCurve(std::move(path)));
     return Crvx::eOk;
@@ -56,7 +42,7 @@ void RvcDbAlignment::setCourse(AlignmentCurve curve) {
 }
 
 void RvcDbAlignment::copyPath(const RvcDbAlignment& other) {
-    if (isSamePath(other.path(), curve_.path())) return;
+    if (other.path().isNearly(curve_.path())) return;
     editGeometry();
     setCourse(other.curve());
 }

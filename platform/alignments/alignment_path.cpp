@@ -68,6 +68,19 @@ bool AlignmentPath::isValid() const {
     return !elements.empty() && areMeasures({reach});
 }
 
+bool AlignmentPath::isNearly(const AlignmentPath& other) const {
+    const auto isSamePlace = [](double one, double other) { return std::abs(one - other) < 1e-9; };
+    const auto isSameTurn = [](double one, double other) { return std::abs(one - other) < 1e-13; }; // acts far away
+    const auto isSameElement = [&](const AlignmentElement& one, const AlignmentElement& other) {
+        return isSamePlace(one.length, other.length) && isSamePlace(one.parallel, other.parallel) &&
+               isSameTurn(one.startCurvature, other.startCurvature) &&
+               isSameTurn(one.endCurvature, other.endCurvature) && isSameTurn(one.corner, other.corner);
+    };
+    return isSamePlace(start.x, other.start.x) && isSamePlace(start.y, other.start.y) &&
+           isSamePlace(startStation, other.startStation) && isSameTurn(direction, other.direction) &&
+           std::ranges::equal(elements, other.elements, isSameElement);
+}
+
 AlignmentCurve::AlignmentCurve(AlignmentPath path) : path_(std::move(path)) {
     if (!path_.isValid()) return;
     end_ = {{}, directionOf(path_.direction)};

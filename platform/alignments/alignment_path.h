@@ -53,6 +53,9 @@ struct AlignmentPath {
     void append(const AlignmentPath& next);
     void fields(FieldList& file);
     bool operator==(const AlignmentPath&) const = default;
+    /// Whether two paths differ by rounding only. One that is computed anew may have other last digits, which would
+    /// make what is built on it look changed.
+    bool isNearly(const AlignmentPath& other) const;
 };
 
 struct AlignmentFrame {

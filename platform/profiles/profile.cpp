@@ -26,11 +26,8 @@ CxDbObjectId RvcDbVAlignment::alignmentId() const {
 Crvx::ErrorStatus RvcDbVAlignment::setPoints(std::vector<ProfilePoint> points) {
     if (!ProfileCurve::areValid(points) || flags() & followsSurface) return Crvx::eInvalidInput;
     if (points == curve_.points()) return Crvx::eOk;
-    if (!unlocked_.empty()) {
-        assertWriteEnabled();
-        unlocked_ = withoutLocks(points);
-    }
-    replacePoints(std::move(points));
+    std::vector<ProfilePoint> unlocked = unlocked_.empty() ? unlocked_ : withoutLocks(points);
+    replacePoints(std::move(points), std::move(unlocked));
     return Crvx::eOk;
 }
 
@@ -41,12 +38,13 @@ static bool isSamePoint(const ProfilePoint& a, const ProfilePoint& b) {
            std::abs(a.curveLength - b.curveLength) < rounding;
 }
 
-void RvcDbVAlignment::replacePoints(std::vector<ProfilePoint> points) {
+void RvcDbVAlignment::replacePoints(std::vector<ProfilePoint> points, std::vector<ProfilePoint> unlocked) {
     // Points that are computed anew may have other last digits, which would make others look changed.
-    if (std::ranges::equal(points, curve_.points(), isSamePoint)) return;
+    if (std::ranges::equal(points, curve_.points(), isSamePoint) && unlocked == unlocked_) return;
     editGeometry();
     noteAlignment();
     curve_ = ProfileCurve(std::move(points));
+    unlocked_ = std::move(unlocked);
 }
 
 std::optional<double> RvcDbVAlignment::stationOf(const CxGePoint3d& point) const {
@@ -101,11 +99,7 @@ bool RvcDbVAlignment::sampleSurface(CxDbObjectId id) {
     std::vector<ProfilePoint> ground = groundAlong(alignment->curve(), surface->surface());
     const bool isOnGround = ProfileCurve::areValid(ground);
     if (isNew && (!isOnGround || landHooks().isSurfaceMadeFrom(id, objectId()))) return false;
-    replacePoints(isOnGround ? std::move(ground) : std::vector<ProfilePoint>());
-    if (!unlocked_.empty()) {
-        assertWriteEnabled();
-        unlocked_.clear();
-    }
+    replacePoints(isOnGround ? std::move(ground) : std::vector<ProfilePoint>(), {});
     sampled_ = now;
     setValue(*this, attr::samplesSurface, true);
     setValue(*this, attr::sampledSurface, id);
@@ -155,6 +149,7 @@ Crvx::ErrorStatus RvcDbVAlignment::setCurbReturnData(CurbReturnProfileData data)
 
 void RvcDbVAlignment::noteAlignment() {
     if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read)) stations_.countAlong(alignment->curve());
+    entered_.reset();
 }
 
 void RvcDbVAlignment::followAlignment(const AlignmentCurve& line) {
@@ -162,21 +157,28 @@ void RvcDbVAlignment::followAlignment(const AlignmentCurve& line) {
     if (line.path() == stations_.line().path()) return;
     assertWriteEnabled(true, false); // undo brings points and line back together
     const StationPlaces before = std::exchange(stations_, StationPlaces(line));
+    if (!entered_) entered_ = {before, curve_.points(), unlocked_};
+    std::vector<ProfilePoint> points = curve_.points(), unlocked = unlocked_;
     const AlignmentCurve& old = before.line();
-    if (old.isEmpty() || line.isEmpty()) return;
-    const StationMove move = moveAlong(line, old);
-    const double start = move(old.startStation()), end = move(old.endStation()), direction = move.isReversed ? -1 : 1;
-    const bool isWhole = std::abs(std::abs(end - start) - old.length()) < same;
-    const bool isWhereItWas = !move.isReversed && std::abs(start - old.startStation()) < same;
-    if (!isWhole || isWhereItWas) return;
-    editGeometry();
-    std::vector<ProfilePoint> points = curve_.points();
-    for (std::vector<ProfilePoint>* each : {&points, &unlocked_}) {
-        for (ProfilePoint& point : *each)
-            point.station = start + direction * (point.station - old.startStation());
-        if (direction < 0) std::ranges::reverse(*each);
+    if (line.path().isNearly(entered_->along.line().path())) {
+        points = std::move(entered_->points);
+        unlocked = std::move(entered_->unlocked);
+        entered_.reset();
+    } else if (!old.isEmpty() && !line.isEmpty()) {
+        const StationMove move = moveAlong(line, old);
+        const double start = move(old.startStation()), end = move(old.endStation()), direction = end < start ? -1 : 1;
+        if (std::abs(std::abs(end - start) - old.length()) >= same) return;
+        if (direction > 0 && std::abs(start - old.startStation()) < same) return;
+        for (std::vector<ProfilePoint>* each : {&points, &unlocked}) {
+            for (ProfilePoint& point : *each)
+                point.station = start + direction * (point.station - old.startStation());
+            if (direction < 0) std::ranges::reverse(*each);
+        }
     }
+    if (points == curve_.points() && unlocked == unlocked_) return;
+    editGeometry();
     curve_ = ProfileCurve(std::move(points));
+    unlocked_ = std::move(unlocked);
 }
 
 void RvcDbVAlignment::followSources() {
@@ -287,11 +289,7 @@ Crvx::ErrorStatus RvcDbVAlignment::applyLocks(const std::vector<PviLock>& locks)
     shortenCurves(points);
     if (points == unlocked) unlocked.clear();
     if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
-    replacePoints(std::move(points));
-    if (unlocked != unlocked_) {
-        assertWriteEnabled();
-        unlocked_ = std::move(unlocked);
-    }
+    replacePoints(std::move(points), std::move(unlocked));
     return Crvx::eOk;
 }
 
@@ -312,6 +310,12 @@ std::vector<ProfilePoint> RvcDbVAlignment::withoutLocks(std::vector<ProfilePoint
 
 const StyleClass* RvcDbVAlignment::styleClass() const { return &styles::profile; }
 
+void RvcDbVAlignment::Entered::fields(FieldList& file) {
+    along.fields(file);
+    file.list(points);
+    file.list(unlocked);
+}
+
 void RvcDbVAlignment::fields(FieldList& file) {
     LandEntity::fields(file);
     file.hardPointer(alignment_);
@@ -322,9 +326,10 @@ void RvcDbVAlignment::fields(FieldList& file) {
         sampled_ = {};
     } else
         file.value(curve_.points());
-    if (file.kind() != FilerKind::file)
+    if (file.kind() != FilerKind::file) {
         stations_.fields(file);
-    else if (file.reading())
+        file.optional(entered_);
+    } else if (file.reading())
         noteAlignment();
     if (file.version() >= 1211) {
         file.optional(offsetData_);

@@ -86,7 +86,7 @@ protected:
     Crvx::ErrorStatus subErase(bool erasing) override;
 
 private:
-    void replacePoints(std::vector<ProfilePoint> points);
+    void replacePoints(std::vector<ProfilePoint> points, std::vector<ProfilePoint> unlocked);
     /// Gives the points as they are without locks, after somebody has edited the points that the profile shows.
     std::vector<ProfilePoint> withoutLocks(std::vector<ProfilePoint> edited) const;
     /// Takes the elevations again from what the profile follows. False: it follows nothing, or that is away.
@@ -95,9 +95,10 @@ private:
     void follow();
     /// Keeps the profile in its place on the ground when its alignment gets other stations, runs the other way or has
     /// another end. Where the alignment gets longer or shorter in between, the points keep their stations: else
-    /// the profile would get other grades.
+    /// the profile would get other grades. Once the alignment runs as it did when the points were entered, they are
+    /// what they were, whatever way led there: undo has no record of an alignment that is made from a line.
     void followAlignment(const AlignmentCurve& line);
-    /// Notes that the points count along the alignment as it runs now.
+    /// Notes that the points were entered along the alignment as it runs now.
     void noteAlignment();
 
     ProfileCurve curve_;
@@ -113,6 +114,13 @@ private:
     };
     Sampled sampled_;
     std::vector<ProfilePoint> unlocked_; // the points as they are without locks; empty while no lock changes them
+    /// The points as they were entered, and the alignment then; not filed.
+    struct Entered {
+        StationPlaces along;
+        std::vector<ProfilePoint> points, unlocked;
+        void fields(FieldList& file);
+    };
+    std::optional<Entered> entered_; // unset while the alignment has not changed since
 };
 
 /// The profiles along an alignment, in handle order.

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 TEST(Profile, IsFiledUndoneAndCopied) {
     CxDbDatabase drawing;
     const CxDbObjectId road = addStraight(drawing, {0, 0}, 300, 0, 100);
@@ -71,6 +73,24 @@ TEST(Profile, StaysWhereItIsWhenItsAlignmentCountsOtherwise) {
                 drawing.undo().undo();
             EXPECT_EQ(profile->points(), hill);
         }
+}
+
+// The line along which the alignment is made may lie elsewhere for a while, and undo has no record of what follows.
+TEST(Profile, IsWhatItWasOnceItsAlignmentRunsAsBefore) {
+    const std::vector<ProfilePoint> hill{{100, 50}, {200, 54, 80}, {300, 52}, {400, 53}};
+    const AlignmentPath elsewhere[]{
+        {{150, 10}, 0, 0, {{20}, {10}}},                        // beside a part of the road
+        {{150, 10}, std::numbers::pi, 0, {{20}, {10}}},         // the other way
+        {{0, 0}, 0, 0, {{90, 0.01, 0.01}, {50}, {40, 0, 0.01}}} // off it
+    };
+    CxDbDatabase drawing;
+    const CxDbObjectId road = addStraight(drawing, {0, 0}, 300, 0, 100), id = addProfile(drawing, road, hill);
+    for (const AlignmentPath& path : elsewhere) {
+        const AlignmentPath before = open<RvcDbAlignment>(road, Access::read)->path();
+        open<RvcDbAlignment>(road, Access::write)->setPath(path);
+        open<RvcDbAlignment>(road, Access::write)->setPath(before);
+        EXPECT_EQ(open<RvcDbVAlignment>(id, Access::read)->points(), hill);
+    }
 }
 
 TEST(Profile, FollowsTheGround) {
