@@ -9,6 +9,7 @@
 #include "platform/host/rx/events.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <typeindex>
 #include <unordered_map>
@@ -17,7 +18,8 @@
 namespace {
 
 struct Pass {
-    std::set<CxDbObjectId> waiting, busy;
+    std::set<CxDbObjectId> waiting;
+    std::map<CxDbObjectId, bool> busy;              // true until the object has followed and only tells others
     std::unordered_set<CxDbObjectId> known;         // those that wait, and others that are not derived
     std::unordered_map<CxDbObjectId, size_t> calls; // of one pass
     std::set<CxDbObjectId> changed;                 // their dependents are looked up when the pass begins
@@ -36,6 +38,14 @@ DerivedObject* derivedBehind(CxDbObject* object) {
     return isDerived->second ? dynamic_cast<DerivedObject*>(object) : nullptr;
 }
 
+/// Lets an object take part whose sources have changed, unless it follows them right now.
+void takePart(CxDbObjectId id) {
+    Pass& now = pass();
+    const auto busy = now.busy.find(id);
+    const bool isFollowing = busy != now.busy.end() && busy->second;
+    if (!isFollowing && now.known.insert(id).second && derivedBehind(objectBehind(id))) now.waiting.insert(id);
+}
+
 /// Lets one object follow, those of its sources first that wait too.
 void follow(CxDbObjectId id) {
     Pass& now = pass();
@@ -43,7 +53,7 @@ void follow(CxDbObjectId id) {
     now.known.erase(id);
     const struct Busy {
         CxDbObjectId id;
-        explicit Busy(CxDbObjectId id) : id(id) { pass().busy.insert(id); }
+        explicit Busy(CxDbObjectId id) : id(id) { pass().busy[id] = true; }
         ~Busy() { pass().busy.erase(id); }
     } busy(id);
     const auto isWaiting = [&](CxDbObjectId source) { return now.waiting.contains(source); };
@@ -60,6 +70,7 @@ void follow(CxDbObjectId id) {
         if (!derived) return;
         const Unrecorded unrecorded(*id.database());
         derived->followSources();
+        now.busy[id] = false; // who hears of its change may change its sources once more
     });
 }
 
@@ -95,9 +106,7 @@ std::optional<uint64_t> contentSignatureOf(CxDbObjectId id) {
 }
 
 void followLater(CxDbObjectId id) {
-    Pass& now = pass();
-    if (now.busy.contains(id) || !now.known.insert(id).second) return;
-    if (derivedBehind(objectBehind(id))) now.waiting.insert(id);
+    if (!pass().busy.contains(id)) takePart(id);
 }
 
 void letDependentsFollow(CxDbObjectId id) {
@@ -105,7 +114,7 @@ void letDependentsFollow(CxDbObjectId id) {
     if (pass().busy.empty())
         pass().changed.insert(id);
     else
-        std::ranges::for_each(builtFrom(id), followLater);
+        std::ranges::for_each(builtFrom(id), takePart);
 }
 
 void followUndone(CxDbObjectId id) { pass().undone.push_back(id); }
@@ -114,7 +123,7 @@ void followChanges() {
     takeUndone();
     Pass& now = pass();
     for (const CxDbObjectId id : std::exchange(now.changed, {}))
-        std::ranges::for_each(builtFrom(id), followLater);
+        std::ranges::for_each(builtFrom(id), takePart);
     const bool isOutermost = now.busy.empty();
     if (isOutermost)
         for (const CxDbObjectId id : now.waiting)

@@ -159,3 +159,20 @@ TEST(Followers, LayNoProfileOnTheRoadThatIsBuiltAlongIt) {
     EXPECT_FALSE(levelOf(all.id)->sampleSurface(all.pathSurface)) << "a path beside the road";
     EXPECT_TRUE(open<RvcDbVAlignment>(all.profile, Access::write)->sampleSurface(all.surface)) << "a road across";
 }
+
+TEST(Followers, LieOnTheGroundWhereTheyRunNow) {
+    Followers all(false);
+    const CxDbObjectId ground = RvcDbSurfaceTin::create(all.drawing, "Hillside");
+    open<RvcDbSurfaceTin>(ground, Access::write)
+        ->editSurface()
+        .addPointArray(CxGePoint3dArray{{-100, -100, 0}, {100, -100, 0}, {100, 100, 40}, {-100, 100, 40}});
+    const CxDbObjectId level = *open<RvcDbCorridor>(all.path, Access::read)->baselineProfileId(0);
+    ASSERT_TRUE(open<RvcDbVAlignment>(level, Access::write)->sampleSurface(ground));
+    all.drawing.undo().clear();
+    for (const char step : std::string("wbu")) {
+        all.play(step);
+        const auto profile = open<RvcDbVAlignment>(level, Access::read);
+        const auto alignment = open<RvcDbAlignment>(profile->alignmentId(), Access::read);
+        EXPECT_NEAR(profile->points().front().elevation, 20 + 0.2 * alignment->path().start.y, 1e-6) << step;
+    }
+}
