@@ -7,6 +7,7 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/subassembly/subassembly.h"
+#include "tests/days/drawing.h"
 #include "tests/days/edits.h"
 
 using Drawing = CxDbDatabase;
@@ -20,6 +21,13 @@ template <class T> Opened<T> any(Drawing& drawing, Dice& dice, bool (*isWanted)(
 inline bool isRoad(const RvcDbAlignment& alignment) { return !alignment.offsetData() && !alignment.curbReturnData(); }
 inline bool isEdge(const RvcDbAlignment& alignment) { return alignment.offsetData().has_value(); }
 inline bool isGround(const RvcDbSurfaceTin& surface) { return !surface.isCorridorSurface(); }
+
+/// The place beside the drawing's road that a point has beside one to the east.
+inline CxGePoint3d onSite(const CxGePoint3d& point) { return site.placement() * point; }
+/// A strip across the road.
+inline CxGePoint3dArray acrossRoad(double from, double to, double width) {
+    return {onSite({from, -width, 0}), onSite({to, -width, 0}), onSite({to, width, 0}), onSite({from, width, 0})};
+}
 
 template <class... Values> std::string say(const char* pattern, const Values&... values) {
     return formatText(pattern, values...);

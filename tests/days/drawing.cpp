@@ -6,6 +6,7 @@
 #include "platform/profiles/profile.h"
 #include "platform/profiles/profile_view.h"
 #include "platform/sections/sample_line.h"
+#include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/baseline.h"
@@ -20,6 +21,17 @@
 #include "roadway/solids/solid_manager.h"
 #include "sample/cross_sections.h"
 #include "sample/junctions.h"
+
+Site site;
+
+static SamplePlace placeOf(const Site& site) {
+    return site.isFarAway ? SamplePlace{{3512345.678, 5398765.432}, 0.6} : SamplePlace();
+}
+
+CxGeMatrix3d Site::placement() const {
+    const auto [start, direction] = placeOf(*this);
+    return CxGeMatrix3d::translation({start.x, start.y, 0}) * CxGeMatrix3d::rotation(direction, {0, 0, 1});
+}
 
 namespace {
 
@@ -88,7 +100,8 @@ void countEarthworks(CxDbDatabase& drawing) {
 } // namespace
 
 void fillDrawing(CxDbDatabase& drawing) {
-    const SampleCorridor sample = addSampleCorridor(drawing);
+    if (site.isInFeet) setLinearUnit(drawing, unit::foot);
+    const SampleCorridor sample = addSampleCorridor(drawing, placeOf(site));
     const SampleJunctions junctions = addSampleJunctions(drawing, sample);
     addSampleSections(drawing, sample.road,
                       std::array{sample.corridor, junctions.junctionCorridor, junctions.sideRoadCorridor}, 125);

@@ -110,7 +110,7 @@ std::string moveGround(Drawing& drawing, Dice& dice) {
     const auto surface = any(drawing, dice, isGround);
     if (!surface) return "";
     const CxGePoint3d point{dice.between(0, 600), dice.between(-40, 40), dice.between(98, 112)};
-    surface->editSurface().addPointArray(CxGePoint3dArray{point});
+    surface->editSurface().addPointArray(CxGePoint3dArray{onSite(point)});
     return say("%s gets a point at (%.3f, %.3f, %.3f)", surface->name(), point.x, point.y, point.z);
 }
 std::string moveLine(Drawing& drawing, Dice& dice) {
@@ -676,8 +676,7 @@ std::string changeMask(Drawing& drawing, Dice& dice) {
                    ? "between the lines ETW on " + name
                    : "";
     const double x = dice.between(0, 600);
-    corridor->addSurfacePolygonMask(name, say("Hole %d", count),
-                                    {{x, -20, 0}, {x + 20, -20, 0}, {x + 20, 20, 0}, {x, 20, 0}}, 0);
+    corridor->addSurfacePolygonMask(name, say("Hole %d", count), acrossRoad(x, x + 20, 20), 0);
     return say("a hole from %.3f on in %s", x, name);
 }
 std::string changeFeatureLines(Drawing& drawing, Dice& dice) {
@@ -749,8 +748,10 @@ std::string maskAlongLines(Drawing& drawing, Dice& dice) {
     const std::string surface = dice.oneOf(corridor->surfaces()).name;
     const uint32_t count = corridor->surfaceMaskCount(surface);
     if (corridor->addSurfaceMask(surface, {.name = say("Between %d", count)}) == count) return "";
-    for (int i = 0; i < 2; ++i)
-        corridor->addPickedFeatureLineToMask(surface, count, dice.oneOf(lines), {dice.between(0, 600), 0});
+    for (int i = 0; i < 2; ++i) {
+        const CxGePoint3d place = onSite({dice.between(0, 600), 0, 0});
+        corridor->addPickedFeatureLineToMask(surface, count, dice.oneOf(lines), {place.x, place.y});
+    }
     return corridor->surfaceMaskDescription(surface, count) + " on " + surface;
 }
 
@@ -979,13 +980,14 @@ std::string moveObject(Drawing& drawing, Dice& dice) {
 std::string turnObject(Drawing& drawing, Dice& dice) {
     const auto object = anyObject(drawing, dice);
     if (!object) return "";
-    const CxGePoint3d about{dice.between(0, 600), 0, 0};
+    const double x = dice.between(0, 600);
+    const CxGePoint3d about = onSite({x, 0, 0});
     const bool isMirrored = dice.oneIn(3);
     const double angle = dice.between(-0.1, 0.1);
     const CxGeMatrix3d way =
         isMirrored ? CxGeMatrix3d::mirroring({about, {0, 1, 0}}) : CxGeMatrix3d::rotation(angle, {0, 0, 1}, about);
     if (object->subTransformBy(way)) return "";
-    return isMirrored ? nameOf(*object) + " mirrored" : say("%s by %.4f about %.1f", nameOf(*object), angle, about.x);
+    return isMirrored ? nameOf(*object) + " mirrored" : say("%s by %.4f about %.1f", nameOf(*object), angle, x);
 }
 /// Drags an object by one of its grips.
 std::string dragGrip(Drawing& drawing, Dice& dice) {

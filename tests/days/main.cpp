@@ -5,6 +5,7 @@
 //     drawing_days --seed 42 --days 1              day 42 again
 //     drawing_days --seed 42 --days 1 --only 3,7   of day 42 the steps 3 and 7
 //     drawing_days --often "Quantities,Mask"       days with much of that: these are other ones
+//     drawing_days --feet --far                    days in another project: in feet, in the coordinates of a country
 //
 // A day that fails is told in its shortest form: steps are left out as long as it still fails.
 
@@ -202,8 +203,11 @@ int main(int count, char** arguments) {
     Options options;
     const std::map<std::string_view, uint32_t*> numbers{
         {"--days", &options.days}, {"--seed", &options.seed}, {"--steps", &options.steps}, {"--jobs", &options.jobs}};
+    const std::map<std::string_view, bool*> sites{{"--feet", &site.isInFeet}, {"--far", &site.isFarAway}};
     for (int i = 1; i < count; ++i)
-        if (const auto number = numbers.find(arguments[i]); number != numbers.end() && i + 1 < count)
+        if (const auto where = sites.find(arguments[i]); where != sites.end())
+            *where->second = true;
+        else if (const auto number = numbers.find(arguments[i]); number != numbers.end() && i + 1 < count)
             *number->second = static_cast<uint32_t>(std::strtoul(arguments[++i], nullptr, 10));
         else if (arguments[i] == std::string_view("--only") && i + 1 < count) {
             std::istringstream numbers(arguments[++i]);
@@ -214,8 +218,8 @@ int main(int count, char** arguments) {
             for (std::string name; std::getline(names, name, ',');)
                 std::ranges::copy(editsNamed(name), std::back_inserter(options.often));
         } else
-            return std::puts(
-                       "drawing_days [--days N] [--seed N] [--steps N] [--jobs N] [--only N,N] [--often NAME,NAME]"),
+            return std::puts("drawing_days [--days N] [--seed N] [--steps N] [--jobs N] [--only N,N] "
+                             "[--often NAME,NAME] [--feet] [--far]"),
                    2;
     useProgramFolder();
     return playAll(options);

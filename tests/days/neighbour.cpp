@@ -51,7 +51,7 @@ std::string attach(Drawing& drawing, Dice& dice) {
     if (!all.empty() && dice.oneIn(3)) return detachDrawing(all.front()) ? "" : "not any more";
     const CxGeVector3d way{dice.between(0, 300), dice.between(-4, 4), 0};
     const CxDbObjectId block = all.empty() ? attachDrawing(drawing, Neighbour::file()) : all.front();
-    drawing.add(std::make_unique<BlockReference>(block, CxGeMatrix3d::translation(way)));
+    drawing.add(std::make_unique<BlockReference>(block, site.placement() * CxGeMatrix3d::translation(way)));
     return say("at (%.3f, %.3f)", way.x, way.y);
 }
 std::string moveInsert(Drawing& drawing, Dice& dice) {

@@ -81,8 +81,8 @@ bool isKept(const CxDbObject& object) {
            name != "PropertySet" && !dynamic_cast<const BodyEntity*>(&object);
 }
 
-void takeDownPicture(Note made, CxDbEntity& entity) {
-    for (const Primitive& piece : drawOne(entity)) {
+void takeDownPicture(Note& made, CxDbEntity& entity, const View& view) {
+    for (const Primitive& piece : drawOne(entity, view)) {
         made.about("pieces")
             .rest(static_cast<int>(piece.kind))
             .rest(piece.points.size())
@@ -91,6 +91,18 @@ void takeDownPicture(Note made, CxDbEntity& entity) {
         made.about("texts").rest(piece.words);
         made.about("layer or colour").rest(piece.traits.layer).rest(piece.traits.trueColor.rgb());
     }
+}
+
+/// Takes down how an entity is drawn in plan and in space.
+void takeDownPicture(Note made, CxDbEntity& entity) {
+    takeDownPicture(made, entity, {});
+    made.about("picture in space");
+    static const View inSpace = [] {
+        View view = View::of({{0, 0, 90}, {600, 100, 110}}, {-1, -1.5, 1.2});
+        view.visualStyle = View::shaded;
+        return view;
+    }();
+    takeDownPicture(made, entity, inSpace);
 }
 
 class Looking {

@@ -33,7 +33,7 @@ using Sight = std::map<std::string, SeenThing>;
 Sight lookAt(CxDbDatabase& drawing);
 /// What people read in a drawing: the picture of each entity, what the property panel says of it, and quantities.
 Sight readingOf(CxDbDatabase& drawing);
-/// An entity as it is drawn in plan.
+/// An entity as it is drawn in plan and in space.
 SeenThing pictureOf(CxDbEntity& entity);
 
 /// Says what is different, a line for each of the first few things. Empty: nothing of what is compared.

@@ -205,8 +205,7 @@ std::string changeGroundOperations(Drawing& drawing, Dice& dice) {
     case 2: {
         if (surface->isCorridorSurface()) return "";
         const double x = dice.between(0, 600);
-        surface->editSurface().addBoundary({{x, -15, 0}, {x + 30, -15, 0}, {x + 30, 15, 0}, {x, 15, 0}},
-                                           RvcSurface::hide);
+        surface->editSurface().addBoundary(acrossRoad(x, x + 30, 15), RvcSurface::hide);
         return say("%s has a hole from %.3f on", surface->name(), x);
     }
     default:
@@ -229,10 +228,10 @@ std::string replaceGround(Drawing& drawing, Dice& dice) {
     now = RvcDbSurfaceTin::create(drawing, name);
     if (now.isNull()) return "";
     const double level = dice.between(98, 108);
-    open<RvcDbSurfaceTin>(now, Access::write)
-        ->editSurface()
-        .addPointArray(
-            CxGePoint3dArray{{-200, -200, level}, {900, -200, level + 2}, {900, 300, level}, {-200, 300, level + 1}});
+    CxGePoint3dArray corners{{-200, -200, level}, {900, -200, level + 2}, {900, 300, level}, {-200, 300, level + 1}};
+    for (CxGePoint3d& corner : corners)
+        corner = onSite(corner);
+    open<RvcDbSurfaceTin>(now, Access::write)->editSurface().addPointArray(corners);
     if (dice.oneIn(2)) return say("a level %s at %.3f", name, level);
     RvcVantrelParamValue target(ParamType::object);
     target.set(now);
