@@ -13,6 +13,8 @@
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/intersection/assembly_set.h"
+#include "roadway/solids/solid_export.h"
+#include "roadway/solids/solid_manager.h"
 #include "roadway/subassembly/subassembly.h"
 #include "roadway/transitions/transition.h"
 #include "sample/assembly_builder.h"
@@ -188,6 +190,30 @@ void addRegion(Work& work, int number) {
 void changeRegion(Work& work, int number) { corridorOf(work)->setRegionTangentFrequency(0, number, 7); }
 void eraseRegion(Work& work, int number) { corridorOf(work)->deleteRegion(0, number); }
 
+/// Makes a corridor without regions that gives a solid for each layer of those to come.
+void prepareSolids(Work& work) {
+    work.addCorridor(1, 1000);
+    RvcCorridorSolidExportRequest request(work.corridor);
+    request.selectAll();
+    request.settings.selection.refreshFlag = 0; // new regions get solids too
+    exportSolids(request);
+    const CxDbObjectId manager = RvcDbCorridorSolidMgr::getManagerId(work.drawing, true);
+    open<RvcDbCorridorSolidMgr>(manager, Access::write)->keep(work.corridor, request.settings, request.results);
+    corridorOf(work)->deleteRegion(0, 0);
+}
+void addSolidRegion(Work& work, int number) {
+    addRegion(work, number);
+    corridorOf(work)->rebuildAll(false);
+}
+void changeSolidRegion(Work& work, int number) {
+    corridorOf(work)->setRegionTangentFrequency(0, number, 5);
+    corridorOf(work)->rebuildAll(false);
+}
+void eraseSolidRegion(Work& work, int number) {
+    eraseRegion(work, number);
+    corridorOf(work)->rebuildAll(false);
+}
+
 /// Changes the transitions of the road as a whole, as the dialogue does.
 template <class Change> void changeTransitions(Work& work, Change change) {
     const auto corridor = corridorOf(work);
@@ -301,6 +327,7 @@ constexpr Thing things[]{
     {"section view", 4000, prepareSections, addSectionView, moveSectionView, eraseObject},
     {"baseline", 1000, prepareRegions, addBaseline, renameBaseline, eraseBaseline},
     {"region", 4000, prepareRegions, addRegion, changeRegion, eraseRegion},
+    {"region with solids", 400, prepareSolids, addSolidRegion, changeSolidRegion, eraseSolidRegion},
     {"transition", 1000, prepareBuilt, addShortTransition, changeTransition, eraseTransition},
     {"long transition", 100, prepareBuilt, addLongTransition, changeTransition, eraseTransition},
     {"transition in 1,600 regions", 64, prepareManyRegions, addShortTransition, changeTransition, eraseTransition},

@@ -119,6 +119,7 @@ public:
 
     /// Sets where the stations jump that people read; every other station is raw.
     void setStationEquations(std::vector<StationEquation> equations);
+    const std::vector<StationEquation>& stationEquations() const { return equations_; }
     double displayStation(double raw) const;
     /// The raw stations that people read as this one, ascending: none in a gap, several where stations repeat. At an
     /// equation people read both of its numbers.

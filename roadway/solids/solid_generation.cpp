@@ -17,6 +17,7 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 // ---- Into the drawing
 
@@ -131,25 +132,26 @@ buildSubassemblyEntries(const RvcDbCorridor& corridor, uint32_t baseline, uint32
 
 RvcCorridorSolidBaselineEntry buildBaselineEntry(const RvcDbCorridor& corridor, uint32_t baseline,
                                                  const RvcCorridorSolidStyle& defaultStyle,
-                                                 const SolidBaselines& oldEntries) {
+                                                 RvcCorridorSolidBaselineEntry old, const std::set<Guid>& asBefore) {
     RvcCorridorSolidBaselineEntry entry;
     entry.baselineIndex = baseline;
     const CorridorBaseline& source = corridor.imp().baselines[baseline];
     const std::vector<RegionRange> ranges = source.regionRanges();
-    const auto oldBaseline = std::ranges::find(oldEntries, baseline, &RvcCorridorSolidBaselineEntry::baselineIndex);
+    std::unordered_map<uint32_t, std::vector<RvcCorridorSolidSubassemblyEntry>> oldSubassemblies; // by region
+    for (RvcCorridorSolidRegionGroup& group : old.groups)
+        if (!group.regions.empty() && !group.regions.front().subassemblies.empty())
+            oldSubassemblies.try_emplace(group.regions.front().regionIndex,
+                                         std::move(group.regions.front().subassemblies));
     for (uint32_t i = 0; i < ranges.size(); ++i) {
         if (source.regions[i].stationData().empty()) continue;
-        std::vector<RvcCorridorSolidSubassemblyEntry> old;
-        if (oldBaseline != oldEntries.end())
-            for (const RvcCorridorSolidRegionGroup& group : oldBaseline->groups)
-                if (!group.regions.empty() && group.regions.front().regionIndex == i && old.empty())
-                    old = group.regions.front().subassemblies;
         RvcCorridorSolidRegionEntry region;
         region.span = ranges[i];
         region.regionIndex = i;
         region.color = defaultStyle.solidColor;
         region.text = defaultStyle.layerNameTemplate;
-        region.subassemblies = buildSubassemblyEntries(corridor, baseline, i, defaultStyle, old);
+        region.subassemblies = std::move(oldSubassemblies[i]);
+        if (!asBefore.contains(source.regions[i].stations.guid))
+            region.subassemblies = buildSubassemblyEntries(corridor, baseline, i, defaultStyle, region.subassemblies);
         RvcCorridorSolidRegionGroup& group = entry.groups.emplace_back();
         group.span = region.span;
         group.name = source.regions[i].name;
@@ -191,9 +193,10 @@ bool isDrawn(const CorridorRegion& region) {
 
 class Generator {
 public:
-    Generator(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings)
+    Generator(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings, const std::set<Guid>& asBefore)
         : corridor_(corridor),
-          settings_(settings) {}
+          settings_(settings),
+          asBefore_(asBefore) {}
 
     GeneratedSolids run() {
         for (const RvcCorridorSolidBaselineEntry& entry : settings_.selection.baselines) {
@@ -202,7 +205,8 @@ public:
             if (!open<RvcDbAlignment>(baseline.alignmentId, Access::read)) continue;
             for (const RvcCorridorSolidRegionGroup& group : entry.groups)
                 for (const RvcCorridorSolidRegionEntry& region : group.regions)
-                    if (region.state != SolidChoice::none && region.regionIndex < baseline.regions.size())
+                    if (region.state != SolidChoice::none && region.regionIndex < baseline.regions.size() &&
+                        !asBefore_.contains(baseline.regions[region.regionIndex].stations.guid))
                         addRegion(entry.baselineIndex, group, region);
         }
         const RvcCorridorSolidSettings user; // no drawing decides which files are written
@@ -292,12 +296,14 @@ private:
 
     const RvcDbCorridor& corridor_;
     const RvcCorridorSolidSettings& settings_;
+    const std::set<Guid>& asBefore_;
     GeneratedSolids result_;
     std::string report_;
 };
 
 } // namespace
 
-GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings) {
-    return Generator(corridor, settings).run();
+GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings,
+                               const std::set<Guid>& asBefore) {
+    return Generator(corridor, settings, asBefore).run();
 }

@@ -28,13 +28,17 @@ struct GeneratedSolids {
     /// The solids that failed this time: those of an earlier time are to stay.
     std::vector<RvcCorridorSolidRecord> failed;
 };
-GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings);
+/// Makes the solids of all selected regions but those `asBefore`.
+GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings,
+                               const std::set<Guid>& asBefore = {});
 
 /// Makes an entry in which all that a baseline can give is selected. Regions without results are left out. Looks are
-/// taken over from old entries for the same things, else from the code set style.
+/// taken over from the old entry for the same things, else from the code set style. Regions `asBefore` give what they
+/// gave to the old entry.
 RvcCorridorSolidBaselineEntry buildBaselineEntry(const RvcDbCorridor& corridor, uint32_t baseline,
                                                  const RvcCorridorSolidStyle& defaultStyle,
-                                                 const SolidBaselines& oldEntries = {});
+                                                 RvcCorridorSolidBaselineEntry old = {},
+                                                 const std::set<Guid>& asBefore = {});
 std::vector<RvcCorridorSolidSubassemblyEntry>
 buildSubassemblyEntries(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
                         const RvcCorridorSolidStyle& defaultStyle,

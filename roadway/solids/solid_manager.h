@@ -15,6 +15,8 @@ struct CorridorRegion;
 
 /// The regions of a corridor whose road is to be seen, by their GUIDs. Solids of others are away.
 using ShownRegions = std::map<Guid, const CorridorRegion*>;
+/// Numbers that stand for all that the shapes and texts of a region's solids are made from, by the region's GUID.
+using SolidBases = std::map<Guid, uint64_t>;
 
 /// Keeps the solids of a drawing, which has one manager at most. When a corridor has been rebuilt its solids get their
 /// new shape and stay the same entities, with their layers and property sets; new ones are added. What the corridor
@@ -56,13 +58,16 @@ public:
 
 private:
     using Solids = std::vector<RvcCorridorSolidRecord>;
-    void refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings) const;
+    void refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings,
+                          const std::set<Guid>& asBefore) const;
     void follow(const RvcDbCorridor& corridor, Solids& solids);
-    void makeAnew(const RvcDbCorridor& corridor, Solids& solids, const ShownRegions& regions);
+    /// Makes the solids of all regions anew but those `asBefore`.
+    void makeAnew(const RvcDbCorridor& corridor, Solids& solids, const ShownRegions& regions,
+                  const std::set<Guid>& asBefore);
 
     std::map<RvcObjectReference, RvcCorridorSolidSettings> settingsByCorridor_;
     std::map<RvcObjectReference, Solids> solidsByCorridor_; // with those that are erased
-    std::map<CxDbObjectId, uint64_t> madeFrom_;             // of each corridor, as it was then
+    std::map<CxDbObjectId, SolidBases> madeFrom_;           // of each corridor, as it was then
     std::set<CxDbObjectId> erasedNow_;                      // by the command that runs
 };
 

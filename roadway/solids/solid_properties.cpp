@@ -52,10 +52,9 @@ void addOnce(std::vector<std::string>& texts, const std::string& text) {
 
 std::string handleOf(CxDbObjectId id) { return id.handle().getIntoAsciiBuffer(); }
 
-/// The values of a solid's properties, by the texts that name these.
+/// The values of a solid's properties, by the texts that name these. The format is that of stations.
 std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const RvcCorridorSolidRecord& record,
-                                        CxDbDatabase& drawing) {
-    const ValueFormat format = solidStationFormat(drawing);
+                                        const ValueFormat& format) {
     const uint32_t baseline = record.baselineIndex, region = record.regionIndex;
     const CxDbObjectId alignment = corridor.baselineAlignmentId(baseline).value_or(CxDbObjectId());
     const auto line = open<RvcDbAlignment>(alignment, Access::read);
@@ -145,18 +144,26 @@ CxDbObjectId getPropertySetDefsDictionary(CxDbDatabase& drawing) {
 
 void applyCorridorSolidProperties(const RvcDbCorridor& corridor, std::span<const RvcCorridorSolidRecord> records,
                                   CxDbDatabase& drawing) {
-    const CxDbObjectIdArray ids = ensureCorridorSolidPropertySetDefs(drawing);
+    // What each definition has of our properties; users may have added some to others
+    std::vector<std::pair<CxDbObjectId, std::map<std::string, int32_t>>> propertiesOf;
+    for (const CxDbObjectId id : ensureCorridorSolidPropertySetDefs(drawing)) {
+        const auto definition = open<PropertySetDefinition>(id, Access::read);
+        auto& properties = propertiesOf.emplace_back(id, std::map<std::string, int32_t>()).second;
+        for (const DefinitionRow& row : definitions)
+            for (const int32_t number : row.properties)
+                if (const std::string name = roadwayText(number); definition->find(name))
+                    properties.emplace(name, number);
+    }
+    const ValueFormat format = solidStationFormat(drawing);
     for (const RvcCorridorSolidRecord& record : records) {
         const auto solid = open<CxDbEntity>(record.solidId, Access::write);
         if (!solid || !corridor.getRegionGuid(record.baselineIndex, record.regionIndex)) continue;
-        std::vector<Opened<PropertySet>> sets;
-        for (const CxDbObjectId definition : ids)
-            if (addPropertySet(*solid, definition) == Crvx::eOk)
-                sets.push_back(open<PropertySet>(propertySet(*solid, definition), Access::write));
-        for (const auto& [number, text] : valuesOf(corridor, record, drawing)) {
-            const std::string name = roadwayText(number);
-            for (const auto& set : sets)
-                set->setText(name, text);
+        const std::map<int32_t, std::string> values = valuesOf(corridor, record, format);
+        for (const auto& [definition, properties] : propertiesOf) {
+            if (addPropertySet(*solid, definition) != Crvx::eOk) continue;
+            const auto set = open<PropertySet>(propertySet(*solid, definition), Access::write);
+            for (const auto& [name, number] : properties)
+                if (const auto value = values.find(number); value != values.end()) set->setText(name, value->second);
         }
     }
 }

@@ -2,6 +2,15 @@
 
 #include "roadway/corridor/model/corridor.h"
 
+RegionPlaces regionPlaces(const RvcDbCorridor& corridor) {
+    RegionPlaces places;
+    const BaselineList& baselines = corridor.imp().baselines;
+    for (uint32_t i = 0; i < baselines.size(); ++i)
+        for (uint32_t region = 0; region < baselines[i].regions.size(); ++region)
+            places.emplace(baselines[i].regions[region].stations.guid, std::pair(i, region));
+    return places;
+}
+
 bool RvcCorridorSolidRecord::sameSolid(const RvcCorridorSolidRecord& other) const {
     const auto identity = [](const RvcCorridorSolidRecord& record) {
         return std::tie(record.codes, record.isLink, record.baselineGuid, record.onMainBaseline, record.keyObjectId,
@@ -24,12 +33,9 @@ void RvcCorridorSolidRecord::resolveGuids(const RvcDbCorridor& corridor) {
     regionGuid = baseline && region ? *region : Guid();
 }
 
-void RvcCorridorSolidRecord::resolveIndices(const RvcDbCorridor& corridor) {
-    const auto baseline = corridor.baselineIndexFromGuid(baselineGuid);
-    const auto region = baseline ? corridor.regionIndexFromGuid(*baseline, regionGuid) : std::nullopt;
-    if (!region) return;
-    baselineIndex = *baseline;
-    regionIndex = *region;
+void RvcCorridorSolidRecord::resolveIndices(const RegionPlaces& places) {
+    if (const auto place = places.find(regionGuid); place != places.end())
+        std::tie(baselineIndex, regionIndex) = place->second;
 }
 
 void RvcCorridorSolidRecord::fields(FieldList& file) {

@@ -5,7 +5,13 @@
 #include "roadway/common/station_range.h"
 #include "roadway/sections/code_list.h"
 
+#include <unordered_map>
+
 class RvcDbCorridor;
+
+/// The places of a corridor's regions, by their GUIDs: each that of its baseline, and its own on that.
+using RegionPlaces = std::unordered_map<Guid, std::pair<uint32_t, uint32_t>>;
+RegionPlaces regionPlaces(const RvcDbCorridor& corridor);
 
 struct RvcCorridorSolidRecord {
     CodeList codes;
@@ -38,7 +44,7 @@ struct RvcCorridorSolidRecord {
     /// Takes from the indices which baseline and region the solid belongs to, unless that is known.
     void resolveGuids(const RvcDbCorridor& corridor);
     /// Finds the baseline and region again after a change. When one of them is gone the indices stay.
-    void resolveIndices(const RvcDbCorridor& corridor);
+    void resolveIndices(const RegionPlaces& places);
 
     void fields(FieldList& file);
 };

@@ -3,6 +3,7 @@
 #include "platform/common/text.h"
 #include "platform/framework/registry.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/solids/solid_record.h"
 
 #include <algorithm>
 
@@ -182,15 +183,18 @@ void resolveEntryGuids(SolidBaselines& baselines, const RvcDbCorridor& corridor)
 }
 
 void resolveEntryIndices(SolidBaselines& baselines, const RvcDbCorridor& corridor) {
+    const RegionPlaces places = regionPlaces(corridor);
     for (auto& baseline : baselines) {
         if (baseline.baselineGuid.isNull()) continue; // not known yet
         const auto index = corridor.baselineIndexFromGuid(baseline.baselineGuid);
         baseline.baselineIndex = index.value_or(corridor.baselineCount());
         if (!index) continue;
         for (auto& group : baseline.groups)
-            for (auto& region : group.regions)
-                region.regionIndex = corridor.regionIndexFromGuid(*index, region.regionGuid)
-                                         .value_or(corridor.regionCount(*index).value_or(0));
+            for (auto& region : group.regions) {
+                const auto place = places.find(region.regionGuid);
+                region.regionIndex =
+                    place == places.end() ? corridor.regionCount(*index).value_or(0) : place->second.second;
+            }
     }
 }
 

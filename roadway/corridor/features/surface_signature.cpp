@@ -212,27 +212,38 @@ uint64_t RvcImpCorridor::computeSurfaceSourceSignature(const CorridorSurface& su
     return signature.value();
 }
 
-uint64_t RvcImpCorridor::placedResultsSignature() const {
-    uint64_t basis = 0;
-    const auto add = [&](uint64_t number) { basis = combinedRevision(basis, number); };
-    const auto addSpan = [&](const StationSpan& span) {
-        add(std::bit_cast<uint64_t>(span.start));
-        add(std::bit_cast<uint64_t>(span.end));
-    };
-    for (const CorridorBaseline& baseline : baselines) {
-        add(courseOf(baseline.alignmentId, baseline.profileId));
-        std::ranges::for_each(baseline.regionRanges(), addSpan); // outlines end there
-        std::ranges::for_each(baseline.linesBuiltFrom, add);
-        for (const CorridorRegion& region : baseline.regions) {
-            add(region.stamp());
-            add(baseline.showsResultsOf(region));
-            for (const OffsetBaseline& offset : region.offsetBaselines) {
-                add(courseOf(offset.offsetAlignmentId, offset.offsetProfileId));
-                addSpan({offset.range.start(), offset.range.end()});
-            }
+std::vector<uint64_t> RvcImpCorridor::placedResultsByRegion(const CorridorBaseline& baseline) {
+    const uint64_t course = courseOf(baseline.alignmentId, baseline.profileId);
+    const std::vector<RegionRange> ranges = baseline.regionRanges();
+    std::vector<uint64_t> numbers;
+    for (size_t i = 0; i < ranges.size(); ++i) {
+        uint64_t number = course;
+        const auto add = [&](uint64_t part) { number = combinedRevision(number, part); };
+        const auto addSpan = [&](const StationSpan& span) {
+            add(std::bit_cast<uint64_t>(span.start));
+            add(std::bit_cast<uint64_t>(span.end));
+        };
+        const CorridorRegion& region = baseline.regions[i];
+        addSpan(ranges[i]); // outlines end there
+        add(region.stamp());
+        add(baseline.showsResultsOf(region));
+        for (const OffsetBaseline& offset : region.offsetBaselines) {
+            add(courseOf(offset.offsetAlignmentId, offset.offsetProfileId));
+            addSpan({offset.range.start(), offset.range.end()});
         }
+        numbers.push_back(number);
     }
-    return basis;
+    return numbers;
+}
+
+uint64_t RvcImpCorridor::placedResultsSignature() const {
+    uint64_t all = 0;
+    const auto add = [&](uint64_t number) { all = combinedRevision(all, number); };
+    for (const CorridorBaseline& baseline : baselines) {
+        std::ranges::for_each(baseline.linesBuiltFrom, add);
+        std::ranges::for_each(placedResultsByRegion(baseline), add);
+    }
+    return all;
 }
 
 bool RvcImpCorridor::updateSurfaceRevision(const Guid& guid, CorridorSurfaceRevision& made) const {

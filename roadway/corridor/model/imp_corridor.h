@@ -373,6 +373,8 @@ public:
     /// A number that changes with the results and with the lines along which they lie. It holds while the drawing is
     /// open, and looks at no cross-section.
     uint64_t placedResultsSignature() const;
+    /// Such a number for each region of a baseline.
+    static std::vector<uint64_t> placedResultsByRegion(const CorridorBaseline& baseline);
     /// Such a number for the points and lines that a surface takes from the results, before masks cut it.
     uint64_t surfaceDataRevision(const CorridorSurface& surface) const;
 
