@@ -2,7 +2,7 @@
 //
 // Such a profile lies a constant slope or height beside that of the road. Where the road is superelevated, a sloping
 // profile leans as its lanes do: the edge of a junction would otherwise step where the road runs into it. It is laid
-// anew whenever the road changes, and stays as it is when that goes.
+// anew when the road gives it other elevations; until then it keeps what users edit, also when the road goes.
 #pragma once
 
 #include "platform/alignments/offset_alignment.h"

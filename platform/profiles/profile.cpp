@@ -26,8 +26,10 @@ CxDbObjectId RvcDbVAlignment::alignmentId() const {
 Crvx::ErrorStatus RvcDbVAlignment::setPoints(std::vector<ProfilePoint> points) {
     if (!ProfileCurve::areValid(points) || flags() & followsSurface) return Crvx::eInvalidInput;
     if (points == curve_.points()) return Crvx::eOk;
-    std::vector<ProfilePoint> unlocked = unlocked_.empty() ? unlocked_ : withoutLocks(points);
-    replacePoints(std::move(points), std::move(unlocked));
+    std::vector<ProfilePoint> original = original_;
+    if (flags() & hasFixedPoints ? original.empty() : !original.empty())
+        original = flags() & hasFixedPoints ? curve_.points() : withoutLocks(points);
+    replacePoints(std::move(points), std::move(original));
     return Crvx::eOk;
 }
 
@@ -38,13 +40,17 @@ static bool isSamePoint(const ProfilePoint& a, const ProfilePoint& b) {
            std::abs(a.curveLength - b.curveLength) < rounding;
 }
 
-void RvcDbVAlignment::replacePoints(std::vector<ProfilePoint> points, std::vector<ProfilePoint> unlocked) {
+void RvcDbVAlignment::replacePoints(std::vector<ProfilePoint> points, std::vector<ProfilePoint> original) {
     // Points that are computed anew may have other last digits, which would make others look changed.
-    if (std::ranges::equal(points, curve_.points(), isSamePoint) && unlocked == unlocked_) return;
+    if (std::ranges::equal(points, curve_.points(), isSamePoint) && original == original_) return;
     editGeometry();
     noteAlignment();
     curve_ = ProfileCurve(std::move(points));
-    unlocked_ = std::move(unlocked);
+    original_ = std::move(original);
+}
+
+void RvcDbVAlignment::takePoints(std::vector<ProfilePoint> points) {
+    if (original_.empty() || !std::ranges::equal(points, original_, isSamePoint)) replacePoints(std::move(points), {});
 }
 
 std::optional<double> RvcDbVAlignment::stationOf(const CxGePoint3d& point) const {
@@ -99,7 +105,7 @@ bool RvcDbVAlignment::sampleSurface(CxDbObjectId id) {
     std::vector<ProfilePoint> ground = groundAlong(alignment->curve(), surface->surface());
     const bool isOnGround = ProfileCurve::areValid(ground);
     if (isNew && (!isOnGround || landHooks().isSurfaceMadeFrom(id, objectId()))) return false;
-    replacePoints(isOnGround ? std::move(ground) : std::vector<ProfilePoint>(), {});
+    takePoints(isOnGround ? std::move(ground) : std::vector<ProfilePoint>());
     sampled_ = now;
     setValue(*this, attr::samplesSurface, true);
     setValue(*this, attr::sampledSurface, id);
@@ -126,7 +132,8 @@ Crvx::ErrorStatus RvcDbVAlignment::setOffsetData(OffsetProfileData data) {
         offsetData_ = std::move(data);
         curbReturnData_.reset();
     }
-    return setPoints(std::move(points));
+    takePoints(std::move(points));
+    return Crvx::eOk;
 }
 
 const std::optional<CurbReturnProfileData>& RvcDbVAlignment::curbReturnData() const {
@@ -144,7 +151,8 @@ Crvx::ErrorStatus RvcDbVAlignment::setCurbReturnData(CurbReturnProfileData data)
         curbReturnData_ = std::move(data);
         offsetData_.reset();
     }
-    return setPoints(std::move(points));
+    takePoints(std::move(points));
+    return Crvx::eOk;
 }
 
 void RvcDbVAlignment::noteAlignment() {
@@ -157,28 +165,28 @@ void RvcDbVAlignment::followAlignment(const AlignmentCurve& line) {
     if (line.path() == stations_.line().path()) return;
     assertWriteEnabled(true, false); // undo brings points and line back together
     const StationPlaces before = std::exchange(stations_, StationPlaces(line));
-    if (!entered_) entered_ = {before, curve_.points(), unlocked_};
-    std::vector<ProfilePoint> points = curve_.points(), unlocked = unlocked_;
+    if (!entered_) entered_ = {before, curve_.points(), original_};
+    std::vector<ProfilePoint> points = curve_.points(), original = original_;
     const AlignmentCurve& old = before.line();
     if (line.path().isNearly(entered_->along.line().path())) {
         points = std::move(entered_->points);
-        unlocked = std::move(entered_->unlocked);
+        original = std::move(entered_->original);
         entered_.reset();
     } else if (!old.isEmpty() && !line.isEmpty()) {
         const StationMove move = moveAlong(line, old);
         const double start = move(old.startStation()), end = move(old.endStation()), direction = end < start ? -1 : 1;
         if (std::abs(std::abs(end - start) - old.length()) >= same) return;
         if (direction > 0 && std::abs(start - old.startStation()) < same) return;
-        for (std::vector<ProfilePoint>* each : {&points, &unlocked}) {
+        for (std::vector<ProfilePoint>* each : {&points, &original}) {
             for (ProfilePoint& point : *each)
                 point.station = start + direction * (point.station - old.startStation());
             if (direction < 0) std::ranges::reverse(*each);
         }
     }
-    if (points == curve_.points() && unlocked == unlocked_) return;
+    if (points == curve_.points() && original == original_) return;
     editGeometry();
     curve_ = ProfileCurve(std::move(points));
-    unlocked_ = std::move(unlocked);
+    original_ = std::move(original);
 }
 
 void RvcDbVAlignment::followSources() {
@@ -279,7 +287,7 @@ void shortenCurves(std::vector<ProfilePoint>& points) {
 
 Crvx::ErrorStatus RvcDbVAlignment::applyLocks(const std::vector<PviLock>& locks) {
     if (flags() & hasFixedPoints) return Crvx::eInvalidInput;
-    std::vector<ProfilePoint> unlocked = unlocked_.empty() ? points() : unlocked_;
+    std::vector<ProfilePoint> unlocked = original_.empty() ? points() : original_;
     for (const PviLock& lock : locks)
         if (lock.stays) leadThrough(unlocked, lock);
     shortenCurves(unlocked);
@@ -297,9 +305,9 @@ std::vector<ProfilePoint> RvcDbVAlignment::withoutLocks(std::vector<ProfilePoint
     std::vector<ProfilePoint> unlocked;
     for (ProfilePoint point : edited) {
         const auto shown = pointAt(points(), point.station);
-        const auto known = pointAt(unlocked_, point.station);
+        const auto known = pointAt(original_, point.station);
         if (shown != points().end()) {
-            if (known == unlocked_.end()) continue; // a lock has added it
+            if (known == original_.end()) continue; // a lock has added it
             if (point.elevation == shown->elevation) point.elevation = known->elevation;
             if (point.curveLength == shown->curveLength) point.curveLength = known->curveLength;
         }
@@ -313,7 +321,7 @@ const StyleClass* RvcDbVAlignment::styleClass() const { return &styles::profile;
 void RvcDbVAlignment::Entered::fields(FieldList& file) {
     along.fields(file);
     file.list(points);
-    file.list(unlocked);
+    file.list(original);
 }
 
 void RvcDbVAlignment::fields(FieldList& file) {
@@ -335,13 +343,13 @@ void RvcDbVAlignment::fields(FieldList& file) {
         file.optional(offsetData_);
         file.optional(curbReturnData_);
         if (file.version() >= 1213)
-            file.list(unlocked_);
+            file.list(original_);
         else {
             std::vector<double> added; // stations of the points that locks have added; all else is as they left it
             file.value(added);
             if (file.reading() && !added.empty()) {
-                unlocked_ = points();
-                std::erase_if(unlocked_, [&](const ProfilePoint& point) {
+                original_ = points();
+                std::erase_if(original_, [&](const ProfilePoint& point) {
                     return std::ranges::any_of(added, [&](double station) { return isSame(point.station, station); });
                 });
             }

@@ -1,8 +1,10 @@
 #include "platform/profiles/offset_profile.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
+#include "tests/support/reopened.h"
 #include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>
@@ -84,6 +86,29 @@ TEST(OffsetLine, FollowsItsRoadAlsoAfterItsProfileWasAway) {
     EXPECT_NEAR(level(), 19, 1e-6);
     open<RvcDbAlignment>(road.line, Access::write)->setPath({{0, 10}, 0, 100, {{200}}});
     EXPECT_NEAR(level(), 18, 1e-6);
+}
+
+TEST(OffsetLine, KeepsWhatSomebodyHasEditedUntilItsRoadChanges) {
+    Road road;
+    const CxDbObjectId edge = createOffsetAlignment({{}, {road.line, 5, {130, 200}}});
+    const CxDbObjectId profile =
+        createOffsetProfile({{}, edge, {.parent = road.profile, .range = {0, 0, true, true}, .slope = -0.02}});
+    const auto pointsOf = [](CxDbObjectId id) { return open<RvcDbVAlignment>(id, Access::read)->points(); };
+    const std::vector<ProfilePoint> laid = pointsOf(profile), edited{{0, 20}, {30, 21}, {70, 20}};
+    for (const auto& points : {laid, edited})
+        ASSERT_EQ(open<RvcDbVAlignment>(profile, Access::write)->setPoints(points), Crvx::eOk);
+
+    EXPECT_EQ(pointsOf(cloneObjects({road.line, road.profile, edge, profile}).find(profile)), edited);
+    const auto saved = reopened(road.drawing);
+    const auto there = [&](CxDbObjectId id) { return saved->getCxDbObjectId(id.handle()); };
+    const IdMap copies = cloneObjects({there(road.line), there(road.profile), there(edge), there(profile)});
+    EXPECT_EQ(pointsOf(copies.find(there(profile))), edited);
+    open<RvcDbVAlignment>(profile, Access::write)->erase();
+    open<RvcDbVAlignment>(profile, Access::write, {.acceptErased = true})->erase(false);
+    EXPECT_EQ(pointsOf(profile), edited);
+
+    open<RvcDbVAlignment>(road.profile, Access::write)->setPoints({{100, 21}, {220, 26, 150}, {350, 22}});
+    EXPECT_EQ(pointsOf(profile).size(), laid.size());
 }
 
 TEST(OffsetLine, IsRefusedWhereThereIsNone) {

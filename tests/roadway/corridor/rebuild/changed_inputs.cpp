@@ -5,6 +5,7 @@
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/feature_line_alignment.h"
+#include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -415,19 +416,26 @@ TEST_F(ChangedInputs, MarkALevelRoadToo) {
     }
 }
 
-// The profile of an edge that somebody has edited is laid anew when it arrives together with its road.
-TEST_F(ChangedInputs, MarkACopyWhileTheyAreBroughtInWithIt) {
+// The second baseline runs along the profile of an edge that somebody has edited. How far beside the ends of its
+// targets it has sections depends on the unit.
+TEST_F(ChangedInputs, MarkACopyWhereTheyDifferInItsDrawing) {
     const CxDbObjectId edge = addProfile(drawing, beside, {});
     const OffsetProfileData besideTheRoad{.parent = road.profile, .range = {0, 0, true, true}};
     ASSERT_EQ(open<RvcDbVAlignment>(edge, Access::write)->setOffsetData(besideTheRoad), Crvx::eOk);
     ASSERT_EQ(open<RvcDbVAlignment>(edge, Access::write)->setPoints({{0, 20}, {200, 20}}), Crvx::eOk);
     corridor = open<RvcDbCorridor>(id, Access::write);
     corridor->setBaselineProfile(1, edge);
+    region(1, 0).stations.optionB = TargetStations::besideEnds;
     finish();
-    insertDrawing(drawing, *writeOut({id}), true);
-    const CxDbObjectId copy = objectsOf<RvcDbCorridor>(&drawing).back();
-    EXPECT_EQ(marksOf(copy), "0(000)1(2)");
-    EXPECT_EQ(marks(), "0(000)0(0)");
+    const uint64_t digest = open<RvcDbCorridor>(id, Access::read)->definitionDigest();
+    for (const auto& [unit, marks] : {std::pair(unit::metre, "0(000)0(0)"), std::pair(unit::foot, "0(000)1(2)")}) {
+        CxDbDatabase other;
+        setLinearUnit(other, unit);
+        insertDrawing(other, *writeOut({id}), true);
+        const CxDbObjectId copy = objectsOf<RvcDbCorridor>(&other).at(0);
+        EXPECT_EQ(marksOf(copy), marks);
+        EXPECT_EQ(open<RvcDbCorridor>(copy, Access::read)->definitionDigest(), digest);
+    }
 }
 
 TEST_F(ChangedInputs, GiveARegionItsNewStructureWithItsResults) {
