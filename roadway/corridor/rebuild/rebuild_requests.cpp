@@ -82,6 +82,7 @@ Crvx::ErrorStatus RvcDbCorridor::rebuild() {
 }
 
 void RvcDbCorridor::declineRebuild() {
+    assertWriteEnabled(false); // what waited for the rebuild follows the results that are there
     request_ = Request::none;
     builtFor_ = imp().buildRevision();
 }

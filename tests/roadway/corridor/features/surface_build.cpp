@@ -4,6 +4,7 @@
 #include "roadway/corridor/features/section_envelope.h"
 #include "roadway/corridor/features/section_steps.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -100,6 +101,21 @@ TEST_F(SurfaceBuild, ShowsWhatIsThereAfterARebuildThatFailsInSomeRegion) {
     });
     EXPECT_TRUE(elevationAt(10, -2)) << "it waits for the rebuild";
     edit([](RvcDbCorridor& corridor) { EXPECT_NE(corridor.rebuildAll(true), Crvx::eOk); });
+    EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    EXPECT_FALSE(elevationAt(10, -2));
+}
+
+TEST_F(SurfaceBuild, ShowsWhatIsThereAfterSomebodyHasDeclinedTheRebuild) {
+    const CxDbObjectId assembly = addAssembly();
+    const CxDbObjectId lane = open<RvcDbAssembly>(assembly, Access::read)->getAssemblyData().getSubassemblyIds()[0];
+    open<RvcDbSubassembly>(lane, Access::write)
+        ->setAssemblyAndClassName({folder.path().string() + "/gone.dll", "Lane"});
+    edit([&](RvcDbCorridor& corridor) {
+        corridor.deleteRegion(0, 0);
+        corridor.insertRegionWithRange(0, assembly, {.tangentFrequency = 10}, {0, 20});
+    });
+    EXPECT_TRUE(elevationAt(10, -2)) << "it waits for the rebuild";
+    EXPECT_TRUE(rebuildCorridorsInDependencyOrder(drawing, false, {.confirmRebuild = [](auto&) { return false; }}));
     EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
     EXPECT_FALSE(elevationAt(10, -2));
 }
