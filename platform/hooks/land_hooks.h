@@ -138,6 +138,9 @@ struct LandHooks {
     Hook<CxDbObjectId(CxDbDatabase*, bool create)> defaultShapeStyle;
     Hook<CxDbObjectId(CxDbDatabase*, std::string name, bool create)> shapeStyle;
 
+    /// Lists the entities of the module that draw themselves into the profile views of an alignment.
+    Hook<CxDbObjectIdArray(CxDbObjectId alignment)> drawnInProfileViews;
+
     /// Whether the surface is made from another object, perhaps by way of a corridor that is built from it.
     Hook<bool(CxDbObjectId surface, CxDbObjectId source)> isSurfaceMadeFrom;
 

@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/featurelines/feature_line.h"
 #include "platform/framework/relations.h"
+#include "platform/hooks/land_hooks.h"
 #include "platform/profiles/profile.h"
 #include "platform/settings/name_templates.h"
 #include "platform/settings/units.h"
@@ -15,7 +16,11 @@ CxDbObjectIdArray RvcDbProfileView::ofAlignment(CxDbObjectId alignment) {
 }
 
 /// Also when the alignment is erased, and the view with it.
-CxDbObjectIdArray RvcDbProfileView::content() const { return dependentsOf(alignmentId(), desc<RvcDbVAlignment>()); }
+CxDbObjectIdArray RvcDbProfileView::content() const {
+    CxDbObjectIdArray all = dependentsOf(alignmentId(), desc<RvcDbVAlignment>());
+    std::ranges::copy(landHooks().drawnInProfileViews(alignmentId()), std::back_inserter(all));
+    return all;
+}
 
 /// Stations and elevations of a profile, close enough together for its curves to look round.
 static CxGePoint2dArray lineOf(const ProfileCurve& profile) {

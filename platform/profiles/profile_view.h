@@ -29,6 +29,6 @@ public:
 
 protected:
     const StyleClass* styleClass() const override { return &styles::profileView; }
-    /// Lists all profiles of the alignment.
+    /// Lists all profiles of the alignment, and what the corridor module shows beside them.
     CxDbObjectIdArray content() const override;
 };

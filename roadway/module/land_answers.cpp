@@ -15,6 +15,7 @@
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioncorridor/section_creation.h"
 #include "roadway/sectioncorridor/section_queries.h"
+#include "roadway/sectioneditor/station_slider.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/label_styles.h"
 
@@ -141,6 +142,9 @@ CxRxClass* classOf(uint32_t code) {
 CxDbObjectIdArray pointLabelGroupsOf(CxDbObjectId labelled) {
     return labelsOf(labelled, desc<RvcDbSectionCorridorPointLabeling>());
 }
+CxDbObjectIdArray drawnInProfileViews(CxDbObjectId alignment) {
+    return dependentsOf(alignment, desc<RvcDbCSVStationSlider>());
+}
 void appendPointLabelingClass(std::vector<CxRxClass*>& classes) {
     classes.push_back(desc<RvcDbSectionCorridorPointLabeling>());
 }
@@ -163,6 +167,7 @@ void answerLandLibrary() {
     answers().push_back(landHooks().isSectionOf.set(isSectionOfCorridor));
     answers().push_back(landHooks().updateCorridorSurfaceRevision.set(updateCorridorSurfaceRevision));
     answers().push_back(landHooks().copyCorridorSurface.set(copyCorridorSurface));
+    answers().push_back(landHooks().drawnInProfileViews.set(drawnInProfileViews));
     answers().push_back(landHooks().isSurfaceMadeFrom.set(isMadeFrom));
     answers().push_back(landHooks().initLabelStyle.add(fillSubassemblyLabelStyle));
     answers().push_back(landHooks().labelAnchors.add(subassemblyLabelAnchors));

@@ -73,7 +73,7 @@ Crvx::ErrorStatus RvcDbCSVStationSlider::subErase(bool erasing) {
 
 void RvcDbCSVStationSlider::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
-    if (change.source.objectId() == editorDataId()) changed(); // it may stand on another alignment now, in other views
+    if (change.source.objectId() == editorDataId()) changed(); // it may stand on another alignment now
     if (change.source.isA()->derivesFrom(desc<RvcDbAlignment>()) && hasChange(change.what, Change::drawnAnew))
         if (const auto space = open<CxDbBlockTableRecord>(ownerId(), Access::write)) space->moveToTop({objectId()});
     recordGraphicsModified();
@@ -86,12 +86,8 @@ void RvcImpCSVStationSlider::collectReferences(ReferenceCollector& references) c
     const auto data = open<RvcCSVEditorData>(editorDataId, Access::read);
     if (!data) return;
     references.add(data->editedObjectId()); // the line is as wide as the road
-    for (const CxDbObjectId alignment : {data->state().baselineAlignmentId, data->state().offsetAlignmentId}) {
-        references.add(alignment);
-        if (alignment.isAlive())
-            for (const CxDbObjectId view : RvcDbProfileView::ofAlignment(alignment))
-                references.add(view);
-    }
+    references.add(data->state().baselineAlignmentId);
+    references.add(data->state().offsetAlignmentId);
 }
 
 void RvcImpCSVStationSlider::fields(FieldList& file) {

@@ -248,6 +248,13 @@ TEST_F(SectionEditing, ShowsWhereItStands) {
     EXPECT_TRUE(slider.isErased());
 }
 
+TEST_F(SectionEditing, ShowsWhereItStandsInANewProfileView) {
+    const CxDbObjectId slider = RvcDbCSVStationSlider::findOrCreate(drawing);
+    open<RvcDbCSVStationSlider>(slider, Access::read)->recordGraphicsModified(false);
+    drawing.add(std::make_unique<RvcDbProfileView>(road.alignment, CxGePoint2d{0, 500}));
+    EXPECT_TRUE(open<RvcDbCSVStationSlider>(slider, Access::read)->isGraphicsModified());
+}
+
 TEST_F(SectionEditing, IsNotOpenInSavedAndCopiedDrawings) {
     command("OPEN", [&](RvcDbCorridor&) { editor = openSectionEditor(id, 3); });
     EXPECT_FALSE(RvcDbCSVGrid::find(&drawing, false).isNull());
