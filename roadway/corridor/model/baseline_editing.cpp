@@ -1,6 +1,5 @@
 // Adding, removing and changing the baselines of a corridor.
 
-#include "platform/alignments/alignment.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -85,21 +84,4 @@ void RvcImpCorridor::setStationReferenceKind(StationReferenceKind kind) {
 CxDbObjectId CorridorBaseline::madeProfileId() const {
     const auto profile = open<RvcDbVAlignment>(profileId, Access::read, {.acceptErased = true});
     return !sourceId.isNull() && profile && profile->alignmentId() == alignmentId ? profileId : CxDbObjectId();
-}
-
-Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
-    if (const auto status = RvcImpEnt::erased(erasing)) return status;
-    if (erasing) record(ChangeCode::corridorErased, {});
-    eraseSurfaces(erasing);
-    if (!erasing) {
-        bringBackLines(madeLinesOf(*this));
-        for (uint32_t i = 0; i < baselineCount(); ++i) // nobody told it what has changed meanwhile
-            markBaselineOutOfDate(i);
-        if (CommandScope::defer(entity()->objectId()) && rebuildAutomatic) owningCorridor()->markForRebuild();
-    }
-    for (uint32_t i = 0; i < baselineCount() && !erasing; ++i)
-        if (const auto alignment = open<RvcDbAlignment>(baselines[i].alignmentId, Access::read))
-            relocateBaselineStationReferences(i, *alignment);
-    if (erasing) eraseLines(madeLinesOf(*this), entity()->objectId());
-    return Crvx::eOk;
 }

@@ -1,5 +1,6 @@
 #include "roadway/corridor/rebuild/erased_inputs.h"
 
+#include "platform/alignments/alignment.h"
 #include "platform/common/equal_ends.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/host/db/object_table.h"
@@ -154,14 +155,15 @@ void sendAway(RvcDbCorridor& corridor, uint32_t index) {
     model.baselinesAway.push_back(std::move(away));
 }
 
-/// Brings back the baselines along a line, each in its old place. Gives their GUIDs.
-std::set<Guid> takeBackBaselines(RvcDbCorridor& corridor, CxDbObjectId line) {
+/// Brings back the baselines along a line, each in its old place; with the corridor itself those along all lines that
+/// are there. Gives their GUIDs.
+std::set<Guid> takeBackBaselines(RvcDbCorridor& corridor, CxDbObjectId source) {
     RvcImpCorridor& model = corridor.imp();
     std::set<Guid> returned;
     for (size_t i = 0; i < model.baselinesAway.size();) {
         const CorridorBaseline& away = model.baselinesAway[i];
-        const bool isAlong = line == (away.sourceId.isNull() ? away.alignmentId : away.sourceId);
-        if (!isAlong) {
+        const CxDbObjectId line = away.sourceId.isNull() ? away.alignmentId : away.sourceId;
+        if (source == corridor.objectId() ? !line.isAlive() : line != source) {
             ++i;
             continue;
         }
@@ -279,13 +281,15 @@ bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId id) {
 bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned) {
     if (canWait(corridor, returned)) return false;
     RvcImpCorridor& model = corridor.imp();
+    const bool isWhole = returned == corridor.objectId();
     const std::set<Guid> baselines = takeBackBaselines(corridor, returned);
     bool areThere = !baselines.empty();
-    for (const uint32_t b : model.baselines.placesWhere(mayReferTo(returned))) {
-        const bool isBack = baselines.contains(model.baselines[b].guid);
+    const auto mayBeConcerned = [&](const CorridorReferences& part) { return isWhole || part.mayReferTo(returned); };
+    for (const uint32_t b : model.baselines.placesWhere(mayBeConcerned)) {
+        const bool isBack = isWhole || baselines.contains(model.baselines[b].guid);
         const RegionList& away = model.baselines[b].regionsAway;
         for (size_t i = away.size(); i-- > 0;) {
-            // While a baseline was away nobody told it which assemblies came back.
+            // While a baseline or the corridor was away nobody told it which assemblies came back.
             const CxDbObjectId assembly = away[i].assemblyId;
             if (isBack ? assembly.isErased() : assembly != returned) continue;
             const StationSpan span{away[i].stations.range.start(), away[i].stations.range.end()};
@@ -316,4 +320,22 @@ void releaseErasedInputs(RvcDbCorridor& corridor) {
     if (!access) return;
     for (const CxDbObjectId id : erased)
         releaseLines(corridor, id);
+}
+
+Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
+    if (const auto status = RvcImpEnt::erased(erasing)) return status;
+    if (erasing) record(ChangeCode::corridorErased, {});
+    eraseSurfaces(erasing);
+    if (!erasing) {
+        takeBack(*owningCorridor(), entity()->objectId());
+        bringBackLines(madeLinesOf(*this));
+        for (uint32_t i = 0; i < baselineCount(); ++i) // nobody told it what has changed meanwhile
+            markBaselineOutOfDate(i);
+        if (CommandScope::defer(entity()->objectId()) && rebuildAutomatic) owningCorridor()->markForRebuild();
+    }
+    for (uint32_t i = 0; i < baselineCount() && !erasing; ++i)
+        if (const auto alignment = open<RvcDbAlignment>(baselines[i].alignmentId, Access::read))
+            relocateBaselineStationReferences(i, *alignment);
+    if (erasing) eraseLines(madeLinesOf(*this), entity()->objectId());
+    return Crvx::eOk;
 }

@@ -10,7 +10,8 @@ class RvcDbCorridor;
 /// A baseline keeps an erased profile: without one its road would be level. True when anything went; one undo brings it
 /// back.
 bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId erased);
-/// Brings back what has gone with an object, unless something else has taken its place. True: there is something.
+/// Brings back what has gone with an object, unless something else has taken its place; with the corridor itself all
+/// that has gone with objects which are there. True: there is something.
 bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned);
 /// Lets regions aim at all that is there of what they were given: what is erased leaves their targets, and comes back
 /// to them unless they were given something else meanwhile. True: something has changed.

@@ -112,6 +112,23 @@ TEST_F(OffsetBaselines, AreBuiltBesideTheRoadFromThenOn) {
     EXPECT_EQ(rebuilt(), line);
 }
 
+TEST_F(OffsetBaselines, AreThereAgainWhenWhatTheyNeedCameBackWhileTheCorridorWasAway) {
+    corridor.close();
+    const auto setErased = [&](CxDbObjectId id, bool erased) {
+        const CommandScope command(drawing, erased ? "ERASE" : "OOPS");
+        open<CxDbObject>(id, Access::write, {.acceptErased = true})->erase(erased);
+    };
+    for (const CxDbObjectId input : {pathAlignment, road.alignment, assembly}) {
+        setErased(input, true);
+        setErased(id, true);
+        setErased(input, false);
+        setErased(id, false);
+        ASSERT_EQ(model.baselineCount(), 1u);
+        ASSERT_EQ(model.baselines[0].regions.size(), 1u);
+        EXPECT_EQ(region(0, 0).offsetBaselines.at(0).offsetAlignmentId, pathAlignment);
+    }
+}
+
 TEST_F(OffsetBaselines, StayWithACopyOfTheCorridorInAFile) {
     CxDbObjectId copyId;
     {
