@@ -12,18 +12,16 @@ void StripEdge::add(const CxGePoint3d& point) {
     if (const auto fold = findFold(point.inPlan())) {
         const double elevation = (points_[fold->segment].z + point.z) / 2;
         cutBehind(fold->segment);
-        append({fold->at.x, fold->at.y, elevation});
+        points_.emplace_back(fold->at.x, fold->at.y, elevation);
     }
-    append(point);
+    points_.push_back(point);
 }
 
-void StripEdge::append(const CxGePoint3d& point) {
-    points_.push_back(point);
-    if (points_.size() < 2) return;
-    const size_t segment = points_.size() - 2;
+/// Puts boxes around a segment whose predecessors have them.
+void StripEdge::addBoxes(size_t segment) {
     PlanBox box;
     box.add(points_[segment].inPlan());
-    box.add(point.inPlan());
+    box.add(points_[segment + 1].inPlan());
     for (size_t level = 0;; ++level) {
         if (level == levels_.size()) levels_.emplace_back(level > 0 ? 1 : 0, level > 0 ? levels_[level - 1][0] : box);
         auto& boxes = levels_[level];
@@ -46,8 +44,10 @@ void StripEdge::cutBehind(size_t segment) {
 }
 
 /// The first segment that the next one crosses, if the edge has turned back since.
-std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to) const {
+std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to) {
     if (turns_.empty()) return {};
+    for (size_t segment = levels_.empty() ? 0 : levels_[0].size(); segment + 1 < points_.size(); ++segment)
+        addBoxes(segment);
     const CxGePoint2d from = points_.back().inPlan();
     PlanBox reach;
     reach.add(from);

@@ -21,17 +21,18 @@ public:
     const CxGePoint3dArray& points() const { return points_; }
 
 private:
-    void append(const CxGePoint3d& point);
+    void addBoxes(size_t segment);
     void cutBehind(size_t segment);
     struct Fold {
         size_t segment; // that is crossed
         CxGePoint2d at;
     };
-    std::optional<Fold> findFold(const CxGePoint2d& to) const;
+    std::optional<Fold> findFold(const CxGePoint2d& to);
 
     CxGePoint3dArray points_;
-    std::vector<size_t> turns_;                // where it turns back
-    std::vector<std::vector<PlanBox>> levels_; // boxes around each segment, around two, around four and so on
+    std::vector<size_t> turns_; // where it turns back
+    // Boxes around each segment, around two, around four and so on. Most edges never turn back and need none.
+    std::vector<std::vector<PlanBox>> levels_;
 };
 
 /// The surface between two edges, each triangle with the shorter of the two ways across. Corners count the points of
