@@ -24,10 +24,14 @@ std::optional<std::pair<Line::Point, Line::Point>> clipToStations(const Line::Po
     return std::pair(inside(a), inside(b));
 }
 
+double distance(const CxGePoint3d& a, const CxGePoint3d& b, bool inPlan) {
+    return inPlan ? a.planDistanceTo(b) : a.distanceTo(b);
+}
+
 double lengthOf(std::span<const CxGePoint3d> line, bool inPlan) {
     double length = 0;
     for (size_t i = 1; i < line.size(); ++i)
-        length += inPlan ? line[i].planDistanceTo(line[i - 1]) : line[i].distanceTo(line[i - 1]);
+        length += distance(line[i - 1], line[i], inPlan);
     return length;
 }
 
@@ -70,9 +74,13 @@ RvcCorridorFeatureLine::stretches(bool inPlan, const StationSpan& span, std::spa
             goesOn = false;
             continue;
         }
-        const auto segment = clipToStations(points[i - 1], points[i], span);
-        if (!segment) continue;
-        const auto& [from, to] = *segment;
+        const auto [low, high] = std::minmax(points[i - 1].station, points[i].station);
+        std::optional<std::pair<Point, Point>> cut;
+        if (low <= span.start || high >= span.end) {
+            cut = clipToStations(points[i - 1], points[i], span);
+            if (!cut) continue;
+        }
+        const Point &from = cut ? cut->first : points[i - 1], &to = cut ? cut->second : points[i];
         const auto add = [&](const CxGePoint3d& start, const CxGePoint3d& end, double length) {
             if (!goesOn) all.push_back({{from.station, start}, {}});
             goesOn = true;
@@ -80,7 +88,7 @@ RvcCorridorFeatureLine::stretches(bool inPlan, const StationSpan& span, std::spa
             all.back().length += length;
         };
         if (boundary.empty())
-            add(from.location, to.location, lengthOf(std::array{from.location, to.location}, inPlan));
+            add(from.location, to.location, distance(from.location, to.location, inPlan));
         else
             for (const auto& inside : RvcGeUtils::clipPolyline(boundary, std::array{from.location, to.location}))
                 add(inside.front(), inside.back(), lengthOf(inside, inPlan));
