@@ -199,7 +199,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
         break;
     case stationsFollowedAlignment: {
         PlacesByLine then = baseline->places;
-        file.softPointerMap(then);
+        file.keepShared(then);
         if (file.reading()) {
             returnTo(ChangePlaces({{at.baseline, {{{baseline->guid, then}}}}}));
             baseline->places = then;
@@ -394,7 +394,7 @@ void CorridorBaseline::fileSettings(FieldList& file, StationReferenceKind kind, 
     addedStations.fields(file, alignmentId, false);
     for (CorridorRegion* region : chosenRegions(chosen))
         region->fields(file, kind, false, false);
-    file.softPointerMap(places);
+    if (!file.keepShared(places)) file.softPointerMap(places);
 }
 
 namespace {
