@@ -136,8 +136,9 @@ size_t RvcVantrelScriptParamMap::count(uint32_t selector) const {
 }
 
 const RvcVantrelParamValue* RvcVantrelScriptParamMap::find(std::string_view name) const {
-    const auto found = values().find(name);
-    return found == values().end() ? nullptr : &found->second;
+    const Values& all = values();
+    const auto found = all.find(name);
+    return found == all.end() ? nullptr : &found->second;
 }
 
 RvcVantrelParamValue* RvcVantrelScriptParamMap::find(std::string_view name) {
