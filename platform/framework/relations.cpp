@@ -100,8 +100,7 @@ public:
         std::ranges::sort(added);
         return count(gone, added);
     }
-    /// The objects in handle order.
-    const CxDbObjectIdArray& all() const { return all_; }
+    const ObjectGroup& all() const { return all_; }
 
 private:
     using Parts = std::vector<ReferenceCollector::PartIds>;
@@ -123,24 +122,25 @@ private:
     /// Counts what has gone and come; both are sorted.
     Difference count(const CxDbObjectIdArray& gone, const CxDbObjectIdArray& added) {
         Difference difference;
+        const CxDbObjectIdArray& before = all_.ids();
         CxDbObjectIdArray all;
         std::vector<uint32_t> times;
-        all.reserve(all_.size() + added.size());
-        times.reserve(all_.size() + added.size());
+        all.reserve(before.size() + added.size());
+        times.reserve(before.size() + added.size());
         auto left = gone.begin(), come = added.begin();
-        auto place = all_.begin(); // what lies before it is in the new lists
-        const auto keepUntil = [&](CxDbObjectIdArray::iterator end) {
-            const auto first = times_.begin() + (place - all_.begin());
+        auto place = before.begin(); // what lies before it is in the new lists
+        const auto keepUntil = [&](CxDbObjectIdArray::const_iterator end) {
+            const auto first = times_.begin() + (place - before.begin());
             times.insert(times.end(), first, first + (end - place));
             all.insert(all.end(), place, end);
             place = end;
         };
         while (left != gone.end() || come != added.end()) {
             const CxDbObjectId id = come == added.end() || (left != gone.end() && *left < *come) ? *left : *come;
-            const bool isNext = place == all_.end() || !(*place < id); // as in whole lists that have come or gone
-            keepUntil(isNext ? place : std::lower_bound(place, all_.end(), id));
-            const bool isKnown = place != all_.end() && *place == id;
-            uint32_t number = isKnown ? times_[place++ - all_.begin()] : 0;
+            const bool isNext = place == before.end() || !(*place < id); // as in whole lists that have come or gone
+            keepUntil(isNext ? place : std::lower_bound(place, before.end(), id));
+            const bool isKnown = place != before.end() && *place == id;
+            uint32_t number = isKnown ? times_[place++ - before.begin()] : 0;
             for (; come != added.end() && *come == id; ++come)
                 ++number;
             for (; left != gone.end() && *left == id; ++left)
@@ -151,8 +151,8 @@ private:
             all.push_back(id);
             times.push_back(number);
         }
-        keepUntil(all_.end());
-        all_ = std::move(all);
+        keepUntil(before.end());
+        all_.replace(std::move(all), difference.added);
         times_ = std::move(times);
         return difference;
     }
@@ -160,7 +160,7 @@ private:
     CxDbObjectIdArray ids_;
     Parts parts_;
     Lists lists_;
-    CxDbObjectIdArray all_;
+    ObjectGroup all_;
     std::vector<uint32_t> times_; // how often each of all is named
 };
 
@@ -203,12 +203,12 @@ public:
     CxDbObjectIdArray namingBoth(CxDbObjectId a, CxDbObjectId b) const {
         if (dependentCount(a) > dependentCount(b)) std::swap(a, b);
         CxDbObjectIdArray both = dependentsOf(a);
-        std::erase_if(both, [&](CxDbObjectId id) { return !std::ranges::binary_search(namedBy(id), b); });
+        std::erase_if(both, [&](CxDbObjectId id) { return !namedBy(id).contains(b); });
         return both;
     }
 
-    const CxDbObjectIdArray& namedBy(CxDbObjectId id) const {
-        static const CxDbObjectIdArray none;
+    const ObjectGroup& namedBy(CxDbObjectId id) const {
+        static const ObjectGroup none;
         const auto found = named_.find(id);
         return found == named_.end() ? none : found->second.all();
     }
@@ -375,8 +375,8 @@ CxDbObjectIdArray namingBoth(CxDbObjectId a, CxDbObjectId b) {
     return drawing ? drawingData<RelationMap>(*drawing).namingBoth(a, b) : CxDbObjectIdArray();
 }
 
-const CxDbObjectIdArray& namedBy(CxDbObjectId id) {
-    static const CxDbObjectIdArray none;
+const ObjectGroup& namedBy(CxDbObjectId id) {
+    static const ObjectGroup none;
     CxDbDatabase* drawing = id.database();
     return drawing ? drawingData<RelationMap>(*drawing).namedBy(id) : none;
 }

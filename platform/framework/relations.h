@@ -18,6 +18,7 @@
 #include "platform/framework/change.h"
 #include "platform/framework/object_reference.h"
 #include "platform/host/db/object.h"
+#include "platform/host/db/object_group.h"
 
 #include <memory>
 #include <set>
@@ -101,5 +102,5 @@ CxDbObjectIdArray builtFrom(CxDbObjectId id);
 CxDbObjectIdArray namingBoth(CxDbObjectId a, CxDbObjectId b);
 /// The entities that live with this object, see TesDbEntity::livesWith: in handle order, erased ones too.
 CxDbObjectIdArray livingWith(CxDbObjectId id);
-/// The objects that this one names, in handle order.
-const CxDbObjectIdArray& namedBy(CxDbObjectId id);
+/// The objects that this one names.
+const ObjectGroup& namedBy(CxDbObjectId id);

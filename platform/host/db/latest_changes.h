@@ -17,14 +17,14 @@ public:
     }
     /// Gives the present moment to somebody who looks at objects now, and will ask what has changed since.
     static uint64_t look() { return lastLook_ = latest_; }
-    /// Whether a test says yes of any object that has changed since somebody looked. Also true when that were too many.
-    template <class Test> static bool mayInclude(uint64_t since, Test isWanted) {
+    /// Calls a function with each object that has changed since somebody looked. False: there are more of them.
+    template <class Take> static bool forEachSince(uint64_t look, Take take) {
         for (size_t i = 1; i <= entries_.size(); ++i) {
             const auto& [number, object] = entries_[(next_ - i) % entries_.size()];
-            if (number <= since) return false;
-            if (isWanted(object)) return true;
+            if (number <= look) return true;
+            take(object);
         }
-        return true;
+        return false;
     }
 
 private:
@@ -34,5 +34,5 @@ private:
     };
     static inline std::array<Entry, 512> entries_{}; // used in turn
     static inline size_t next_ = 0;
-    static inline uint64_t latest_ = 0, lastLook_ = 0;
+    static inline uint64_t latest_ = 1, lastLook_ = 1;
 };

@@ -12,6 +12,13 @@ static bool isAmong(CxDbObjectId id, const CxDbObjectIdArray& all) {
     return !all.empty() && id <= all.back() && std::ranges::binary_search(all, id);
 }
 
+/// Lets a sorted list have an object, or not.
+static void setAmong(CxDbObjectId id, bool isOne, CxDbObjectIdArray& all) {
+    if (isAmong(id, all) == isOne) return;
+    const auto place = std::ranges::lower_bound(all, id);
+    isOne ? all.insert(place, id) : all.erase(place);
+}
+
 void ObjectGroup::add(const CxDbObjectIdArray& ids) {
     // Those who gather objects from many places meet the same ones several times in a row.
     const CxDbObjectIdArray& known = *ids_;
@@ -20,6 +27,15 @@ void ObjectGroup::add(const CxDbObjectIdArray& ids) {
     all.insert(all.end(), ids.begin(), ids.end());
     isSorted_ = false;
     lastLook_ = 0;
+}
+
+void ObjectGroup::replace(CxDbObjectIdArray all, const CxDbObjectIdArray& added) {
+    ids_ = std::move(all);
+    isSorted_ = true;
+    if (lastLook_ == 0) return;
+    for (CxDbObjectIdArray* some : {&erased_, &open_})
+        std::erase_if(*some, [this](CxDbObjectId id) { return !contains(id); });
+    std::ranges::for_each(added, [this](CxDbObjectId id) { lookAt(id); });
 }
 
 void ObjectGroup::sort() const {
@@ -37,22 +53,29 @@ std::shared_ptr<const CxDbObjectIdArray> ObjectGroup::sharedIds() const {
 
 bool ObjectGroup::contains(CxDbObjectId id) const { return isAmong(id, ids()); }
 
-/// Looks at all objects, unless none of them has changed since the last look.
+/// Looks at the objects that have changed since the last look.
 void ObjectGroup::look() const {
     const CxDbObjectIdArray& all = ids();
-    const uint64_t now = LatestChanges::look(), before = std::exchange(lastLook_, now);
-    if (before == now && now != 0) return;
-    const auto isOne = [&](CxDbObjectId id) { return isAmong(id, all); };
-    if (before != 0 && !LatestChanges::mayInclude(before, isOne)) return;
-    erased_.clear();
-    content_ = 1;
-    bool isSettled = true;
-    for (const CxDbObjectId id : all) {
-        const CxDbObject* object = objectBehind(id);
-        if (!object) continue;
-        if (object->isErased()) erased_.push_back(id);
-        content_ = std::max(content_, object->lastChange() + 1);
-        isSettled &= !object->isOpenForWrite();
+    const uint64_t before = std::exchange(lastLook_, LatestChanges::look());
+    if (before == lastLook_ && open_.empty()) return;
+    CxDbObjectIdArray changed = open_;
+    const auto takeOwn = [&](CxDbObjectId id) {
+        if (isAmong(id, all)) changed.push_back(id);
+    };
+    const bool areAllKnown = before != 0 && LatestChanges::forEachSince(before, takeOwn);
+    if (!areAllKnown) {
+        erased_.clear();
+        open_.clear();
+        content_ = 1;
     }
-    if (!isSettled) content_ = lastLook_ = 0;
+    for (const CxDbObjectId id : areAllKnown ? changed : all)
+        lookAt(id);
+}
+
+void ObjectGroup::lookAt(CxDbObjectId id) const {
+    const CxDbObject* object = objectBehind(id);
+    if (!object) return;
+    setAmong(id, object->isErased(), erased_);
+    setAmong(id, object->isOpenForWrite(), open_);
+    content_ = std::max(content_, object->lastChange() + 1);
 }

@@ -15,8 +15,6 @@ std::string CxDbHandle::getIntoAsciiBuffer() const {
 
 CxDbObject* objectBehind(CxDbObjectId id) { return ObjectKeeper::find(id); }
 
-uint64_t erasureCount() { return ObjectKeeper::erasures(); }
-
 bool CxDbObjectId::isValid() const { return objectBehind(*this) != nullptr; }
 
 bool CxDbObjectId::isErased() const {

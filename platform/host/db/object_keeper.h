@@ -30,10 +30,8 @@ public:
     }
     static void setErased(CxDbObject& object, bool erased) {
         object.erased_ = erased;
-        ++erasures_;
         countChange(object);
     }
-    static uint64_t erasures() { return erasures_; }
     /// Gives write access to an object that is open, and answers the status of `WriteAccess`.
     static Crvx::ErrorStatus raise(CxDbObject& object);
     static void lower(CxDbObject& object);
@@ -132,7 +130,6 @@ private:
     /// All drawings by number, null where one has closed. Number 0 is no drawing. The list is made with the first one,
     /// and outlives the last.
     static inline std::vector<CxDbDatabase*>* drawings_ = nullptr;
-    static inline uint64_t erasures_ = 0;
 };
 
 /// Number of the command that runs, never used again; `namelessCommand` for updates of no command, 0 while none runs.

@@ -38,5 +38,3 @@ private:
 
 /// The object behind an id, erased or not; null when there is none. Costs a few nanoseconds and opens nothing.
 CxDbObject* objectBehind(CxDbObjectId id);
-/// Counts how often objects are erased or come back, in all drawings: as long as the number stays, none has.
-uint64_t erasureCount();

@@ -93,10 +93,6 @@ bool RegionReferences::isOf(const CorridorRegion& region) const {
            (region.offsetBaselines.empty() ? offsetLines_.empty() : offsetLines_ == linesOfOffsets(region));
 }
 
-bool RegionReferences::mayHaveErasedTargets() const {
-    return hasOtherTargets() || std::ranges::any_of(*ids_, &CxDbObjectId::isErased);
-}
-
 CorridorReferences::CorridorReferences() : assemblies_(desc<RvcDbAssembly>()->changeCount()) {}
 
 void CorridorReferences::add(const CorridorBaseline& baseline) {
@@ -124,7 +120,7 @@ void CorridorReferences::add(const CorridorRegion& region) {
     if (!references.ofStations_.empty())
         ofStations_.insert(references.ofStations_.begin(), references.ofStations_.end());
     if (references.assemblies_ != assemblies_) assemblies_.reset();
-    haveOtherTargets_ |= references.hasOtherTargets();
+    haveLostTargets_ |= !references.lost_->empty() || !references.areAllRun_;
     reachAttachedDrawings_ |= references.reachAttachedDrawings_;
     aimAtLayers_ |= !region.targetLayers->empty();
     mayAimAtLayers_ |= references.mayAimAtLayers_;
@@ -147,7 +143,7 @@ void CorridorReferences::add(const CorridorReferences& others) {
         add(each.assembly, each.structure);
     if (!others.ofStations_.empty()) ofStations_.insert(others.ofStations_.begin(), others.ofStations_.end());
     if (others.assemblies_ != assemblies_) assemblies_.reset();
-    haveOtherTargets_ |= others.haveOtherTargets_;
+    haveLostTargets_ |= others.haveLostTargets_;
     reachAttachedDrawings_ |= others.reachAttachedDrawings_;
     aimAtLayers_ |= others.aimAtLayers_;
     mayAimAtLayers_ |= others.mayAimAtLayers_;
@@ -158,6 +154,10 @@ void CorridorReferences::add(const CorridorReferences& others) {
 
 bool CorridorReferences::mayReferTo(CxDbObjectId id) const {
     return !longLists_.empty() || ofBaselines_.contains(id) || ofRegions_.contains(id);
+}
+
+bool CorridorReferences::mayMissTargets(const CxDbObjectIdArray& erased) const {
+    return haveLostTargets_ || std::ranges::any_of(erased, [this](CxDbObjectId id) { return mayReferTo(id); });
 }
 
 void CorridorReferences::addErased(std::set<CxDbObjectId>& erased) const {
@@ -178,8 +178,6 @@ void CorridorReferences::collect(ReferenceCollector& references) const {
     for (const SharedTargets& list : longLists_)
         references.add(list);
 }
-
-bool CorridorReferences::mayHaveErasedTargets() const { return haveOtherTargets_ || !ofRegions_.erased().empty(); }
 
 bool RefersTo::operator()(const CorridorRegion& region) {
     const RegionReferences& references = region.references();

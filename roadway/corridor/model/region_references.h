@@ -44,8 +44,6 @@ public:
     /// Long lists of what its subassemblies aim at. Many regions share one.
     const std::vector<SharedTargets>& longLists() const { return longLists_; }
 
-    /// Whether a subassembly may aim at something that is erased, or may have done so before.
-    bool mayHaveErasedTargets() const;
     /// Whether a subassembly aims at something in an attached drawing.
     bool reachAttachedDrawings() const { return reachAttachedDrawings_; }
     /// Whether a subassembly aims at layers, or at several lines, which may be all of a layer.
@@ -54,8 +52,6 @@ public:
 private:
     friend class CorridorReferences;
     void lookAtTargets(const ParamsBySubassembly& params);
-    /// Whether only a look at each target tells which are erased.
-    bool hasOtherTargets() const { return !lost_->empty() || !areAllRun_ || !longLists_.empty(); }
 
     // What all else follows from
     CxDbObjectId assembly_;
@@ -89,6 +85,8 @@ public:
     void collect(ReferenceCollector& references) const;
     /// Whether one of them may refer to an object.
     bool mayReferTo(CxDbObjectId id) const;
+    /// Whether subassemblies may aim at one of the erased objects that the corridor names, or did so before.
+    bool mayMissTargets(const CxDbObjectIdArray& erased) const;
     /// Adds the erased objects to which they refer, without those that stand only in long lists of targets.
     void addErased(std::set<CxDbObjectId>& erased) const;
     /// What the regions apply, each assembly once for each structure.
@@ -103,7 +101,6 @@ public:
     bool areSomeHidden() const { return areSomeHidden_; }
 
     // Whether one of the regions says so
-    bool mayHaveErasedTargets() const;
     bool reachAttachedDrawings() const { return reachAttachedDrawings_; }
     bool aimAtLayers() const { return aimAtLayers_; }
     bool mayAimAtLayers() const { return mayAimAtLayers_; }
@@ -127,7 +124,7 @@ private:
     std::vector<Applied> applied_;
     std::set<CxDbObjectId> ofStations_;
     std::optional<uint64_t> assemblies_; // see RegionReferences
-    bool haveOtherTargets_ = false, reachAttachedDrawings_ = false, aimAtLayers_ = false, haveOffsetBaselines_ = false;
+    bool haveLostTargets_ = false, reachAttachedDrawings_ = false, aimAtLayers_ = false, haveOffsetBaselines_ = false;
     bool mayAimAtLayers_ = false, followLines_ = false, areOutOfDate_ = false, areSomeHidden_ = false;
 };
 

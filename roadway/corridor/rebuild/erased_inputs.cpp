@@ -1,9 +1,7 @@
 #include "roadway/corridor/rebuild/erased_inputs.h"
 
 #include "platform/alignments/alignment.h"
-#include "platform/common/equal_ends.h"
-#include "platform/framework/drawing_data.h"
-#include "platform/host/db/object_table.h"
+#include "platform/framework/relations.h"
 #include "platform/host/db/polyline.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/baseline.h"
@@ -12,10 +10,8 @@
 
 #include <algorithm>
 #include <map>
-#include <optional>
 #include <ranges>
 #include <set>
-#include <span>
 #include <tuple>
 
 namespace {
@@ -33,73 +29,33 @@ bool isHiddenSurface(CxDbObjectId id) {
 
 bool isGone(CxDbObjectId id) { return id.isErased() && !isHiddenSurface(id); }
 
-/// The lists of targets that a corridor had when it last looked for erased ones.
-struct KnownLists {
-    struct List {
-        SharedTargets given;                      // keeps its place in memory while it is known
-        std::optional<RvcVantrelParamValue> left; // none: nothing of it was erased
-    };
-    std::map<const Objects*, List> lists;
-    uint64_t erasures = 0; // see erasureCount
-};
-struct KnownTargets {
-    std::map<CxDbObjectId, KnownLists> ofCorridors;
-};
-
 /// Takes erased objects out of targets. Regions that share a list go on sharing what is left of it.
 class TargetsLeft {
 public:
-    /// Lists that are known need no second look until something is erased or comes back.
-    explicit TargetsLeft(KnownLists& known) : now_(known.lists) {
-        before_.swap(known.lists);
-        if (known.erasures != erasureCount()) before_.clear();
-        known.erasures = erasureCount();
-    }
-
-    /// The targets without those that are gone. None: nothing of them is.
-    std::optional<RvcVantrelScriptParamMap> of(const RvcVantrelScriptParamMap& targets) {
-        std::optional<RvcVantrelScriptParamMap> left;
-        const auto change = [&]() -> RvcVantrelScriptParamMap& { return left ? *left : left.emplace(targets); };
-        for (const auto& [name, value] : targets.values())
+    /// What is left of targets that a region was given, while it has others now.
+    RvcVantrelScriptParamMap of(const RvcVantrelScriptParamMap& given, const RvcVantrelScriptParamMap& now) {
+        RvcVantrelScriptParamMap left = given;
+        for (const auto& [name, value] : given.values())
             if (const auto* list = value.getIf<SharedTargets>()) {
-                if (const auto& others = leftOf(*list)) change().find(name)->takeValue(*others);
+                const RvcVantrelParamValue* there = now.find(name);
+                const SharedTargets& others = leftOf(*list, there ? *there->getIf<SharedTargets>() : SharedTargets());
+                if (!others.isSharedWith(*list)) left.find(name)->set(others);
             } else if (const auto object = value.get<CxDbObjectId>(); object && isGone(*object))
-                change().remove(name);
+                left.remove(name);
         return left;
     }
 
 private:
-    const std::optional<RvcVantrelParamValue>& leftOf(const SharedTargets& list) {
-        const auto [known, isNew] = now_.try_emplace(&*list, KnownLists::List{list, {}});
-        auto& left = known->second.left;
-        if (!isNew) return left;
-        if (const auto before = before_.find(&*list); before != before_.end()) return left = before->second.left;
-        const auto isLost = [](const TesObjectReference& each) { return !each.isExternal() && each.id().isErased(); };
-        if (std::ranges::none_of(newIn(*list), isLost)) return left;
-        Objects others = *list;
-        std::erase_if(others, isLost);
-        left.emplace(ParamType::objects).set(std::move(others));
-        return left;
+    const SharedTargets& leftOf(const SharedTargets& given, const SharedTargets& now) {
+        const auto [left, isNew] = lists_.try_emplace(&*given, now);
+        if (!isNew) return left->second;
+        Objects others = *given;
+        std::erase_if(others, [](const auto& each) { return !each.isExternal() && each.id().isErased(); });
+        if (others != *now) left->second = std::move(others);
+        return left->second;
     }
 
-    /// The entries of a list that may be erased. An edit changes a few of a list that was whole before, so they are
-    /// those between the entries that both begin and end with.
-    std::span<const TesObjectReference> newIn(const Objects& list) const {
-        std::span<const TesObjectReference> found = list;
-        if (before_.size() > list.size()) return found; // to compare it with all of them would cost more
-        for (const auto& [objects, known] : before_) {
-            if (known.left) continue;
-            const size_t first = equalAtStart(*objects, list);
-            const size_t last = equalAtEnd(*objects, list, std::min(objects->size(), list.size()) - first);
-            if (list.size() - first - last < found.size())
-                found = std::span(list).subspan(first, list.size() - first - last);
-        }
-        return found;
-    }
-
-    using Lists = std::map<const Objects*, KnownLists::List>;
-    Lists& now_;
-    Lists before_;
+    std::map<const Objects*, SharedTargets> lists_;
 };
 
 /// Asks whether some baselines or regions may refer to an object.
@@ -220,32 +176,29 @@ bool releaseLines(RvcDbCorridor& corridor, CxDbObjectId id) {
 } // namespace
 
 bool followTargets(RvcDbCorridor& corridor) {
-    if (!corridor.database() || corridor.isCorridorStatic() ||
-        std::ranges::none_of(corridor.imp().references(), &CorridorReferences::mayHaveErasedTargets))
+    if (!corridor.database() || corridor.isCorridorStatic()) return false;
+    const CxDbObjectIdArray& erased = namedBy(corridor.objectId()).erased();
+    const auto mayMissTargets = [&](const CorridorReferences& part) { return part.mayMissTargets(erased); };
+    if (std::ranges::none_of(corridor.imp().references(), [&](auto* part) { return mayMissTargets(*part); }))
         return false;
     struct Change {
         RvcDbCorridor::TargetPlace place;
         RvcVantrelScriptParamMap given, left;
     };
     std::vector<Change> changes; // made in the end: until then the lists stay in place
-    TargetsLeft targets(drawingData<KnownTargets>(*corridor.database()).ofCorridors[corridor.objectId()]);
+    TargetsLeft targets;
     const BaselineList& baselines = corridor.imp().baselines;
-    for (const uint32_t b : baselines.placesWhere(&CorridorReferences::mayHaveErasedTargets))
-        for (const uint32_t r : baselines[b].regions.placesWhere(&CorridorReferences::mayHaveErasedTargets)) {
-            if (!baselines[b].regions[r].references().mayHaveErasedTargets()) continue;
-            for (const auto& [subassembly, params] : *baselines[b].regions[r].subassemblyParams) {
-                const ParamsBySubassembly& allLost = *baselines[b].regions[r].lostTargets;
-                const auto lost = allLost.find(subassembly);
+    for (const uint32_t b : baselines.placesWhere(mayMissTargets))
+        for (const uint32_t r : baselines[b].regions.placesWhere(mayMissTargets)) {
+            const CorridorRegion& region = baselines[b].regions[r];
+            for (const auto& [subassembly, params] : *region.subassemblyParams) {
+                const auto lost = region.lostTargets->find(subassembly);
                 for (const ParamKind kind : targetKinds) {
                     const RvcVantrelScriptParamMap& now = params.map(kind);
-                    if (lost == allLost.end() || lost->second.map(kind).isEmpty()) {
-                        if (auto left = targets.of(now)) changes.push_back({{b, r, subassembly, kind}, now, *left});
-                        continue;
-                    }
                     RvcVantrelScriptParamMap given = now;
-                    given.merge(lost->second.map(kind), Usage::both);
-                    const RvcVantrelScriptParamMap left = targets.of(given).value_or(given);
-                    if (left != now) changes.push_back({{b, r, subassembly, kind}, given, left});
+                    if (lost != region.lostTargets->end()) given.merge(lost->second.map(kind), Usage::both);
+                    RvcVantrelScriptParamMap left = targets.of(given, now);
+                    if (left != now) changes.push_back({{b, r, subassembly, kind}, std::move(given), std::move(left)});
                 }
             }
         }

@@ -74,8 +74,8 @@ TEST_F(RelationsTest, AnObjectIsNamedAsLongAsOnePartOrListNamesIt) {
         changing->imp().lists.assign(lists.begin(), lists.end());
         changing->tellModified();
         for (const CxDbObjectId id : {a, b, c})
-            EXPECT_EQ(!dependentsOf(id).empty(), std::ranges::binary_search(namedBy(follower), id));
-        return namedBy(follower);
+            EXPECT_EQ(!dependentsOf(id).empty(), namedBy(follower).contains(id));
+        return namedBy(follower).ids();
     };
     EXPECT_EQ(namedWith({ab, bc}), (CxDbObjectIdArray{a, b, c}));
     EXPECT_EQ(namedWith({bc, part({c})}), (CxDbObjectIdArray{a, b, c}));

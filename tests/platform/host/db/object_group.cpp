@@ -33,6 +33,14 @@ struct Watched {
         changes = std::move(now);
         if (isBeingChanged) changes.clear();
     }
+    void replace(CxDbObjectIdArray now) {
+        CxDbObjectIdArray added;
+        std::ranges::set_difference(now, objects, std::back_inserter(added));
+        group.replace(now, added);
+        objects = std::move(now);
+        content = ~uint64_t{};
+        changes.clear();
+    }
 };
 
 } // namespace
@@ -71,6 +79,15 @@ TEST(ObjectGroup, KnowsWhatBecomesOfItsObjects) {
         if (step % 1000 == 999) // more than anybody keeps in mind
             for (const CxDbObjectId each : signs)
                 open<TestSign>(each, Access::write, {.acceptErased = true})->setText("All");
-        ASSERT_NO_FATAL_FAILURE(groups[dice() % groups.size()].check()) << step;
+        Watched& asked = groups[dice() % groups.size()];
+        if (step % 20 == 19) {
+            CxDbObjectIdArray others;
+            std::ranges::sample(signs, std::back_inserter(others), 5, dice);
+            CxDbObjectIdArray now;
+            std::ranges::set_union(asked.objects, others, std::back_inserter(now));
+            std::erase_if(now, [&](CxDbObjectId) { return dice() % 8 == 0; });
+            asked.replace(std::move(now));
+        }
+        ASSERT_NO_FATAL_FAILURE(asked.check()) << step;
     }
 }
