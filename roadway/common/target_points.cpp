@@ -8,6 +8,7 @@
 #include "platform/framework/drawing_data.h"
 #include "platform/geometry/path_boxes.h"
 #include "platform/hooks/pipe_network.h"
+#include "platform/host/db/object_group.h"
 #include "platform/host/db/polyline.h"
 #include "roadway/common/target_boxes.h"
 
@@ -77,35 +78,28 @@ std::shared_ptr<const TargetCurve> targetCurve(const CxDbCurve& target) {
 struct LatestBoxes {
     struct Entry {
         std::vector<TesObjectReference> targets;
-        std::set<const CxRxClass*> classes; // of the targets
-        uint64_t changes = 0;               // of all objects of these classes, when the boxes were made
+        ObjectGroup objects;  // the same
+        uint64_t content = 0; // of the objects, when the boxes were made
         std::shared_ptr<const TargetBoxes> boxes;
     };
     std::array<Entry, 4> entries;
     size_t next = 0;
 };
 
-uint64_t changesOf(const std::set<const CxRxClass*>& classes) {
-    uint64_t changes = 0;
-    for (const CxRxClass* each : classes)
-        changes += each->changeCount();
-    return changes;
-}
-
 std::shared_ptr<const TargetBoxes> latestBoxesOf(const std::vector<TesObjectReference>& targets) {
     CxDbDatabase* drawing = targets.empty() ? nullptr : targets.front().id().database();
     if (!drawing) return std::make_shared<const TargetBoxes>(targets);
     auto& latest = drawingData<LatestBoxes>(*drawing);
     for (const LatestBoxes::Entry& each : latest.entries)
-        if (each.boxes && each.targets == targets && each.changes == changesOf(each.classes)) return each.boxes;
-    const auto boxes = std::make_shared<const TargetBoxes>(targets);
-    std::set<const CxRxClass*> classes;
-    for (const TesObjectReference& each : targets) {
-        if (each.isExternal()) return boxes; // its drawing may be loaded anew
-        if (const CxRxClass* own = each.id().runtimeClass()) classes.insert(own);
-    }
-    latest.entries[latest.next++ % latest.entries.size()] = {targets, classes, changesOf(classes), boxes};
-    return boxes;
+        if (each.boxes && each.targets == targets && each.content == each.objects.content()) return each.boxes;
+    LatestBoxes::Entry now{.targets = targets, .boxes = std::make_shared<const TargetBoxes>(targets)};
+    if (std::ranges::any_of(targets, &TesObjectReference::isExternal)) return now.boxes; // may be loaded anew
+    CxDbObjectIdArray ids;
+    std::ranges::transform(targets, std::back_inserter(ids), &TesObjectReference::id);
+    now.objects.add(ids);
+    now.content = now.objects.content();
+    if (now.content != 0) latest.entries[latest.next++ % latest.entries.size()] = now;
+    return now.boxes;
 }
 
 std::shared_ptr<const TargetBoxes> boxesOf(const std::vector<TesObjectReference>& targets) {
