@@ -66,7 +66,6 @@ struct CorridorRegion : StationMap {
     /// The derived objects that the region aims at, with the signatures that they had when it was built; noted anew
     /// when a drawing is read. None: nobody knows.
     std::optional<TargetSignatures> derivedTargets;
-    mutable uint64_t targetsFoundSame = 0; // stands for them when they last had these signatures, see ContentState
     /// The targets that its cross-sections may meet, as both were when it was built: of thousands of lines these are a
     /// few. None: nobody knows, and it may be all.
     std::optional<std::set<CxDbObjectId>> targetsInSight;

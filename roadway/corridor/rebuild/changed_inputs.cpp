@@ -115,21 +115,11 @@ public:
     explicit ChangedTargets(const RvcDbCorridor& corridor) : corridor_(corridor) {}
     bool areAmongThoseOf(const CorridorRegion& region) {
         if (!region.derivedTargets) return false;
-        ContentState state;
-        for (const auto& [target, built] : *region.derivedTargets) {
-            state.add(target);
-            state.add(built);
-        }
-        if (state.number() != 0 && state.number() == region.targetsFoundSame) return false;
-        bool areSame = true;
-        for (const auto& [target, built] : *region.derivedTargets) {
-            const auto [now, isNew] = signatures_.try_emplace(target);
-            if (isNew) now->second = signatureOf(target);
-            if (now->second && now->second != built) return true;
-            areSame &= now->second.has_value();
-        }
-        if (areSame) region.targetsFoundSame = state.number();
-        return false;
+        return std::ranges::any_of(*region.derivedTargets, [this](const auto& noted) {
+            const auto [now, isNew] = signatures_.try_emplace(noted.first);
+            if (isNew) now->second = signatureOf(noted.first);
+            return now->second && now->second != noted.second;
+        });
     }
 
 private:
