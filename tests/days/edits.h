@@ -32,3 +32,5 @@ std::span<const Edit> allEdits();
 std::span<const Edit> editsOfSurroundings();
 /// Those of the details of roads, see details.cpp.
 std::span<const Edit> editsOfDetails();
+/// Those that draw new lines, see new_lines.cpp.
+std::span<const Edit> editsOfNewLines();

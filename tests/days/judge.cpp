@@ -75,7 +75,11 @@ Sight afterForcedRebuild(CxDbDatabase& drawing, CxDbDatabase& copy) {
             throw std::runtime_error("Corridors are built from each other in a circle.");
     }
     followEditor(drawing, copy);
-    return lookAt(copy);
+    Sight rebuilt = lookAt(copy);
+    const std::set<CxDbHandle> notBuilt = outOfDate(copy); // their code is away, or something else is missing
+    for (auto& [name, thing] : rebuilt)
+        thing.isLeftOver |= thing.corridor == CxDbHandle() ? !notBuilt.empty() : notBuilt.contains(thing.corridor);
+    return rebuilt;
 }
 
 } // namespace

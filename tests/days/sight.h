@@ -24,7 +24,7 @@ struct SeenThing {
     CxDbHandle corridor = {}; // that it belongs to; null: to none, or to several
     bool isEntered = false;   // by a user; the others can be made again
     bool isOfEditor = false;  // of the section editor, which files don't have
-    bool isLeftOver = false;  // what it follows is gone: it shows what was built last, and nobody can make that again
+    bool isLeftOver = false;  // what it is built from is gone: it shows what was built last, and nobody can repeat that
 };
 
 /// Everything in a drawing, by what a person would call it.

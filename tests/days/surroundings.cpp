@@ -97,6 +97,17 @@ std::string changeStyleList(Drawing& drawing, Dice& dice) {
     style->setName(name + "+");
     return name + " has another name";
 }
+/// Erases a style, which may be in use, and lets an audit find others for those that had it.
+std::string eraseStyle(Drawing& drawing, Dice& dice) {
+    std::string name;
+    {
+        const auto style = any(drawing, dice, isStyle<RvcDbStyle>);
+        // The standard style comes back as soon as somebody needs one.
+        if (!style || style->name() == "Standard" || style->erase()) return "";
+        name = style->isA()->name() + (" " + style->name());
+    }
+    return name + ", " + mendDrawing(drawing, dice);
+}
 std::string changeCodeSet(Drawing& drawing, Dice& dice) {
     const auto set = any(drawing, dice, isStyle<RvcDbRoadwayStyleSet>);
     const ElementKind kinds[]{ElementKind::point, ElementKind::link, ElementKind::shape};
@@ -428,6 +439,7 @@ constexpr Edit surroundings[]{
     {"Drawing mended", mendDrawing},
     {"Style of an object", changeObjectStyle},
     {"List of styles", changeStyleList},
+    {"Style erased", eraseStyle},
     {"Codes of a style", changeCodeSet},
     {"Curb return", changeCurbReturn},
     {"Ends of an edge", changeEdgeRange},

@@ -1,0 +1,86 @@
+// Edits that draw new lines, and what is built along lines that others made.
+#include "platform/alignments/offset_alignment.h"
+#include "platform/host/db/polyline.h"
+#include "platform/profiles/offset_profile.h"
+#include "platform/profiles/profile.h"
+#include "platform/sections/section_view.h"
+#include "roadway/assembly/assembly.h"
+#include "sample/junctions.h"
+#include "tests/days/choices.h"
+
+namespace {
+
+std::string addRoad(Drawing& drawing, Dice& dice) {
+    const auto road = any(drawing, dice, isRoad);
+    if (!road || road->curve().isEmpty()) return "";
+    const double station = dice.between(road->startStation(), road->endStation()), angle = dice.between(40, 140);
+    const CxDbObjectId side = addSideRoad(drawing, road->objectId(), station, angle, 60, dice.between(0, 80), "Lane");
+    const auto profile = drawing.add(
+        std::make_unique<RvcDbVAlignment>(side, std::vector<ProfilePoint>{{0, 104}, {140, dice.between(100, 108)}}));
+    profile->setName("Level of the lane");
+    return say("across %s at station %.3f", road->name(), station);
+}
+/// Designs another profile along a line, which may be made from others.
+std::string addProfile(Drawing& drawing, Dice& dice) {
+    const auto line = any<RvcDbAlignment>(drawing, dice);
+    if (!line || line->curve().isEmpty()) return "";
+    const double start = line->startStation(), end = line->endStation();
+    std::vector<ProfilePoint> points{{start, dice.between(98, 108)}, {end, dice.between(98, 108)}};
+    if (end - start > 50) points.insert(points.begin() + 1, {(start + end) / 2, dice.between(98, 108), 20});
+    drawing.add(std::make_unique<RvcDbVAlignment>(line->objectId(), std::move(points)))->setName("New level");
+    return "along " + line->name();
+}
+std::string addEdge(Drawing& drawing, Dice& dice) {
+    const auto road = any<RvcDbAlignment>(drawing, dice);
+    if (!road) return "";
+    ParentRange range{dice.between(road->startStation(), road->endStation()), road->endStation()};
+    range.fromParentStart = dice.oneIn(3);
+    range.toParentEnd = dice.oneIn(2);
+    const CxDbObjectId edge =
+        createOffsetAlignment({{.name = "New edge"}, {road->objectId(), dice.between(-12, 12), range}}, &drawing);
+    if (edge.isNull()) return "";
+    const CxDbObjectIdArray profiles = profilesOf(road->objectId());
+    if (!profiles.empty())
+        createOffsetProfile(
+            {{.name = "New edge"}, edge, {.parent = dice.oneOf(profiles), .range = {0, 0, true, true}, .slope = -0.02}},
+            &drawing);
+    return "beside " + road->name();
+}
+/// Cuts a road across any line, and shows the sections on paper.
+std::string cutAlongLine(Drawing& drawing, Dice& dice) {
+    const auto line = any<RvcDbAlignment>(drawing, dice);
+    const auto corridor = any<RvcDbCorridor>(drawing, dice);
+    if (!line || !corridor || line->curve().isEmpty()) return "";
+    const auto group = drawing.add(std::make_unique<RvcDbSampleLineGroup>(line->objectId()));
+    group->setName("Along " + line->name());
+    group->addSource({.object = {corridor->objectId()}, .kind = RvcSampledObjectInfo::corridor});
+    for (int i = 0; i < 3; ++i)
+        drawing.add(std::make_unique<RvcDbSampleLine>(group->objectId(),
+                                                      dice.between(line->startStation(), line->endStation()), 15, 12));
+    addSectionViews(group->objectId(), {1200, 0}, 3);
+    return corridor->name() + " across " + line->name();
+}
+/// Draws a feature line, or a polyline, beside the road.
+std::string drawLine(Drawing& drawing, Dice& dice) {
+    CxGePoint3dArray points;
+    double x = dice.between(0, 400);
+    for (int i = 0; i < 4; ++i, x += dice.between(20, 60))
+        points.push_back(onSite({x, dice.between(-12, 12), dice.between(99, 109)}));
+    if (dice.oneIn(3)) {
+        drawing.add(std::make_unique<CxDb3dPolyline>(points));
+        return "a polyline";
+    }
+    drawing.add(std::make_unique<RvcDbFeatureLine>(std::vector<CxGePoint3d>(points.begin(), points.end())))
+        ->setName("Kerb");
+    return "a feature line";
+}
+
+constexpr Edit newLines[]{
+    {"Road added", addRoad},  {"Profile added", addProfile},
+    {"Edge added", addEdge},  {"Sections along a line", cutAlongLine},
+    {"Line drawn", drawLine},
+};
+
+} // namespace
+
+std::span<const Edit> editsOfNewLines() { return newLines; }
