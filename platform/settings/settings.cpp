@@ -167,7 +167,11 @@ struct DefaultWriter {
 class FormatReactor : public CxRxEventReactor {
 public:
     FormatReactor() { CxRxEvent::host().add(this); }
-    void objectModified(CxDbObject& object) override {
+    void objectModified(CxDbObject& object) override { tellAll(object); }
+    void objectErased(CxDbObject& object, bool) override { tellAll(object); } // undo of the first change takes it away
+
+private:
+    static void tellAll(const CxDbObject& object) {
         if (object.isA() != desc<RvcDbSettings>() || !static_cast<const RvcDbSettings&>(object).path().empty()) return;
         const CxDbObjectIdArray all = objectsOf<CxDbEntity>(object.database());
         cxdbQueueForRegen(all);

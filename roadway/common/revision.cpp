@@ -22,6 +22,17 @@ void BuildRecord::inputChanged(BuildState extent) {
     inputs_.change();
 }
 
+void BuildRecord::compared(bool areOther, BuildState extent) {
+    if (areOther == isOutOfDate()) return;
+    if (!areOther) {
+        inputs_ = beforeThat_;
+        return;
+    }
+    beforeThat_ = inputs_;
+    inputChanged(extent);
+    foundOther_ = inputs_;
+}
+
 void BuildRecord::resultEdited() {
     const bool wasOutOfDate = isOutOfDate();
     inputs_.change();

@@ -45,6 +45,11 @@ public:
 
     /// Notes that an input has changed. The extents of several changes are not lost: the greatest one counts.
     void inputChanged(BuildState extent = BuildState::outOfDate);
+    /// Whether a comparison with the inputs may say what state this is: nothing but earlier comparisons has changed it.
+    bool canCompare() const { return !isOutOfDate() || inputs_ == foundOther_; }
+    /// Notes whether a comparison has found other inputs than those of the last build, where nobody records their
+    /// changes for undo. When a later one finds the old ones again, all is as it was before.
+    void compared(bool areOther, BuildState extent = BuildState::outOfDate);
     /// Notes that a user has changed the result: it is as up to date as before, but what is made from it is not.
     void resultEdited();
     /// Notes that the result was built from its present inputs.
@@ -72,6 +77,7 @@ private:
     Revision inputs_, builtFrom_;
     Revision build_; // of the last build. Undo never changes it, unless it brings the results back too
     BuildState extent_ = BuildState::upToDate;
+    Revision foundOther_, beforeThat_; // the inputs since a comparison has found others, and until then
 };
 
 /// Combines two revisions into one number; their order counts.

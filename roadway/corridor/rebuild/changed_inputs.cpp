@@ -209,6 +209,7 @@ void RvcImpCorridor::followInputs() {
     std::vector<uint32_t> places = all.placesWithNews(drawing.number());
     std::ranges::copy(all.placesWhere(&CorridorReferences::mayFollowOthers), std::back_inserter(places));
     ChangedTargets changedTargets(*owningCorridor());
+    bool haveOtherLists = false;
     for (const uint32_t index : std::set(places.begin(), places.end())) {
         const CorridorBaseline& baseline = all[index];
         if (baseline.sourceId.isAlive() && baseline.alignmentId.isErased()) bringBackLines(madeLinesOf(baseline));
@@ -218,26 +219,34 @@ void RvcImpCorridor::followInputs() {
         if (refreshOffsetBaselinesFromFeatureLines(index)) markBaselineOutOfDate(index);
         followLines(index);
         const std::map<uint32_t, bool> haveOtherLayerTargets = regionsWithOtherLayerTargets(index);
-        // The next rebuild has to complete their lists, also where nothing comes out otherwise.
-        if (!haveOtherLayerTargets.empty() && !build.isOutOfDate()) {
-            changed();
-            build.inputChanged(BuildState::partly);
-        }
+        haveOtherLists |= !haveOtherLayerTargets.empty();
         ContentState lines = drawing;
         lines.add(baseline.alignmentId);
         lines.add(baseline.profileId);
-        const auto wasBuilt = [&](uint32_t region) {
-            return !baseline.regions[region].build.isOutOfDate() && baseline.regions[region].alignmentFingerprint != 0;
-        };
-        std::set<uint32_t> others;
+        const std::vector<uint32_t> withNews = baseline.regions.placesWithNews(lines.number());
+        std::set<uint32_t> regions(withNews.begin(), withNews.end());
         for (const auto& [region, meetsThem] : haveOtherLayerTargets)
-            if (wasBuilt(region) && (meetsThem || alongOwnLine)) others.insert(region);
-        for (const uint32_t region : baseline.regions.placesWithNews(lines.number()))
-            if (wasBuilt(region) && (baseline.regions[region].haveLinesChanged(baseline) ||
-                                     changedTargets.areAmongThoseOf(baseline.regions[region])))
-                others.insert(region);
-        if (markRegions(index, {others.begin(), others.end()}, BuildState::outOfDate)) baseline.forgetPlaces();
+            regions.insert(region);
+        std::erase_if(regions, [&](uint32_t place) { // those that are as the last comparison has found them
+            const CorridorRegion& region = baseline.regions[place];
+            if (!region.build.canCompare() || region.alignmentFingerprint == 0) return true;
+            const auto onLayers = haveOtherLayerTargets.find(place);
+            const bool areOther = (onLayers != haveOtherLayerTargets.end() && (onLayers->second || alongOwnLine)) ||
+                                  region.haveLinesChanged(baseline) || changedTargets.areAmongThoseOf(region);
+            return areOther == region.build.isOutOfDate();
+        });
+        if (regions.empty()) continue;
+        changed(Change::geometry);
+        for (const uint32_t place : regions) {
+            BuildRecord& ofRegion = baselines.edit(index).regions.edit(place).build;
+            ofRegion.compared(!ofRegion.isOutOfDate());
+        }
+        baseline.forgetPlaces();
     }
+    // The next rebuild has to complete the lists of what lies on layers, also where nothing comes out otherwise.
+    if (!build.canCompare() || haveOtherLists == build.isOutOfDate()) return;
+    changed(Change::geometry);
+    build.compared(haveOtherLists, BuildState::partly);
 }
 
 bool RvcImpCorridor::refreshRegionAssemblies() {

@@ -59,6 +59,15 @@ TEST_F(TargetParameters, HaveStationsBesideTheirEndsByTheUnitOfTheDrawing) {
     EXPECT_FALSE(isOutOfDate());
     EXPECT_NEAR(firstInside(), 5 - 0.003, 1e-9);
 
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "UNITS");
+        setLinearUnit(drawing, unit::foot);
+    }
+    EXPECT_TRUE(isOutOfDate());
+    drawing.undo().undo();
+    EXPECT_FALSE(isOutOfDate());
+
     setLinearUnit(drawing, unit::foot);
     EXPECT_TRUE(isOutOfDate());
     open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
@@ -128,6 +137,10 @@ TEST_F(TargetParameters, NewLinesOfALayerConcernTheRegionsThatMeetThem) {
             const CommandScope command(drawing, "PLINE");
             drawEdge(from, to, 4);
         }
+        EXPECT_EQ(state(), std::tuple(true, meetIt, Counts(3, count))) << from;
+        drawing.undo().undo();
+        EXPECT_EQ(state(), std::tuple(false, Regions(), Counts(3, count))) << from;
+        drawing.undo().redo();
         EXPECT_EQ(state(), std::tuple(true, meetIt, Counts(3, count))) << from;
         rebuild();
         EXPECT_EQ(state(), std::tuple(false, Regions(), Counts(3, ++count))) << from;
