@@ -59,6 +59,7 @@ void RvcImpCorridor::formFeatureLines(bool all) {
     std::vector<std::string> codes;
     for (const auto& [code, info] : featureLineCodes)
         if (info.isFormed) codes.push_back(code);
+    followLineRules();
     const LineRules rules = lineRulesOf(*this);
     for (const uint32_t index : placesToBuild(all)) {
         const CorridorBaseline& known = baselines[index];
@@ -70,6 +71,17 @@ void RvcImpCorridor::formFeatureLines(bool all) {
             baseline.featureLines = buildFeatureLines(baseline, codes, rules, std::move(baseline.featureLines));
         baseline.settleLines();
     }
+}
+
+bool RvcImpCorridor::followLineRules() {
+    const bool mayCross = mayLinesCrossBaseline(database());
+    bool areOthers = false;
+    for (uint32_t i = 0; i < baselines.size(); ++i) {
+        if (std::as_const(baselines)[i].mayLinesCross == mayCross) continue;
+        baselines.edit(i).mayLinesCross = mayCross;
+        areOthers = true;
+    }
+    return areOthers;
 }
 
 void RvcImpCorridor::formFeatureLinesAnew(bool atOnce) {

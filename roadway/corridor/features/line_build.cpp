@@ -186,7 +186,7 @@ private:
 LineRules lineRulesOf(const RvcImpCorridor& corridor) {
     return {.convergeAndDiverge = corridor.optionFlagA,
             .fromOutside = corridor.optionWord != 0,
-            .crossBaseline = setting(corridor.database(), corridorSettings, attr::linesCrossBaseline, false)};
+            .crossBaseline = mayLinesCrossBaseline(corridor.database())};
 }
 
 std::vector<BaselineFeatureLines> buildFeatureLines(const CorridorBaseline& baseline,

@@ -117,7 +117,7 @@ CxGePoint3dArray LinkCodeArea::outline() const {
 
 LinkCodeAreas::LinkCodeAreas(std::set<std::string> codes, CxDbDatabase* drawing)
     : codes_(std::move(codes)),
-      bySubassembly_(setting(drawing, corridorSettings, attr::linesCrossBaseline, false)) {}
+      bySubassembly_(mayLinesCrossBaseline(drawing)) {}
 
 bool LinkCodeAreas::isMeant(const CodeList& codes) {
     const auto [known, isNew] = known_.try_emplace(codes);

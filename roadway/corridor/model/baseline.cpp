@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
 #include "roadway/common/texts.h"
+#include "roadway/corridor/model/corridor_settings.h"
 
 #include <algorithm>
 #include <bit>
@@ -72,8 +73,9 @@ uint64_t CorridorBaseline::resultRevision() const {
 
 std::vector<uint64_t> CorridorBaseline::lineInputs() const {
     std::vector<uint64_t> inputs;
-    inputs.reserve(regions.size() + 2);
+    inputs.reserve(regions.size() + 3);
     inputs.push_back(lineRules.number());
+    inputs.push_back(mayLinesCross);
     inputs.push_back(build.resultRevision()); // it says where the results of all regions lie, and which of them count
     for (const CorridorRegion& region : regions)
         inputs.push_back(region.build.resultRevision());
@@ -191,6 +193,7 @@ void CorridorBaseline::fileBuildState(FieldList& file) {
 void CorridorBaseline::fileLineState(FieldList& file) {
     if (file.kind() != FilerKind::file) {
         lineRules.fields(file);
+        file.value(mayLinesCross);
         file.list(linesBuiltFrom);
         file.list(linesBuiltAlong, [&](StationSpan& span) {
             file.value(span.start);
@@ -201,6 +204,7 @@ void CorridorBaseline::fileLineState(FieldList& file) {
     }
     bool isOutOfDate = areLinesOutOfDate();
     file.valueSince(544, isOutOfDate, true);
+    if (file.reading()) mayLinesCross = mayLinesCrossBaseline(alignmentId.database());
     if (file.reading() && !isOutOfDate) settleLines();
 }
 

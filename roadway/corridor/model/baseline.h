@@ -34,6 +34,7 @@ struct CorridorBaseline {
     Guid guid = Guid::create();               // stays through edits, saving and undo
     BuildRecord build;                        // of what concerns all its regions
     Revision lineRules;                       // how its feature lines are formed, and for which codes
+    bool mayLinesCross = false;               // the same as the drawing has it, see followLineRules
     std::vector<uint64_t> linesBuiltFrom;     // see lineInputs
     std::vector<StationSpan> linesBuiltAlong; // where the regions lay then
     uint64_t cornersBuiltFrom = 0; // the results that were ended at corners, see resultRevision; 0: there is no corner

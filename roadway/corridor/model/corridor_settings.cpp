@@ -332,4 +332,8 @@ const CommandGroup group("RvcCsiCorridor", corridorSettings, commands);
 
 } // namespace
 
+bool mayLinesCrossBaseline(CxDbDatabase* drawing) {
+    return setting(drawing, corridorSettings, attr::linesCrossBaseline, false);
+}
+
 bool RvcCsiCorridor::setFrequencyDefaults(RvcDbSettings* settings) { return fillSettings(settings, frequencyDefaults); }

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <string_view>
 
+class CxDbDatabase;
 class RvcDbSettings;
 
 /// The path of the settings that all corridor commands share.
@@ -101,6 +102,9 @@ constexpr uint32_t assemblyColour = 0x0E04C04D;
 constexpr uint32_t assemblyLineweight = 0x0104C04E;
 
 } // namespace attr
+
+/// Whether feature lines in a drawing may change to the other side of their baseline.
+bool mayLinesCrossBaseline(CxDbDatabase* drawing);
 
 // ---- What only other modules call
 namespace RvcCsiCorridor {

@@ -296,6 +296,8 @@ public:
     void updateCodeSetStylesAndFeatureLines(bool all);
     /// Forms the feature lines of baselines that were built since, or of all, with the codes as they are.
     void formFeatureLines(bool all);
+    /// Takes over whether lines may change sides in the drawing. False: that is as it was.
+    bool followLineRules();
     /// Has all feature lines formed anew, at once or after the next rebuild.
     void formFeatureLinesAnew(bool atOnce);
     /// Follows the codes of the results. Codes without results go, unless something is hidden that may have them.

@@ -203,6 +203,7 @@ bool RvcImpCorridor::markChangedRegions(uint32_t index,
 
 void RvcImpCorridor::followInputs() {
     if (isCorridorStatic()) return;
+    if (followLineRules()) changed(Change::geometry);
     const BaselineList& all = baselines;
     ContentState drawing;
     drawing.add(static_cast<uint64_t>(linearUnit(database())));

@@ -5,11 +5,14 @@
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/feature_line_alignment.h"
+#include "platform/settings/settings.h"
 #include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/reopened.h"
 #include "tests/support/road_lines.h"
 
 #include <random>
@@ -436,6 +439,24 @@ TEST_F(ChangedInputs, MarkACopyWhereTheyDifferInItsDrawing) {
         EXPECT_EQ(marksOf(copy), marks);
         EXPECT_EQ(open<RvcDbCorridor>(copy, Access::read)->definitionDigest(), digest);
     }
+}
+
+TEST_F(ChangedInputs, IncludeWhetherLinesMayCrossTheRoad) {
+    const CxDbObjectId settings = commandSettings(&drawing, corridorSettings);
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    finish();
+    const auto isOutOfDate = [&] { return open<RvcDbCorridor>(id, Access::read)->isOutOfDate(); };
+    edit<RvcDbSettings>(settings, [](auto& all) { setValue(all, attr::linesCrossBaseline, true); });
+    EXPECT_TRUE(isOutOfDate());
+    EXPECT_EQ(marks(), "0(000)0(0)") << "only the lines are to be formed anew";
+    drawing.undo().undo();
+    EXPECT_FALSE(isOutOfDate());
+    drawing.undo().redo();
+    edit<RvcDbCorridor>(id, [](auto& corridor) { corridor.setRebuildAutomatic(true); });
+    EXPECT_FALSE(isOutOfDate());
+    EXPECT_EQ(Lane::runs, 0);
+    const auto read = reopened(drawing);
+    EXPECT_FALSE(open<RvcDbCorridor>(RvcDbCorridor::getAllCorridorIds(read.get()).at(0), Access::read)->isOutOfDate());
 }
 
 TEST_F(ChangedInputs, GiveARegionItsNewStructureWithItsResults) {
