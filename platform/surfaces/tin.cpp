@@ -1,5 +1,6 @@
 #include "platform/surfaces/tin.h"
 
+#include "platform/geometry/order_in_plan.h"
 #include "platform/geometry/path_boxes.h"
 #include "platform/geometry/polygon.h"
 #include "platform/geometry/polyline.h"
@@ -7,6 +8,7 @@
 #include "platform/surfaces/tin_builder.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -15,23 +17,32 @@ class BoundaryEffects {
 public:
     explicit BoundaryEffects(const RvcSurface::Boundaries& boundaries)
         : hasRegions_(std::ranges::any_of(boundaries, &RvcSurface::Boundary::isRegion)) {
+        std::vector<std::tuple<uint64_t, size_t, const RvcSurface::Boundary*>> inOrder;
+        for (const RvcSurface::Boundary& each : boundaries)
+            inOrder.emplace_back(orderInPlan(PlanBox::around(RvcGeUtils::inPlan(*each.polygon))), inOrder.size(),
+                                 &each);
+        std::ranges::sort(inOrder);
         constexpr double far = PlanBox::nowhere;
         std::vector<PlanBox> boxes;
-        for (const auto& [polygon, type, key] : boundaries) {
-            polygons_.push_back(RvcGeUtils::inPlan(*polygon));
-            types_.push_back(type);
-            const bool hidesOutside = type == RvcSurface::outer;
+        for (const auto& [order, place, boundary] : inOrder) {
+            polygons_.push_back(RvcGeUtils::inPlan(*boundary->polygon));
+            types_.push_back(boundary->type);
+            places_.push_back(place);
+            const bool hidesOutside = boundary->type == RvcSurface::outer;
             boxes.push_back(hidesOutside ? PlanBox{{-far, -far}, {far, far}} : PlanBox::around(polygons_.back()));
         }
         boxes_ = PlanBoxTree(boxes);
     }
 
+    /// The polygons of the boundaries, neighbours after each other.
     const std::vector<CxGePoint2dArray>& polygons() const { return polygons_; }
     bool isVisible(const CxGePoint2d& place) const {
         PlanBox near{place, place};
         near.expandBy(2 * RvcGeUtils::pointToleranceAt(place)); // what lies on the edge of a polygon lies in it
+        std::vector<size_t> numbers = boxesTouching(boxes_, near);
+        std::ranges::sort(numbers, {}, [&](size_t number) { return places_[number]; }); // later ones overrule
         bool isVisible = !hasRegions_;
-        for (const size_t number : boxesTouching(boxes_, near)) {
+        for (const size_t number : numbers) {
             const bool isInside = RvcGeUtils::isInPolygon(place, polygons_[number]);
             if (types_[number] == RvcSurface::outer)
                 isVisible = isVisible && isInside;
@@ -45,7 +56,8 @@ private:
     bool hasRegions_;
     std::vector<CxGePoint2dArray> polygons_;
     std::vector<RvcSurface::RvcSurfaceBoundaryType> types_;
-    PlanBoxTree boxes_; // where each boundary shows or hides something
+    std::vector<size_t> places_; // of the polygons among the boundaries
+    PlanBoxTree boxes_;          // where each boundary shows or hides something
 };
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "platform/surfaces/triangulation.h"
 
+#include "platform/geometry/order_in_plan.h"
+
 #include <boost/multiprecision/cpp_int.hpp>
 
 #include <algorithm>
@@ -66,20 +68,6 @@ Wide roundedQuotient(Wide a, Wide b) {
 }
 
 } // namespace
-
-uint64_t orderInPlan(int32_t column, int32_t row) {
-    uint32_t x = uint32_t(column) + (1U << 31), y = uint32_t(row) + (1U << 31);
-    uint64_t order = 0;
-    for (int bit = 31; bit >= 0; --bit) { // without branches: which way it turns is anyone's guess
-        const uint32_t right = x >> bit & 1, up = y >> bit & 1;
-        order = order << 2 | (3 * right ^ up);
-        const uint32_t turns = up - 1, mirrors = turns & (0 - right); // all bits or none
-        x ^= mirrors, y ^= mirrors;
-        const uint32_t exchanged = (x ^ y) & turns;
-        x ^= exchanged, y ^= exchanged;
-    }
-    return order;
-}
 
 Wide Triangulation::side(uint32_t a, uint32_t b, GridPoint c) const { return cross(points_[a], points_[b], c); }
 Wide Triangulation::side(uint32_t a, uint32_t b, uint32_t c) const { return side(a, b, points_[c]); }

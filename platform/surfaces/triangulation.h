@@ -18,9 +18,6 @@ struct GridPoint {
     bool operator==(const GridPoint&) const = default;
 };
 
-/// The number of a point along a Hilbert curve: neighbours in this order are neighbours in plan.
-uint64_t orderInPlan(int32_t column, int32_t row);
-
 class Triangulation {
 public:
     __extension__ using Wide = __int128;

@@ -1,9 +1,8 @@
 #include "roadway/common/target_boxes.h"
 
-#include "platform/geometry/whole_number.h"
+#include "platform/geometry/order_in_plan.h"
 #include "platform/host/db/curve.h"
 #include "platform/profiles/profile.h"
-#include "platform/surfaces/triangulation.h"
 
 #include <algorithm>
 
@@ -14,13 +13,6 @@ constexpr double margin = 0.1; // what lies on the border of a box counts
 struct Piece {
     PlanBox box;
     size_t target;
-    uint64_t order() const {
-        const auto onGrid = [](double low, double high) {
-            constexpr int32_t limit = 1 << 30;
-            return wholeNumber((low + high) / 2, -limit, limit);
-        };
-        return orderInPlan(onGrid(box.low.x, box.high.x), onGrid(box.low.y, box.high.y));
-    }
 };
 
 } // namespace
@@ -37,7 +29,7 @@ TargetBoxes::TargetBoxes(const std::vector<TesObjectReference>& targets) {
         for (const CurvePiece& each : curve->geometry()) {
             Piece piece{PlanBox::around(extentsOf(each).transformed(placement)), i};
             piece.box.expandBy(margin);
-            pieces.emplace_back(piece.order(), piece);
+            pieces.emplace_back(orderInPlan(piece.box), piece);
         }
     }
     std::ranges::stable_sort(pieces, {}, &std::pair<uint64_t, Piece>::first);

@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <random>
@@ -51,7 +52,8 @@ void triangulateWithBoundary(benchmark::State& state) {
 }
 BENCHMARK(triangulateWithBoundary)->Arg(100000)->Unit(benchmark::kMillisecond);
 
-/// Cuts one more hole into a long road that has many. Its triangles without holes are known.
+/// Cuts one more hole into a long road that has many, listed in the order of their stations or, with 1, in any. Its
+/// triangles without holes are known.
 void cutHole(benchmark::State& state) {
     constexpr double width = 10, between = 10;
     const auto hole = [](double x) {
@@ -61,7 +63,11 @@ void cutHole(benchmark::State& state) {
     RvcSurfaceTin road;
     for (double x = 0; x <= length; x += between)
         road.addBreakline(CxGePoint3dArray{groundAt(x, 0), groundAt(x, width / 2), groundAt(x, width)});
+    std::vector<double> places;
     for (double x = between; x < length; x += between)
+        places.push_back(x);
+    if (state.range(1)) std::ranges::shuffle(places, std::mt19937(1));
+    for (const double x : places)
         road.addBoundary(hole(x), RvcSurface::hide);
     benchmark::DoNotOptimize(road.isValid());
     for (auto _ : state) {
@@ -70,7 +76,7 @@ void cutHole(benchmark::State& state) {
         benchmark::DoNotOptimize(surface.isValid());
     }
 }
-BENCHMARK(cutHole)->Arg(1000)->Arg(4000)->Unit(benchmark::kMillisecond);
+BENCHMARK(cutHole)->Args({1000, 0})->Args({4000, 0})->Args({4000, 1})->Unit(benchmark::kMillisecond);
 
 /// Asks along a road through the surface, as the stations of a corridor do.
 template <class Ask> void askAlongARoad(benchmark::State& state, Ask ask) {
