@@ -60,7 +60,7 @@ template <ElementKind kind> std::set<std::string> codesOf(const CorridorRegion& 
     for (const auto& [station, result] : region.stationData())
         for (const auto& [subassembly, section] : result.records())
             for (const auto& element : elementsOf(section, std::integral_constant<ElementKind, kind>()))
-                lists.insert(element.codes);
+                if (!element.codes.empty()) lists.insert(element.codes);
     std::set<std::string> codes;
     for (const CodeList& list : lists)
         codes.insert(list.begin(), list.end());

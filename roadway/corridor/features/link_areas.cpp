@@ -120,6 +120,7 @@ LinkCodeAreas::LinkCodeAreas(std::set<std::string> codes, CxDbDatabase* drawing)
       bySubassembly_(mayLinesCrossBaseline(drawing)) {}
 
 bool LinkCodeAreas::isMeant(const CodeList& codes) {
+    if (codes.empty()) return false;
     const auto [known, isNew] = known_.try_emplace(codes);
     if (isNew) known->second = std::ranges::any_of(codes, [&](auto& code) { return codes_.contains(code); });
     return known->second;

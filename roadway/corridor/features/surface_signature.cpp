@@ -24,6 +24,7 @@ class CodeTest {
 public:
     explicit CodeTest(const CorridorSurface::Codes& codes) : codes_(codes) {}
     bool operator()(const CodeList& list) {
+        if (list.empty()) return false;
         const auto [known, isNew] = known_.try_emplace(list);
         if (isNew) known->second = std::ranges::any_of(list, [&](auto& code) { return codes_.contains(code); });
         return known->second;
