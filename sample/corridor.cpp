@@ -93,7 +93,7 @@ SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place
     corridor->setRegionName(line, 0, "Open country");
     corridor->setRegionName(line, 1, "Village");
 
-    CorridorBaseline& baseline = *corridor->imp().baselineAt(line);
+    CorridorBaseline& baseline = *corridor->imp().editBaseline(line);
     for (CorridorRegion& region : baseline.regions.editAll())
         aimAtGround(region, sample.road.ground);
     const auto alignment = open<RvcDbAlignment>(sample.road.alignment, Access::read);

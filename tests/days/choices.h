@@ -45,8 +45,8 @@ struct AnyRegion {
     explicit operator bool() const {
         return corridor && baseline < corridor->baselineCount() && region < regions().size();
     }
-    RegionList& regions() const { return corridor->imp().baselineAt(baseline)->regions; }
-    CorridorRegion& operator*() const { return regions().edit(region); }
+    const RegionList& regions() const { return corridor->imp().baselineAt(baseline)->regions; }
+    CorridorRegion& operator*() const { return *corridor->imp().editRegion(baseline, region); }
     /// The subassemblies that the region applies; without a region there are none.
     CxDbObjectIdArray subassemblies() const {
         return *this ? (**this).assemblyData.getSubassemblyIds() : CxDbObjectIdArray();

@@ -112,7 +112,7 @@ bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bo
 
 bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignment) {
     assertReadEnabled();
-    CorridorBaseline* record = imp().baselineAt(baseline);
+    CorridorBaseline* record = imp().editBaseline(baseline);
     if (!record || record->alignmentId == alignment) return record;
     if (!canRunAlong(*this, alignment)) return false;
     keepLines(madeLinesOf(*record));
@@ -133,27 +133,27 @@ bool RvcDbCorridor::setBaselineProfile(uint32_t baseline, CxDbObjectId profile) 
     const auto level = open<RvcDbVAlignment>(profile, Access::read);
     const bool isMadeForIt = !record->sourceId.isNull() && level && level->alignmentId() == record->alignmentId;
     if (!isMadeForIt && !canRunAlong(*this, profile)) return false;
-    return store(*this, ChangeCode::baselineProfile, {baseline}, imp().baselineAt(baseline),
+    return store(*this, ChangeCode::baselineProfile, {baseline}, imp().editBaseline(baseline),
                  &CorridorBaseline::profileId, profile);
 }
 
 bool RvcDbCorridor::setBaselineGuid(uint32_t baseline, const Guid& guid) {
     const auto old = getBaselineGuid(baseline);
     if (!old) return false;
-    store(*this, ChangeCode::baselineGuid, {baseline}, imp().baselineAt(baseline), &CorridorBaseline::guid, guid,
+    store(*this, ChangeCode::baselineGuid, {baseline}, imp().editBaseline(baseline), &CorridorBaseline::guid, guid,
           Effect::none);
     imp().renamePlace(*old, guid);
     return true;
 }
 
 bool RvcDbCorridor::setBaselineName(uint32_t baseline, const std::string& name) {
-    return store(*this, ChangeCode::baselineName, {baseline}, imp().baselineAt(baseline), &CorridorBaseline::name, name,
-                 Effect::none);
+    return store(*this, ChangeCode::baselineName, {baseline}, imp().editBaseline(baseline), &CorridorBaseline::name,
+                 name, Effect::none);
 }
 
 bool RvcDbCorridor::setBaselineEnabled(uint32_t baseline, bool enabled) {
-    return store(*this, ChangeCode::baselineEnabled, {baseline}, imp().baselineAt(baseline), &CorridorBaseline::enabled,
-                 enabled);
+    return store(*this, ChangeCode::baselineEnabled, {baseline}, imp().editBaseline(baseline),
+                 &CorridorBaseline::enabled, enabled);
 }
 
 void RvcDbCorridor::setAllBaselinesEnabled(bool enabled, bool regionsToo) {

@@ -119,8 +119,8 @@ static bool fileSources(FieldList& file, const CorridorRegion& region, const Rvc
 
 void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys& at) {
     const StationReferenceKind kind = stationReferenceKind;
-    CorridorBaseline* baseline = baselineAt(at.baseline);
-    CorridorRegion* region = regionAt(at.baseline, at.region);
+    CorridorBaseline* baseline = editBaseline(at.baseline);
+    CorridorRegion* region = editRegion(at.baseline, at.region);
     Outdated outdated;
     using enum ChangeCode;
     switch (code) {

@@ -73,7 +73,7 @@ std::set<double> RvcImpCorridor::regionTransitionStations(uint32_t baseline, uin
 
 void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t index) {
     const RvcDbCorridor* corridor = owningCorridor();
-    CorridorBaseline* baseline = baselineAt(index);
+    CorridorBaseline* baseline = editBaseline(index);
     if (!corridor || !baseline) return;
     RvcCorridorTransitionGroupVector groups = transitionGroupsForBaseline(baseline->guid);
     if (groups.empty()) return;

@@ -10,7 +10,7 @@ template <class Member, class V>
 bool storeInStations(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_t region, Member member,
                      const V& value, Effect effect = Effect::outdatesRegion) {
     const auto field = [member](CorridorRegion& record) -> V& { return record.stations.*member; };
-    return store(corridor, code, {baseline, region}, corridor.imp().regionAt(baseline, region), field, value, effect);
+    return store(corridor, code, {baseline, region}, corridor.imp().editRegion(baseline, region), field, value, effect);
 }
 
 } // namespace
@@ -24,7 +24,7 @@ bool RvcDbCorridor::deleteRegion(uint32_t baseline, uint32_t region) {
 
 bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObjectId assembly) {
     assertReadEnabled();
-    CorridorRegion* region = imp().regionAt(baseline, index);
+    CorridorRegion* region = imp().editRegion(baseline, index);
     if (!region || region->assemblyId == assembly) return region;
     if (!canReferTo(*this, assembly) || !open<RvcDbAssembly>(assembly, Access::read)) return false;
     imp().recordSettings(ChangeCode::regionAssembly, {baseline, index});
@@ -35,15 +35,15 @@ bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObj
 }
 
 bool RvcDbCorridor::setRegionName(uint32_t baseline, uint32_t region, const std::string& name) {
-    return store(*this, ChangeCode::regionName, {baseline, region}, imp().regionAt(baseline, region),
+    return store(*this, ChangeCode::regionName, {baseline, region}, imp().editRegion(baseline, region),
                  &CorridorRegion::name, name, Effect::none);
 }
 
 bool RvcDbCorridor::setRegionVisible(uint32_t baseline, uint32_t region, bool visible) {
     const auto old = regionVisible(baseline, region);
     if (!old || *old == visible) return old.has_value();
-    store(*this, ChangeCode::regionShown, {baseline, region}, imp().regionAt(baseline, region), &CorridorRegion::shown,
-          visible, Effect::outdatesRegion);
+    store(*this, ChangeCode::regionShown, {baseline, region}, imp().editRegion(baseline, region),
+          &CorridorRegion::shown, visible, Effect::outdatesRegion);
     imp().regionEndsChanged(baseline);
     return true;
 }
@@ -58,7 +58,7 @@ bool RvcDbCorridor::setRegionGuid(uint32_t baseline, uint32_t region, const Guid
 
 bool RvcDbCorridor::setRegionState(uint32_t baseline, uint32_t region, BuildState state) {
     assertReadEnabled();
-    CorridorRegion* record = imp().regionAt(baseline, region);
+    CorridorRegion* record = imp().editRegion(baseline, region);
     if (!record || record->build.state() == state) return record;
     recordChange(ChangeCode::regionState, {baseline, region});
     record->build.setState(state);

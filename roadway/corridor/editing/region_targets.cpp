@@ -56,7 +56,7 @@ const Targets* RvcImpCorridor::regionTargets(const TargetPlace& place) const {
 }
 
 bool RvcImpCorridor::setRegionTargets(const TargetPlace& place, const Targets& targets) {
-    CorridorRegion* region = regionAt(place.baseline, place.region);
+    CorridorRegion* region = editRegion(place.baseline, place.region);
     if (!region) return false;
     RvcVantrelRoadwayParams& params = region->subassemblyParams.write()[place.subassembly];
     for (const auto& [name, target] : params.map(place.kind).values()) {
@@ -124,7 +124,7 @@ bool RvcDbCorridor::setRegionTarget(const TargetPlace& place, std::string_view n
 
 bool RvcDbCorridor::setRegionTargetLayers(const TargetPlace& place, const std::string& name,
                                           const std::set<CxDbObjectId>& layers) {
-    CorridorRegion* region = imp().regionAt(place.baseline, place.region);
+    CorridorRegion* region = imp().editRegion(place.baseline, place.region);
     if (!region || region->layersOf(place.subassembly, name) == layers) return region;
     imp().recordSettings(codeOf(place.kind), {place.baseline, place.region});
     region->setLayersOf(place.subassembly, name, layers);

@@ -27,7 +27,7 @@ std::optional<ChangeKeys> placeOf(const RvcDbCorridor& corridor, const StationEl
 }
 
 CorridorRegion& regionOf(RvcDbCorridor& corridor, const ChangeKeys& place) {
-    return *corridor.imp().regionAt(place.baseline, place.region);
+    return *corridor.imp().editRegion(place.baseline, place.region);
 }
 
 /// Edits a copy of the section, and takes it over when the edit says so.

@@ -21,7 +21,7 @@ void clearIn(RvcDbCorridor& corridor, ChangeCode code, const Scope& scope, Needs
         for (const ChangeKeys& place : placesIn(corridor, scope)) {
             if (!std::invoke(needs, regionOf(corridor, place).dataAtStation(place.station))) continue;
             corridor.recordChange(code, place);
-            clear(*corridor.imp().regionAt(place.baseline, place.region)->dataAtStationForWrite(place.station));
+            clear(*corridor.imp().editRegion(place.baseline, place.region)->dataAtStationForWrite(place.station));
             corridor.imp().regionChanged(place.baseline, place.region);
         }
     });
@@ -121,7 +121,7 @@ void RvcDbCorridor::setStationFlag(uint32_t baseline, double station, StationFla
         recordChange(flag == StationFlag::usesRunParams ? ChangeCode::stationUsesRunParams
                                                         : ChangeCode::stationKeepsMarked,
                      place);
-        imp().regionAt(baseline, place.region)->dataAtStationForWrite(station)->set(stored(flag), on);
+        imp().editRegion(baseline, place.region)->dataAtStationForWrite(station)->set(stored(flag), on);
         imp().regionChanged(baseline, place.region);
     }
 }
@@ -137,19 +137,19 @@ bool RvcDbCorridor::storeStateDataAtStation(uint32_t baseline, double station, c
     if (found == ranges.end()) return false;
     const auto region = static_cast<uint32_t>(found - ranges.begin());
     recordChange(ChangeCode::stationDataStored, {baseline, region, station});
-    imp().regionAt(baseline, region)->putStationData(station, result);
+    imp().editRegion(baseline, region)->putStationData(station, result);
     imp().resultChanged(baseline, region);
     return true;
 }
 
 bool RvcDbCorridor::moveStateDataToRegion(uint32_t baseline, uint32_t from, uint32_t to, double station) {
     if (from == to || regionIndexAtStation(baseline, station) != to) return false;
-    CorridorRegion* source = imp().regionAt(baseline, from);
+    CorridorRegion* source = imp().editRegion(baseline, from);
     const RvcRoadwayStateData* result = source ? source->dataAtStation(station) : nullptr;
     if (!result) return false;
     for (const uint32_t region : {to, from})
         recordChange(ChangeCode::stationDataStored, {baseline, region, station});
-    imp().regionAt(baseline, to)->putStationData(station, *result);
+    imp().editRegion(baseline, to)->putStationData(station, *result);
     source->removeStationData(station);
     for (const uint32_t region : {to, from})
         imp().resultChanged(baseline, region);

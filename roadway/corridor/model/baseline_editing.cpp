@@ -14,7 +14,7 @@ const CorridorBaseline* RvcImpCorridor::baselineAt(uint32_t index) const {
     return index < baselines.size() ? &baselines[index] : nullptr;
 }
 
-CorridorBaseline* RvcImpCorridor::baselineAt(uint32_t index) {
+CorridorBaseline* RvcImpCorridor::editBaseline(uint32_t index) {
     return index < baselines.size() ? &baselines.edit(index) : nullptr;
 }
 
@@ -58,7 +58,7 @@ bool RvcImpCorridor::deleteBaseline(uint32_t index) {
 }
 
 bool RvcImpCorridor::setBaselineSource(uint32_t index, CxDbObjectId source, bool isFeatureLine) {
-    CorridorBaseline* baseline = baselineAt(index);
+    CorridorBaseline* baseline = editBaseline(index);
     if (!baseline) return false;
     baseline->sourceId = isFeatureLine ? source : CxDbObjectId();
     if (!isFeatureLine && source != baseline->alignmentId) baseline->setAlignment(source, stationReferenceKind);
@@ -67,7 +67,7 @@ bool RvcImpCorridor::setBaselineSource(uint32_t index, CxDbObjectId source, bool
 }
 
 bool RvcImpCorridor::setBaselineAdditionalStations(uint32_t index, const AddedStations& stations) {
-    CorridorBaseline* baseline = baselineAt(index);
+    CorridorBaseline* baseline = editBaseline(index);
     if (!baseline) return false;
     baseline->addedStations.setStations(stations);
     structureChanged(index);

@@ -101,7 +101,7 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     }
     if (!changed.empty()) model.record(ChangeCode::baselineBuildState, {.baseline = *index, .regions = changed});
     for (const uint32_t region : changed)
-        model.regionAt(*index, region)->build.inputChanged();
+        model.editRegion(*index, region)->build.inputChanged();
     model.setTransitionGroupsForBaseline(baseline, std::move(groups));
     return changed;
 }

@@ -190,7 +190,7 @@ bool CorridorRegion::updateFingerprints(const CorridorBaseline& baseline) {
 
 bool RvcImpCorridor::setRegionFingerprints(uint32_t baseline, uint32_t regionIndex, uint64_t alignment,
                                            uint64_t profile) {
-    CorridorRegion* region = regionAt(baseline, regionIndex);
+    CorridorRegion* region = editRegion(baseline, regionIndex);
     if (!region) return false;
     record(ChangeCode::regionFingerprints, {.baseline = baseline, .region = regionIndex});
     region->alignmentFingerprint = alignment;

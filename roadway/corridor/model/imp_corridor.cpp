@@ -62,7 +62,7 @@ void RvcImpCorridor::markBaselineOutOfDate(uint32_t baseline) {
 }
 
 void RvcImpCorridor::setBaselineStateWithUndo(uint32_t index, BuildState newState, std::vector<uint32_t> regions) {
-    CorridorBaseline* baseline = baselineAt(index);
+    CorridorBaseline* baseline = editBaseline(index);
     if (!baseline) return;
     baseline->forgetPlaces();
     record(ChangeCode::baselineBuildState, {.baseline = index, .regions = std::move(regions)});
@@ -152,7 +152,7 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
 }
 
 void RvcImpCorridor::regionChanged(uint32_t baseline, uint32_t region) {
-    CorridorRegion& changed = *regionAt(baseline, region);
+    CorridorRegion& changed = *editRegion(baseline, region);
     // An offset baseline may run elsewhere now, and a frozen corridor is not built again.
     changed.forgetPlaces();
     changed.build.inputChanged();
@@ -169,7 +169,7 @@ void RvcImpCorridor::regionEndsChanged(uint32_t baseline) {
 
 void RvcImpCorridor::resultChanged(uint32_t baseline, uint32_t region) {
     if (entity()) noteEdit(*entity());
-    regionAt(baseline, region)->build.resultEdited();
+    editRegion(baseline, region)->build.resultEdited();
 }
 
 void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {

@@ -207,8 +207,10 @@ public:
 
     // ---- Baselines, see baseline_editing.cpp
     uint32_t baselineCount() const;
-    CorridorBaseline* baselineAt(uint32_t baseline);
+    /// The baseline with this place; null: there is none.
     const CorridorBaseline* baselineAt(uint32_t baseline) const;
+    /// Takes it to write to it, which counts as an edit.
+    CorridorBaseline* editBaseline(uint32_t baseline);
     std::optional<uint32_t> baselineIndexFromGuid(const Guid& guid) const;
     /// Counts the regions that are shown, of a baseline that is enabled.
     uint32_t shownRegionCount(uint32_t baseline) const;
@@ -234,8 +236,10 @@ public:
     std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
 
     // ---- Regions, see region_editing.cpp
-    CorridorRegion* regionAt(uint32_t baseline, uint32_t region);
+    /// The region with this place; null: there is none.
     const CorridorRegion* regionAt(uint32_t baseline, uint32_t region) const;
+    /// Takes it to write to it, which counts as an edit of its baseline too.
+    CorridorRegion* editRegion(uint32_t baseline, uint32_t region);
     /// The places of a baseline and of its region.
     using RegionPlace = std::pair<uint32_t, uint32_t>;
     /// The regions along an alignment that reach into a stretch of it, or up to that.

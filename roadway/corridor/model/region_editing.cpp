@@ -13,9 +13,8 @@ const CorridorRegion* RvcImpCorridor::regionAt(uint32_t baselineIndex, uint32_t 
     return baseline && region < baseline->regions.size() ? &baseline->regions[region] : nullptr;
 }
 
-CorridorRegion* RvcImpCorridor::regionAt(uint32_t baselineIndex, uint32_t region) {
-    CorridorBaseline* baseline = baselineAt(baselineIndex);
-    return baseline && region < baseline->regions.size() ? &baseline->regions.edit(region) : nullptr;
+CorridorRegion* RvcImpCorridor::editRegion(uint32_t baselineIndex, uint32_t region) {
+    return regionAt(baselineIndex, region) ? &baselines.edit(baselineIndex).regions.edit(region) : nullptr;
 }
 
 std::optional<uint32_t> RvcImpCorridor::regionIndexAtStation(uint32_t index, double station) const {
@@ -39,14 +38,14 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
 }
 
 void RvcImpCorridor::takeOverAssembly(uint32_t baseline, uint32_t index) {
-    CorridorRegion& region = *regionAt(baseline, index);
+    CorridorRegion& region = *editRegion(baseline, index);
     const MadeLines made = madeLinesOf(region);
     region.rebuildOffsetBaselines(stationReferenceKind, baselines[baseline].alignmentId);
     eraseLinesLetGo(made, *this);
 }
 
 bool RvcImpCorridor::setRegionEnd(uint32_t baseline, uint32_t index, RangeEnd which, double station, bool follow) {
-    CorridorRegion* region = regionAt(baseline, index);
+    CorridorRegion* region = editRegion(baseline, index);
     if (!region) return false;
     const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
     if (follow && alignment) station = StationSpan{alignment->startStation(), alignment->endStation()}.at(which);
@@ -90,7 +89,7 @@ void RvcImpCorridor::restoreTargetLayers() {
     const RvcAttribute* text = attributes().find(attr::targetLayers);
     if (!text || !database()) return;
     for (const auto& [key, layers] : readParamLayerRecords(text->get<std::string>().value_or(""), *database()))
-        if (CorridorRegion* region = regionAt(key.baseline, key.region))
+        if (CorridorRegion* region = editRegion(key.baseline, key.region))
             region->setLayersOf(key.subassembly, key.param, layers);
 }
 
@@ -105,7 +104,7 @@ bool RvcImpCorridor::isSingleBaselineCorridor(bool withoutOffsets) const {
 
 bool RvcImpCorridor::addOffsetBaselineInfo(uint32_t baseline, uint32_t index, const Guid& assemblyBaseline,
                                            CxDbObjectId alignment, CxDbObjectId profile) {
-    CorridorRegion* region = regionAt(baseline, index);
+    CorridorRegion* region = editRegion(baseline, index);
     if (!region) return false;
     const StationSpan span{region->stations.range.start(), region->stations.range.end()};
     auto& added = region->offsetBaselines.emplace_back(stationReferenceKind, baselines[baseline].alignmentId, span);
@@ -122,7 +121,7 @@ const OffsetBaseline* RvcImpCorridor::findOffsetBaselineInfo(uint32_t baseline, 
 }
 
 OffsetBaseline* RvcImpCorridor::findOffsetBaselineInfo(uint32_t baseline, uint32_t index, std::string_view name) {
-    CorridorRegion* region = regionAt(baseline, index);
+    CorridorRegion* region = editRegion(baseline, index);
     return region ? region->findOffsetBaseline(name) : nullptr;
 }
 

@@ -15,7 +15,7 @@ namespace {
 bool applyFrequencies(RvcDbCorridor& corridor, uint32_t b, uint32_t r, RvcRegionFrequency frequency) {
     frequency.frequencyOptions = RegionStations::completeOptions(frequency.frequencyOptions);
     const auto stored = [](CorridorRegion& region) -> RvcRegionFrequency& { return region.stations; };
-    return store(corridor, ChangeCode::regionFrequencyOptionA, {b, r}, corridor.imp().regionAt(b, r), stored,
+    return store(corridor, ChangeCode::regionFrequencyOptionA, {b, r}, corridor.imp().editRegion(b, r), stored,
                  frequency);
 }
 
@@ -24,7 +24,7 @@ bool applyTargets(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Setting
     for (const auto& [subassembly, params] : settings.targets)
         for (const ParamKind kind : targetKinds)
             corridor.setRegionTargets({b, r, subassembly, kind}, params.map(kind));
-    return store(corridor, ChangeCode::offsetTargets, {b, r}, corridor.imp().regionAt(b, r),
+    return store(corridor, ChangeCode::offsetTargets, {b, r}, corridor.imp().editRegion(b, r),
                  &CorridorRegion::targetLayers, settings.targetLayers);
 }
 
@@ -127,8 +127,8 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     if (*made <= old) ++old;
     applyRegionSettings(id, b, *made, *settings);
     corridor->setRegionVisible(b, *made, *corridor->regionVisible(b, old));
-    corridor->imp().regionAt(b, *made)->editFlags = corridor->imp().regionAt(b, old)->editFlags;
-    corridor->imp().regionAt(b, *made)->lostTargets = corridor->imp().regionAt(b, old)->lostTargets;
+    corridor->imp().editRegion(b, *made)->editFlags = corridor->imp().regionAt(b, old)->editFlags;
+    corridor->imp().editRegion(b, *made)->lostTargets = corridor->imp().regionAt(b, old)->lostTargets;
     for (const double each : edited)
         corridor->moveStateDataToRegion(b, old, *made, each);
     corridor->updateTransitionGroups(b, old, *made);

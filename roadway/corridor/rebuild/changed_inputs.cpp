@@ -90,7 +90,7 @@ void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
         }
     });
     for (const auto& [place, old, now] : replacements) {
-        CorridorRegion& region = *corridor.regionAt(index, place);
+        CorridorRegion& region = *corridor.editRegion(index, place);
         const bool hasLayers = std::ranges::count(*region.targetLayers, old, &TargetLayers::subassembly) > 0;
         if (!region.subassemblyParams->contains(old) && !hasLayers) continue;
         recordOnce();

@@ -76,7 +76,7 @@ bool followOffsetAlignments(RvcDbCorridor& corridor) {
                     lost{offset.lostAlignmentId, offset.lostSourceId};
                 if (now.id.isErased()) {
                     areChanged |= corridor.setOffsetBaselineAlignment(b, r, name, {});
-                    OffsetBaseline& released = *model.regionAt(b, r)->findOffsetBaseline(name);
+                    OffsetBaseline& released = *model.editRegion(b, r)->findOffsetBaseline(name);
                     std::tie(released.lostAlignmentId, released.lostSourceId) = std::tie(now.id, now.source);
                 } else if (lost.id.isAlive())
                     areChanged |= corridor.setOffsetBaselineAlignment(b, r, name, lost);
@@ -87,7 +87,7 @@ bool followOffsetAlignments(RvcDbCorridor& corridor) {
 /// Removes a region whose assembly has gone, and keeps it in case that comes back.
 void sendAway(RvcDbCorridor& corridor, uint32_t baseline, uint32_t index) {
     RvcImpCorridor& model = corridor.imp();
-    CorridorRegion& region = *model.regionAt(baseline, index);
+    CorridorRegion& region = *model.editRegion(baseline, index);
     CorridorRegion away(model.stationReferenceKind, {}, {});
     corridor.recordChange(ChangeCode::regionDeleted, {.baseline = baseline, .region = index});
     away.stations.guid = region.stations.guid;
@@ -208,7 +208,7 @@ bool followTargets(RvcDbCorridor& corridor) {
     corridor.imp().changeTogether([&] {
         for (const auto& [place, given, left] : changes) {
             if (!corridor.setRegionTargets(place, left)) continue;
-            CorridorRegion& region = *corridor.imp().regionAt(place.baseline, place.region);
+            CorridorRegion& region = *corridor.imp().editRegion(place.baseline, place.region);
             RvcVantrelRoadwayParams& lost = region.lostTargets.write()[place.subassembly];
             for (const auto& [name, value] : given.values())
                 if (const auto* there = left.find(name); !there || *there != value)

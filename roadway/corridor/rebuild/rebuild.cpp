@@ -162,7 +162,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     Crvx::ErrorStatus failure = Crvx::eOk;
     std::map<uint32_t, std::vector<uint32_t>> built;
     for (const auto& [baseline, region] : regions) {
-        CorridorRegion* record = regionAt(baseline, region);
+        CorridorRegion* record = editRegion(baseline, region);
         // Undo of what has changed for the whole baseline will leave the new results of this region out of date.
         if (record && baselines[baseline].build.isOutOfDate()) record->build.inputChanged();
         RvcSubassemblyRunStatus status;

@@ -79,7 +79,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
     const ToleranceScope tolerance(rebuildTolerance);
     const RvcGlobalCacheScope targets;
     const auto buildIn = [&](uint32_t index, double station) {
-        CorridorRegion& region = *regionAt(baselineIndex, index);
+        CorridorRegion& region = *editRegion(baselineIndex, index);
         if (baseline.hasHidden(region)) return Crvx::eOk;
         const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
         if (!assembly) return assembly.status();
@@ -152,7 +152,7 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildStation(uint32_t baseline, double statio
 Crvx::ErrorStatus RvcDbCorridor::insertSubassemblyAtStation(uint32_t baseline, double station, CxDbObjectId added,
                                                             CxDbObjectId existing) {
     for (const ChangeKeys& place : placesIn(*this, {.baseline = baseline, .station = station})) {
-        CorridorRegion& region = *imp().regionAt(baseline, place.region);
+        CorridorRegion& region = *imp().editRegion(baseline, place.region);
         RvcAssemblyData structure = region.dataAtStation(station)->getAssemblyData();
         if (!structure.insertSubassemblyAfter(added, existing)) continue;
         if (const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read); !assembly)
@@ -184,7 +184,7 @@ uint32_t RvcDbCorridor::reapplyAssemblyAtStation(uint32_t baseline, double from,
     for (const ChangeKeys& place : places) {
         changed.insert(place.station);
         recordChange(ChangeCode::assemblyReapplied, place);
-        RvcRoadwayStateData& target = *imp().regionAt(baseline, place.region)->dataAtStationForWrite(place.station);
+        RvcRoadwayStateData& target = *imp().editRegion(baseline, place.region)->dataAtStationForWrite(place.station);
         for (const auto& [subassembly, record] : source->result.records()) {
             RvcSubassemblyData* there = target.getSubassemblyData(subassembly.id());
             if (!there) continue;

@@ -342,13 +342,13 @@ void RvcImpCorridor::refreshLayerTargets(std::span<const RegionPlace> regions) {
     const RvcParameterTable rows = ::refreshLayerTargets(std::move(all.rows), *corridor);
     std::map<CorridorRegion*, std::optional<BuildRecord>> builds; // none: the region may come out otherwise
     for (const RvcParameterData& row : rows) {
-        CorridorRegion* region = regionAt(row.baselineIndex, row.regionIndex);
+        CorridorRegion* region = editRegion(row.baselineIndex, row.regionIndex);
         auto& build = builds.try_emplace(region, region->build).first->second;
         if (build && mayMeetNewTargets(*corridor, row)) build.reset();
     }
     corridor->applyTargetParameterRecords(rows, true);
     for (const RvcParameterData& row : rows) {
-        CorridorRegion* region = regionAt(row.baselineIndex, row.regionIndex);
+        CorridorRegion* region = editRegion(row.baselineIndex, row.regionIndex);
         if (!builds[region]) continue;
         region->build = *builds[region];
         const auto* targets = row.value.getIf<CopyOnWrite<Targets>>();

@@ -72,7 +72,7 @@ TEST_F(SectionEditor, FollowsTheUserAlongTheBaselines) {
     const CxDbObjectId beside = drawing.add(std::make_unique<RvcDbAlignment>())->objectId();
     model.addOffsetBaselineInfo(0, 0, structure.offsetBaselines()[0].guid, beside, {});
     corridor->setOffsetBaselineEndStation(0, 0, "Path", 100);
-    model.regionAt(0, 0)->offsetBaselines[0].stationValues = {{60, 58}, {90, 88}};
+    model.editRegion(0, 0)->offsetBaselines[0].stationValues = {{60, 58}, {90, 88}};
     corridor = {}; // the editor reads it
 
     RvcAttribute name(attr::editedOffsetBaseline, std::string("Path"));

@@ -88,7 +88,7 @@ TEST_F(CorridorFiling, RegionsWithoutAGuidGetOneThatNoOtherHas) {
         const auto& regions = opened->imp().baselines[0].regions;
         return std::pair(regions[0].stations.guid, regions[1].stations.guid);
     };
-    const auto old = [&](uint32_t region) -> Guid& { return model.regionAt(0, region)->stations.guid; };
+    const auto old = [&](uint32_t region) -> Guid& { return model.editRegion(0, region)->stations.guid; };
     old(0) = {};
     const Guid derived = guidsAfterReading().first;
     EXPECT_FALSE(derived.isNull());

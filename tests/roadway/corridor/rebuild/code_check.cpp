@@ -12,7 +12,7 @@ TEST_F(AssemblyCodeCheck, EveryRegionCounts) {
     assembly->addGroup("Right");
     ASSERT_TRUE(assembly->addSubassembly(lane->objectId(), "Right"));
     const uint32_t baseline = addBaseline({{0, 100}, {100, 200}});
-    model.regionAt(baseline, 1)->assemblyId = assembly->objectId();
+    model.editRegion(baseline, 1)->assemblyId = assembly->objectId();
     EXPECT_TRUE(corridor->checkAssemblyCode(false));
 
     lane->setCodeKind(SubassemblyCodeKind::dotNet);
