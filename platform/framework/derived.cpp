@@ -88,10 +88,28 @@ void takeUndone() {
     }
 }
 
+/// Lets the derived data of a drawing follow, or all that there is.
+void followIn(const CxDbDatabase* drawing) {
+    takeUndone();
+    Pass& now = pass();
+    for (const CxDbObjectId id : std::exchange(now.changed, {}))
+        std::ranges::for_each(builtFrom(id), takePart);
+    const bool isOutermost = now.busy.empty();
+    if (isOutermost)
+        for (const CxDbObjectId id : now.waiting)
+            now.calls.try_emplace(id);
+    const auto isMeant = [&](CxDbObjectId id) { return !drawing || id.database() == drawing; };
+    const auto next = [&] { return std::ranges::find_if(now.waiting, isMeant); };
+    for (auto id = next(); id != now.waiting.end(); id = next())
+        follow(*id);
+    now.known.clear();
+    if (isOutermost) now.calls.clear();
+}
+
 class PassReactor : public CxRxEventReactor {
 public:
     PassReactor() { CxRxEvent::host().add(this); }
-    void changeEnded() override { followChanges(); }
+    void changeEnded() override { followIn(nullptr); }
 };
 
 [[maybe_unused]] PassReactor& reactor = *new PassReactor; // outlives every drawing
@@ -119,17 +137,4 @@ void letDependentsFollow(CxDbObjectId id) {
 
 void followUndone(CxDbObjectId id) { pass().undone.push_back(id); }
 
-void followChanges() {
-    takeUndone();
-    Pass& now = pass();
-    for (const CxDbObjectId id : std::exchange(now.changed, {}))
-        std::ranges::for_each(builtFrom(id), takePart);
-    const bool isOutermost = now.busy.empty();
-    if (isOutermost)
-        for (const CxDbObjectId id : now.waiting)
-            now.calls.try_emplace(id);
-    while (!now.waiting.empty())
-        follow(*now.waiting.begin());
-    now.known.clear();
-    if (isOutermost) now.calls.clear();
-}
+void followChanges(const CxDbDatabase& drawing) { followIn(&drawing); }

@@ -33,5 +33,6 @@ void followLater(CxDbObjectId object);
 void letDependentsFollow(CxDbObjectId object);
 /// Has everything that is built from an object, directly or not, drawn anew and take part in the next pass.
 void followUndone(CxDbObjectId object);
-/// Lets derived data follow now, for those who build on it before the change is over.
-void followChanges();
+/// Lets the derived data of a drawing follow now, for those who build on it before the change is over. That of others
+/// waits: what some of it shows depends on the drawing that the user works on.
+void followChanges(const CxDbDatabase& drawing);

@@ -65,7 +65,7 @@ bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const 
             if (const auto shown = open<RvcDbSurfaceTin>(surface, Access::write);
                 shown && !shown->autoRebuild() && shown->isOutOfDate())
                 shown->rebuild();
-        followChanges(); // surfaces that follow by themselves do so here, and others may be built on them
+        followChanges(drawing); // surfaces that follow by themselves do so here, and others may be built on them
         if (afterCorridorRebuildHook()) afterCorridorRebuildHook()(id);
     }
     if (observer.rebuildFinished) observer.rebuildFinished(count);

@@ -101,7 +101,7 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildSelfFollowingBaselines() {
         if (!offsetsAlongLines(model.baselines[baseline], objectId(), true).empty()) withOffsets.push_back(baseline);
     if (!withOffsets.empty()) {
         tellRelated();
-        followChanges(); // the feature lines take over what was built so far
+        followChanges(*database()); // the feature lines take over what was built so far
         bool hasMoved = false;
         for (const uint32_t baseline : withOffsets)
             for (const auto& [offset, line] : offsetsAlongLines(model.baselines[baseline], objectId(), true))
@@ -110,7 +110,7 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildSelfFollowingBaselines() {
     }
     for (const auto& [level, baselines] : getBaselineDependencyLevels()) {
         tellRelated();
-        followChanges();
+        followChanges(*database());
         for (const uint32_t baseline : baselines)
             imp().refreshBaselineFromFeatureLine(baseline);
         rebuild(baselines);

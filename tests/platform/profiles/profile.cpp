@@ -1,6 +1,7 @@
 #include "platform/profiles/profile.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/framework/derived.h"
 #include "platform/host/db/database.h"
 #include "platform/surfaces/surface_entity.h"
 #include "tests/support/road_lines.h"
@@ -137,4 +138,23 @@ TEST(Profile, FollowsTheGround) {
     EXPECT_EQ(profile->kind(), RvcDbVAlignment::sampled);
     EXPECT_EQ(profile->flags(), RvcDbVAlignment::followsSurface | RvcDbVAlignment::hasFixedPoints);
     EXPECT_EQ(RvcDbVAlignment().kind(), RvcDbVAlignment::designed);
+}
+
+TEST(Profile, FollowsTheGroundWhenItsOwnDrawingDoes) {
+    CxDbDatabase drawing, other;
+    const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
+    const auto addPoint = [&](const CxGePoint3d& point) {
+        open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(CxGePoint3dArray{point});
+    };
+    for (const CxGePoint3d& corner : {CxGePoint3d{-10, -10, 5}, {90, -10, 5}, {90, 10, 5}, {-10, 10, 5}})
+        addPoint(corner);
+    const CxDbObjectId id = addProfile(drawing, addStraight(drawing, {0, 0}, 80, 0, 0), {{0, 1}, {80, 1}});
+    ASSERT_TRUE(open<RvcDbVAlignment>(id, Access::write)->sampleSurface(ground));
+    const auto level = [&] { return open<RvcDbVAlignment>(id, Access::read)->elevationAt(40); };
+    const CommandScope command(drawing, "EDIT");
+    addPoint({40, 0, 9});
+    followChanges(other);
+    EXPECT_EQ(level(), 5);
+    followChanges(drawing);
+    EXPECT_EQ(level(), 9);
 }

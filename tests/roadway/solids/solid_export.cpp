@@ -415,7 +415,7 @@ TEST_F(SolidExport, SolidsThatCannotBeMadeThisTimeStay) {
         region(0, 0).putStationData(station, std::move(result));
     }
     followLater(RvcDbCorridorSolidMgr::getManagerId(drawing, false));
-    followChanges();
+    followChanges(drawing);
     EXPECT_NEAR(volumeOf(solid), 40, 1e-6);
     EXPECT_FALSE(std::filesystem::exists(folder.path() / "trace.txt")) << "a drawing may come from anywhere";
     rebuildWith(1, true);
