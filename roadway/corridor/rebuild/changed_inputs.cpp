@@ -26,7 +26,9 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
+#include <ranges>
 #include <unordered_map>
 #include <utility>
 
@@ -224,10 +226,9 @@ void RvcImpCorridor::followInputs() {
         ContentState lines = drawing;
         lines.add(baseline.alignmentId);
         lines.add(baseline.profileId);
-        const std::vector<uint32_t> withNews = baseline.regions.placesWithNews(lines.number());
-        std::set<uint32_t> regions(withNews.begin(), withNews.end());
-        for (const auto& [region, meetsThem] : haveOtherLayerTargets)
-            regions.insert(region);
+        std::vector<uint32_t> regions;
+        std::ranges::set_union(baseline.regions.placesWithNews(lines.number()),
+                               haveOtherLayerTargets | std::views::keys, std::back_inserter(regions));
         std::erase_if(regions, [&](uint32_t place) { // those that are as the last comparison has found them
             const CorridorRegion& region = baseline.regions[place];
             if (!region.build.canCompare() || region.alignmentFingerprint == 0) return true;
