@@ -2,8 +2,10 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/featurelines/feature_line.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/polyline.h"
 #include "platform/labels/label.h"
+#include "platform/profiles/offset_profile.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/section_view.h"
 #include "platform/surfaces/surface_entity.h"
@@ -101,6 +103,25 @@ void addAssembly(Work& work, int number) {
     const AssemblyBuilder::Part parts[]{{"Lane", 0}};
     street.addSide(AssemblyBuilder::right, parts);
     work.made.push_back(street.finish());
+}
+void copyAssembly(Work& work, int) { work.made.push_back(cloneObjects({work.assembly}).find(work.assembly)); }
+/// Adds an edge beside a stretch of the road, and its profile: all of them ask for the same names.
+void addEdge(Work& work, int number) {
+    RvcOffsetAlignmentCreationData edge;
+    edge.name = "Edge";
+    edge.offset = {.parent = work.road.alignment, .offset = 5, .range = {.start = 10.0 * number, .end = Work::length}};
+    work.made.push_back(createOffsetAlignment(edge));
+    RvcOffsetProfileCreationData profile;
+    profile.name = "Level";
+    profile.alignment = work.made.back();
+    profile.offset = {.parent = work.road.profile, .range = edge.offset.range};
+    createOffsetProfile(profile);
+}
+void shiftEdge(Work& work, int number) {
+    const auto edge = open<RvcDbAlignment>(work.made[number], Access::write);
+    OffsetAlignmentData data = *edge->offsetData();
+    data.offset += 1;
+    edge->setOffsetData(data);
 }
 /// Adds a subassembly at the end of an assembly.
 void addSubassembly(Work& work, int number) {
@@ -319,6 +340,8 @@ constexpr Thing things[]{
     {"note", 4000, prepareNothing, addNote, moveObject, eraseObject},
     {"surface", 4000, prepareNothing, addGround, rename<RvcDbSurfaceTin>, eraseObject},
     {"assembly", 1000, prepareNothing, addAssembly, moveObject, eraseObject},
+    {"copied assembly", 1000, prepareNothing, copyAssembly, moveObject, eraseObject},
+    {"edge", 1000, prepareNothing, addEdge, shiftEdge, eraseObject},
     {"subassembly", 64, prepareNothing, addSubassembly, widenSubassembly, eraseSubassembly},
     {"corridor", 1000, prepareNothing, addWholeCorridor, rename<RvcDbCorridor>, eraseObject},
     {"junction", 250, prepareNothing, addJunctionWithRoad, rename<RvcDbEntity>, eraseObject},

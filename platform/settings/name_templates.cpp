@@ -7,6 +7,7 @@
 #include "platform/framework/resource_texts.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
+#include "platform/settings/object_names.h"
 #include "platform/settings/settings.h"
 #include "platform/settings/units.h"
 
@@ -124,9 +125,10 @@ bool isValidName(std::string_view name) {
 }
 
 CxDbObjectId findByName(std::string_view name, const CxRxClass* objects, CxDbDatabase* database) {
-    for (const CxDbObjectId id : objectsOf(objects, database))
-        if (sameText(nameOf(id), name)) return id;
-    return {};
+    if (!database) database = CxDbDatabase::working();
+    if (!database || !hasBeenName(name)) return {};
+    const std::set<CxDbObjectId>& found = ObjectNames::of(objects, *database).having(name);
+    return found.empty() ? CxDbObjectId() : *found.begin();
 }
 
 NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database) {
@@ -136,16 +138,19 @@ NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database) {
     return names;
 }
 
-bool TakenNames::operator()(std::string_view name) {
-    if (!hasBeenName(name)) return false;
-    const std::string wanted = lowerCase(name);
-    if (!others_) others_ = everyObjectOf(objects_, database_);
-    bool isTaken = names_.contains(wanted);
-    while (!isTaken && seen_ < others_->size()) { // the oldest is the one without a number
-        const CxDbObjectId other = (*others_)[seen_++];
-        if (other != except_ && other.isAlive()) isTaken = *names_.insert(lowerCase(nameOf(other))).first == wanted;
-    }
-    return isTaken;
+TakenNames::TakenNames(const CxRxClass* objects, CxDbDatabase* database, CxDbObjectId except)
+    : objects_(objects),
+      database_(database ? database : CxDbDatabase::working()),
+      except_(except) {}
+
+bool TakenNames::operator()(std::string_view name) const {
+    if (!database_ || !hasBeenName(name)) return false;
+    const std::set<CxDbObjectId>& others = ObjectNames::of(objects_, *database_).having(name);
+    return others.size() > others.count(except_);
+}
+
+int64_t TakenNames::freeNumber(std::string_view base, int64_t from) const {
+    return database_ ? ObjectNames::of(objects_, *database_).freeNumber(base, from, except_) : from;
 }
 
 // ---- Values as texts

@@ -9,7 +9,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_set>
 
 std::string fieldText(uint32_t id);
 
@@ -55,24 +54,19 @@ CxDbObjectId findByName(std::string_view name, const CxRxClass* objects, CxDbDat
 /// The names of all objects of a class, for many look-ups.
 NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database = nullptr);
 
-/// Says which names the objects of a class have already, for one that is to get a free name and does not count itself.
-/// It looks at no more of them than it must, and at none for a name that nothing has ever had.
+/// Says which names the objects of a class have already, in any letter case, for one that is to get a free name and
+/// does not count itself. It looks at no object for a name that nothing has ever had.
 class TakenNames {
 public:
-    explicit TakenNames(const CxRxClass* objects, CxDbDatabase* database = nullptr, CxDbObjectId except = {})
-        : objects_(objects),
-          database_(database),
-          except_(except) {}
-    /// Whether an object has the name, in any letter case.
-    bool operator()(std::string_view name);
+    explicit TakenNames(const CxRxClass* objects, CxDbDatabase* database = nullptr, CxDbObjectId except = {});
+    bool operator()(std::string_view name) const;
+    /// The first number from `from` on with which "base (number)" is free.
+    int64_t freeNumber(std::string_view base, int64_t from) const;
 
 private:
     const CxRxClass* objects_;
     CxDbDatabase* database_;
     CxDbObjectId except_;
-    std::optional<CxDbObjectIdArray> others_; // erased ones too; none before a name was asked for
-    size_t seen_ = 0;                         // so many of them
-    std::unordered_set<std::string> names_;   // theirs, in lower case
 };
 
 /// The value as people read it, in the format of the drawing. Null: the working one.

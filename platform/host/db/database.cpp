@@ -208,6 +208,7 @@ OpenedObject ObjectKeeper::add(CxDbDatabase& drawing, std::unique_ptr<CxDbObject
     object.readers_ = object.writers_ = 1;
     object.fresh_ = true;
     object.unfinished_ = !isClone;
+    countChange(object);
     object.erased_ = true; // the state that undo brings back
     drawing.undo_.record(stateEntry(object));
     object.erased_ = false;

@@ -1,5 +1,5 @@
 // Which objects have changed since somebody last looked. Only the database code includes this; others ask an
-// ObjectGroup.
+// ObjectGroup or ChangedObjects.
 #pragma once
 
 #include "platform/host/db/object_id.h"
