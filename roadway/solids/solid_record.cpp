@@ -1,5 +1,6 @@
 #include "roadway/solids/solid_record.h"
 
+#include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
 RegionPlaces regionPlaces(const RvcDbCorridor& corridor) {
