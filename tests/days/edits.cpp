@@ -866,8 +866,23 @@ std::string stepInEditor(Drawing& drawing, Dice& dice) {
         openSectionEditor(corridor->objectId());
         return "opened for " + corridor->name();
     }
-    switch (dice.below(4)) {
+    switch (dice.below(6)) {
     case 0: closeSectionEditor(drawing); return "closed";
+    case 4: {
+        const auto assembly = any<RvcDbAssembly>(drawing, dice);
+        RvcCSVEditorState state = editor->state();
+        state.watchedObjectId = assembly && dice.below(3) > 0 ? assembly->objectId() : CxDbObjectId();
+        editor->setState(std::move(state));
+        return assembly ? "watches " + assembly->name() + ", or none" : "";
+    }
+    case 5: {
+        const auto surface = any<RvcDbSurfaceTin>(drawing, dice);
+        RvcCSVVisibilityFilter hidden = editor->hidden();
+        if (!surface || dice.oneIn(3)) hidden.classNames.insert("RvcDbAlignment");
+        if (surface && hidden.objectIds.erase(surface->objectId()) == 0) hidden.objectIds.insert(surface->objectId());
+        editor->setHidden(std::move(hidden));
+        return surface ? surface->name() + " is hidden or shown" : "without alignments";
+    }
     case 1: editor->setBaseline(dice.below(3), ""); return say("on baseline %d", editor->state().baselineIndex + 1);
     case 2: editor->setUseFlaggedStations(dice.oneIn(2)); return "through other stations";
     default: editor->moveToStation(dice.between(0, 600)); return say("to station %.3f", editor->state().currentStation);

@@ -32,6 +32,9 @@ void followEditor(CxDbDatabase& drawing, CxDbDatabase& copy) {
     if (!ofCopy) return;
     ofCopy->setBaseline(editor->state().baselineIndex, editor->state().offsetBaselineName);
     ofCopy->moveToStation(editor->state().currentStation);
+    RvcCSVEditorState state = ofCopy->state();
+    state.watchedObjectId = copy.getCxDbObjectId(editor->state().watchedObjectId.handle());
+    ofCopy->setState(std::move(state));
 }
 
 /// The corridors that are out of date, or have a surface that waits for its user, and those that are built from them.
@@ -99,7 +102,8 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back, bool
     if (const std::string wrong = differences(now.now, lookAt(*copy), isInFiles); !wrong.empty())
         return "Saved and opened it is another one:\n" + wrong;
     const Sight read = reads ? readingOf(drawing) : Sight();
-    if (const std::string wrong = reads ? differences(read, readingOf(*copy), isUpToDate) : ""; !wrong.empty())
+    const auto isReadInFiles = [&](const SeenThing& thing) { return !thing.isOfEditor && isUpToDate(thing); };
+    if (const std::string wrong = reads ? differences(read, readingOf(*copy), isReadInFiles) : ""; !wrong.empty())
         return "Saved and opened it reads otherwise:\n" + wrong;
     if (old != outOfDate(*copy))
         return "Saved and opened " + namesOf(outOfDate(*copy), *copy) + " are out of date, in place of " +

@@ -2,11 +2,14 @@
 
 #include "platform/attributes/name_handle.h"
 #include "platform/common/text.h"
+#include "platform/framework/display.h"
 #include "platform/host/db/database.h"
+#include "platform/host/gi/draw_context.h"
 #include "platform/host/gi/picture.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/earthwork.h"
 #include "platform/sections/section.h"
+#include "platform/sections/section_view.h"
 #include "platform/services/properties.h"
 #include "platform/settings/property_sets.h"
 #include "platform/solid/solid_entity.h"
@@ -81,8 +84,8 @@ bool isKept(const CxDbObject& object) {
            name != "PropertySet" && !dynamic_cast<const BodyEntity*>(&object);
 }
 
-void takeDownPicture(Note& made, CxDbEntity& entity, const View& view) {
-    for (const Primitive& piece : drawOne(entity, view)) {
+void takeDownPicture(Note& made, const Picture& picture) {
+    for (const Primitive& piece : picture) {
         made.about("pieces")
             .rest(static_cast<int>(piece.kind))
             .rest(piece.points.size())
@@ -95,14 +98,14 @@ void takeDownPicture(Note& made, CxDbEntity& entity, const View& view) {
 
 /// Takes down how an entity is drawn in plan and in space.
 void takeDownPicture(Note made, CxDbEntity& entity) {
-    takeDownPicture(made, entity, {});
+    takeDownPicture(made, drawOne(entity));
     made.about("picture in space");
     static const View inSpace = [] {
         View view = View::of({{0, 0, 90}, {600, 100, 110}}, {-1, -1.5, 1.2});
         view.visualStyle = View::shaded;
         return view;
     }();
-    takeDownPicture(made, entity, inSpace);
+    takeDownPicture(made, drawOne(entity, inSpace));
 }
 
 class Looking {
@@ -386,6 +389,7 @@ public:
     explicit Reading(CxDbDatabase& drawing) : Looking(drawing) {
         forEach<RvcDbSampleLineGroup>([&](const RvcDbSampleLineGroup& group) { lookAtQuantities(group); });
         forEach<CxDbEntity>([&](CxDbEntity& entity) { lookAtPicture(entity); });
+        forEach<RvcDbCorridor>([&](RvcDbCorridor& corridor) { lookAtCrossSections(corridor); });
     }
 
 private:
@@ -397,6 +401,22 @@ private:
                 for (const EarthworkStation& at : material.stations)
                     made << at.station << at.area << at.cumulated;
             }
+    }
+    /// Takes down what the windows of the section editor show of a corridor in some section views.
+    void lookAtCrossSections(RvcDbCorridor& corridor) {
+        constexpr size_t enough = 3;
+        CxDbObjectIdArray views = objectsOf<RvcDbSectionView>(&drawing_);
+        if (views.size() > enough) views.resize(enough);
+        Note made = note("section editor, cross-sections of " + corridor.name(), corridor.objectId());
+        sight["section editor, cross-sections of " + corridor.name()].isOfEditor = true;
+        for (const CxDbObjectId view : views) {
+            Recording recording;
+            const CxGiWorldDraw host(recording);
+            TesStreamCxGi out(&host);
+            out.setViewObject(view, ViewKind::section);
+            drawRepresentation(corridor, out);
+            takeDownPicture(made, recording.picture);
+        }
     }
     /// Takes down how an entity is drawn, and what the property panel says of it.
     void lookAtPicture(CxDbEntity& entity) {
