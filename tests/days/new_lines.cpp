@@ -1,5 +1,6 @@
 // Edits that draw new lines, and what is built along lines that others made.
 #include "platform/alignments/offset_alignment.h"
+#include "platform/featurelines/feature_line.h"
 #include "platform/host/db/polyline.h"
 #include "platform/profiles/offset_profile.h"
 #include "platform/profiles/profile.h"
