@@ -25,9 +25,9 @@ void RvcImpCorridor::updateFeatureLineCodeMap() {
 void RvcImpCorridor::addFeatureLineCodes(const std::set<std::string>& used) {
     CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
     const auto defaultLineStyle = [&] {
-        if (!auxiliaryObjectId.isNull()) return auxiliaryObjectId;
+        if (auxiliaryObjectId.isAlive()) return auxiliaryObjectId;
         const auto set = setting(drawing, corridorSettings, attr::featureLineStyle, CxDbObjectId());
-        return set.isNull() ? defaultStyle(styles::featureLine, drawing, true) : set;
+        return set.isAlive() ? set : defaultStyle(styles::featureLine, drawing, true);
     };
     const auto codeSet = open<RvcDbRoadwayStyleSet>(codeSetStyleId, Access::read);
     for (const std::string& code : used) {
@@ -35,7 +35,7 @@ void RvcImpCorridor::addFeatureLineCodes(const std::set<std::string>& used) {
         const auto [entry, isNew] = featureLineCodes.try_emplace(code);
         if (!isNew) continue;
         if (style) entry->second = {.styleId = style->featureLineStyleId, .payItems = style->payItems};
-        if (entry->second.styleId.isNull()) entry->second.styleId = defaultLineStyle();
+        if (!entry->second.styleId.isAlive()) entry->second.styleId = defaultLineStyle();
         changed(Change::settings); // only who says that he names a style hears of it
     }
 }

@@ -206,6 +206,19 @@ TEST_F(FeatureLines, LookAndArePaidAsTheirCodeSetSays) {
     EXPECT_TRUE(corridor->getCodeStyleIds(ElementKind::link).empty());     // no link has a code
 }
 
+TEST_F(FeatureLines, TakeNoStyleThatIsErased) {
+    const CxDbObjectId thick = findStyle(styles::featureLine, "Thick", &drawing, true);
+    open<RvcDbRoadwayStyleSet>(model.codeSetStyleId, Access::write)
+        ->editStyles()
+        .of(ElementKind::point)
+        .add("Edge", {.featureLineStyleId = thick});
+    open<RvcDbStyle>(thick, Access::write)->erase();
+    addBaseline({{0, 100}});
+    addResult(0, 0, 3, "Edge");
+    model.updateFeatureLineCodeMap();
+    EXPECT_TRUE(corridor->featureLineCodes().at("Edge").styleId.isAlive());
+}
+
 TEST_F(FeatureLines, SettingsOfACodeComeBackWithIt) {
     addBaseline({{0, 100}});
     addResult(0, 50, 3, "Edge");
