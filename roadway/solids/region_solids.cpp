@@ -171,7 +171,7 @@ struct Run {
 };
 struct Stretch {
     std::span<const double> stations;
-    std::span<const Outline> outlines;
+    std::span<Outline> outlines;
 };
 
 /// Whether a shape has an area anywhere between two stations. On the way there the area is a quadratic function: it is
@@ -187,8 +187,9 @@ bool hasArea(const Outline& outline, const Outline& next) {
     });
 }
 
-/// The stretches along which there is something of a shape. A run in which it never has an area comes as a whole.
-std::vector<Stretch> solidStretches(const Run& run) {
+/// The stretches along which there is something of a shape; no two have an outline in common. A run in which it never
+/// has an area comes as a whole.
+std::vector<Stretch> solidStretches(Run& run) {
     std::vector<Stretch> stretches;
     const size_t count = run.stations.size();
     for (size_t first = 0, last = 0; first + 1 < count; first = std::max(last, first + 1)) {
@@ -233,8 +234,8 @@ public:
         // The main assembly baseline is the first line.
         std::ranges::stable_sort(tracks_, {},
                                  [](const Track& track) { return std::pair(track.line, track.element.subassembly); });
-        for (const Track& track : tracks_)
-            for (const Run& run : track.runs)
+        for (Track& track : tracks_)
+            for (Run& run : track.runs)
                 if (track.element.kind != ElementKind::shape)
                     sweepStretch(track, {run.stations, run.outlines});
                 else
@@ -290,7 +291,7 @@ private:
         const size_t count = track.found.size();
         const bool goesOn = track.lastStation + 1 == station_;
         const std::pair key(track.line, track.element.subassembly);
-        const auto add = [&](size_t i, double station, Outline outline) {
+        const auto add = [&](size_t i, double station, Outline&& outline) {
             Run& run = track.runs[track.runs.size() - track.open + i];
             run.stations.push_back(station);
             run.outlines.push_back(std::move(outline));
@@ -328,13 +329,15 @@ private:
         return outline;
     }
 
+    /// Sweeps the outlines of a stretch, which are used up.
     void sweepStretch(const Track& track, const Stretch& stretch) {
         const SweptBody& element = track.element;
         const bool isShape = element.kind == ElementKind::shape, isSingle = stretch.stations.size() < 2;
         if (!isShape && isSingle) return;
         std::vector<Kgm::Wire> wires;
-        for (const Outline& outline : stretch.outlines)
-            wires.push_back(outline.wire);
+        wires.reserve(stretch.outlines.size());
+        for (Outline& outline : stretch.outlines)
+            wires.push_back(std::move(outline.wire));
         Kgm::Body body = ruledLoft(wires, isShape ? Kgm::Loft::solid : Kgm::Loft::sheet);
         if (body) takeOutHoles(body, stretch);
         if (!body && body.fault() != Kgm::Fault::noVolume) // a layer that has no thickness is no problem
