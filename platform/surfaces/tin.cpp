@@ -8,7 +8,7 @@
 #include "platform/surfaces/tin_builder.h"
 
 #include <algorithm>
-#include <tuple>
+#include <utility>
 
 namespace {
 
@@ -17,18 +17,20 @@ class BoundaryEffects {
 public:
     explicit BoundaryEffects(const RvcSurface::Boundaries& boundaries)
         : hasRegions_(std::ranges::any_of(boundaries, &RvcSurface::Boundary::isRegion)) {
-        std::vector<std::tuple<uint64_t, size_t, const RvcSurface::Boundary*>> inOrder;
-        for (const RvcSurface::Boundary& each : boundaries)
-            inOrder.emplace_back(orderInPlan(PlanBox::around(RvcGeUtils::inPlan(*each.polygon))), inOrder.size(),
-                                 &each);
+        std::vector<CxGePoint2dArray> inPlan;
+        std::vector<std::pair<uint64_t, size_t>> inOrder;
+        for (const RvcSurface::Boundary& each : boundaries) {
+            inPlan.push_back(RvcGeUtils::inPlan(*each.polygon));
+            inOrder.emplace_back(orderInPlan(PlanBox::around(inPlan.back())), inOrder.size());
+        }
         std::ranges::sort(inOrder);
         constexpr double far = PlanBox::nowhere;
         std::vector<PlanBox> boxes;
-        for (const auto& [order, place, boundary] : inOrder) {
-            polygons_.push_back(RvcGeUtils::inPlan(*boundary->polygon));
-            types_.push_back(boundary->type);
+        for (const auto& [order, place] : inOrder) {
+            polygons_.push_back(std::move(inPlan[place]));
+            types_.push_back(boundaries[place].type);
             places_.push_back(place);
-            const bool hidesOutside = boundary->type == RvcSurface::outer;
+            const bool hidesOutside = types_.back() == RvcSurface::outer;
             boxes.push_back(hidesOutside ? PlanBox{{-far, -far}, {far, far}} : PlanBox::around(polygons_.back()));
         }
         boxes_ = PlanBoxTree(boxes);
