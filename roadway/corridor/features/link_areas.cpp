@@ -116,19 +116,12 @@ CxGePoint3dArray LinkCodeArea::outline() const {
 }
 
 LinkCodeAreas::LinkCodeAreas(std::set<std::string> codes, CxDbDatabase* drawing)
-    : codes_(std::move(codes)),
+    : isMeant_(std::move(codes)),
       bySubassembly_(mayLinesCrossBaseline(drawing)) {}
-
-bool LinkCodeAreas::isMeant(const CodeList& codes) {
-    if (codes.empty()) return false;
-    const auto [known, isNew] = known_.try_emplace(codes);
-    if (isNew) known->second = std::ranges::any_of(codes, [&](auto& code) { return codes_.contains(code); });
-    return known->second;
-}
 
 void LinkCodeAreas::addSection(const PlacedSection& section) {
     for (uint32_t i = 0; i < section.data->linkCount(); ++i) {
-        if (!isMeant(section.data->link(i)->codes)) continue;
+        if (!isMeant_(section.data->link(i)->codes)) continue;
         if (const auto link = linkOf(section, i)) to_.push_back(*link);
     }
 }
@@ -140,7 +133,7 @@ std::vector<LinkCodeArea> LinkCodeAreas::endStation() {
             return std::span<SectionLink>(std::ranges::equal_range(links, line, {}, &SectionLink::line));
         };
         const std::span<SectionLink> from = ofLine(rest);
-        for (const SectionLinkPair& pair : pairSectionLinks(from, ofLine(to_), codes_, bySubassembly_))
+        for (const SectionLinkPair& pair : pairSectionLinks(from, ofLine(to_), isMeant_.codes(), bySubassembly_))
             extend(pair);
         rest = rest.subspan(from.size());
     }

@@ -11,9 +11,9 @@
 
 #include "platform/geometry/strip.h"
 #include "roadway/corridor/model/section_walk.h"
+#include "roadway/sections/code_test.h"
 
 #include <functional>
-#include <unordered_map>
 
 /// One link of a cross-section.
 struct SectionLink {
@@ -75,12 +75,10 @@ public:
     std::vector<LinkCodeArea> endRegion();
 
 private:
-    bool isMeant(const CodeList& codes);
     void extend(const SectionLinkPair& pair);
 
-    const std::set<std::string> codes_;
+    CodeTest isMeant_;
     const bool bySubassembly_;
-    std::unordered_map<CodeList, bool> known_; // corridors have few different lists
     std::vector<SectionLink> from_, to_;
     std::map<uint32_t, LinkCodeArea> areas_; // that may go on
     std::set<uint32_t> extended_;            // at this station

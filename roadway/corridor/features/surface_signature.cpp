@@ -12,28 +12,15 @@
 #include "roadway/corridor/model/road_changes.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/sections/code_test.h"
 
 #include <algorithm>
 #include <bit>
-#include <unordered_map>
+#include <ranges>
+#include <set>
+#include <string>
 
 namespace {
-
-/// Tells which elements carry one of some codes.
-class CodeTest {
-public:
-    explicit CodeTest(const CorridorSurface::Codes& codes) : codes_(codes) {}
-    bool operator()(const CodeList& list) {
-        if (list.empty()) return false;
-        const auto [known, isNew] = known_.try_emplace(list);
-        if (isNew) known->second = std::ranges::any_of(list, [&](auto& code) { return codes_.contains(code); });
-        return known->second;
-    }
-
-private:
-    const CorridorSurface::Codes& codes_;
-    std::unordered_map<CodeList, bool> known_;
-};
 
 /// A number for where an alignment runs, and how high, to the last digit: drawings keep signatures of the places that
 /// follow from it, and compare them with those of places that are computed anew.
@@ -68,8 +55,8 @@ class Inputs {
 public:
     explicit Inputs(const CorridorSurface& surface)
         : surface_(surface),
-          hasLinkCode_(surface.linkCodes),
-          hasPointCode_(surface.pointCodes) {}
+          hasLinkCode_(namesOf(surface.linkCodes)),
+          hasPointCode_(namesOf(surface.pointCodes)) {}
 
     void addSections(const CorridorBaseline& baseline) {
         if (surface_.linkCodes.empty() && surface_.pointCodes.empty()) return;
@@ -99,6 +86,11 @@ public:
     const RvcSignature& signature() const { return signature_; }
 
 private:
+    static std::set<std::string> namesOf(const CorridorSurface::Codes& codes) {
+        const auto names = std::views::keys(codes);
+        return {names.begin(), names.end()};
+    }
+
     /// Gives the points of one region. Nearly all regions of a long road still have those of the last time.
     const CxGePoint3dArray& pointsOf(const CorridorBaseline& baseline, uint32_t place, uint64_t basis) {
         const CorridorRegion& region = baseline.regions[place];
