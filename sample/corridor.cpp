@@ -94,17 +94,17 @@ SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place
     corridor->setRegionName(line, 1, "Village");
 
     CorridorBaseline& baseline = *corridor->imp().editBaseline(line);
-    for (CorridorRegion& region : baseline.regions.editAll())
+    for (CorridorRegion& region : baseline.regions)
         aimAtGround(region, sample.road.ground);
     const auto alignment = open<RvcDbAlignment>(sample.road.alignment, Access::read);
-    baseline.regions.edit(1)
+    baseline.regions[1]
         .subassemblyParams.write()[sample.villageLane]
         .addParam("Lane Edge", ParamKind::offsetTargets)
         ->set(std::vector{TesObjectReference(addBusBay(drawing, *alignment))});
     varyLaneWidth(*corridor, baseline.guid, baseline.regions[0].stations.guid, sample.countryLane);
 
     const AlignmentPath path = *alignment->curve().parallel(villageSign, 600, -14);
-    auto& offset = *baseline.regions.edit(1).findOffsetBaseline(cyclePath);
+    auto& offset = *baseline.regions[1].findOffsetBaseline(cyclePath);
     const auto beside = drawing.add(std::make_unique<RvcDbAlignment>(path));
     beside->setName(std::string(cyclePath));
     offset.offsetAlignmentId = beside->objectId();

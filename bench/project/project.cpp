@@ -106,7 +106,7 @@ void Project::addCorridor() {
         addRegions(end, junction->start);
         end = junction->end;
     }
-    for (CorridorRegion& region : made->imp().baselines.edit(0).regions.editAll())
+    for (CorridorRegion& region : made->imp().baselines[0].regions)
         for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
             region.subassemblyParams.write()[id].addParam("Ground", ParamKind::surface)->set(road.ground);
 }

@@ -73,7 +73,7 @@ BENCHMARK(readCorridor)->Unit(benchmark::kMillisecond);
 void measureCorridor(benchmark::State& state) {
     LongCorridor road;
     for (auto _ : state) {
-        road.corridor.imp().baselines.edit(0).regions.edit(0).dataAtStationForWrite(0); // or the old answer is taken
+        road.corridor.imp().baselines[0].regions[0].dataAtStationForWrite(0); // or the old answer is taken
         road.corridor.imp().updateExtents();
     }
 }
@@ -82,7 +82,7 @@ BENCHMARK(measureCorridor)->Unit(benchmark::kMillisecond);
 void outlineCorridor(benchmark::State& state) {
     LongCorridor road;
     for (auto _ : state) {
-        road.corridor.imp().baselines.edit(0).regions.edit(0).dataAtStationForWrite(0);
+        road.corridor.imp().baselines[0].regions[0].dataAtStationForWrite(0);
         benchmark::DoNotOptimize(road.corridor.imp().getCorridorOutlines());
     }
 }

@@ -58,7 +58,7 @@ void follow(CxDbObjectId id) {
     } busy(id);
     const auto isWaiting = [&](CxDbObjectId source) { return now.waiting.contains(source); };
     CxDbObjectIdArray sources;
-    std::ranges::copy_if(namedBy(id).ids(), std::back_inserter(sources), isWaiting);
+    std::ranges::copy_if(namedBy(id), std::back_inserter(sources), isWaiting);
     for (const CxDbObjectId source : sources)
         if (isWaiting(source)) follow(source);
     size_t& calls = now.calls[id];

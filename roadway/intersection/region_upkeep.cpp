@@ -355,7 +355,9 @@ void RvcDbIntersection::renamePlace(CxDbObjectId corridor, const Guid& old, cons
 /// The intersections that did not yet lay out regions of a corridor, or move those that adjoin them, after their latest
 /// changes.
 static CxDbObjectIdArray intersectionsAheadOf(CxDbObjectId corridor) {
-    const auto runsAlong = [&](const IntersectionRoad& road) { return namedBy(corridor).contains(road.alignmentId); };
+    const auto runsAlong = [&](const IntersectionRoad& road) {
+        return std::ranges::binary_search(namedBy(corridor), road.alignmentId);
+    };
     CxDbObjectIdArray ahead = RvcDbIntersection::getIntersectionIds(corridor.database());
     std::erase_if(ahead, [&](CxDbObjectId id) {
         const auto intersection = open<RvcDbIntersection>(id, Access::read);

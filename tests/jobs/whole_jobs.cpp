@@ -61,8 +61,8 @@ struct WholeJob : testing::Test, HostedDrawing {
     }
     /// Aims all subassemblies of a corridor at a surface.
     void aim(CxDbObjectId corridor, std::string_view target, CxDbObjectId surface) {
-        for (CorridorBaseline& baseline : open<RvcDbCorridor>(corridor, Access::write)->imp().baselines.editAll())
-            for (CorridorRegion& region : baseline.regions.editAll())
+        for (CorridorBaseline& baseline : open<RvcDbCorridor>(corridor, Access::write)->imp().baselines)
+            for (CorridorRegion& region : baseline.regions)
                 for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
                     region.subassemblyParams.write()[id]
                         .addParam(std::string(target), ParamKind::surface)

@@ -239,7 +239,7 @@ TEST_F(SampleRoadTest, ACornerStaysAsItIsWhenOnlyItsStationIsBuiltAfterOpening) 
     const auto result = [&] {
         std::string bytes;
         FieldList file(bytes, FilerKind::undo);
-        corridor->imp().baselines.edit(0).regions.edit(0).fileStation(file, 200);
+        corridor->imp().baselines[0].regions[0].fileStation(file, 200);
         return bytes;
     };
     const std::string before = result();

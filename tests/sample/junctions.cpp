@@ -45,7 +45,7 @@ TEST_F(SampleJunctionsTest, PavementsMeetWithoutHolesAndSteps) {
         for (const RvcIxBaselineInfo& managed : intersection->getCorridorRegionData().baselines) {
             if (!managed.isCurbReturn) continue;
             const CorridorBaseline& baseline =
-                corridor->imp().baselines.edit(*corridor->baselineIndexFromGuid(managed.guid));
+                corridor->imp().baselines[*corridor->baselineIndexFromGuid(managed.guid)];
             for (const auto& [station, result] : baseline.regions[0].stationData()) {
                 RvcRoadwayStateData placed = result;
                 placed.transformToAlignment(baseline.alignmentId, baseline.profileId, "", false, false);

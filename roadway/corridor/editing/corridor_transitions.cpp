@@ -34,7 +34,7 @@ RvcCorridorTransitionGroupVector RvcImpCorridor::allTransitionGroups() const {
 
 void RvcImpCorridor::markDrivenParams(CorridorBaseline& baseline) const {
     std::multimap<double, CorridorRegion*> overruled;
-    for (CorridorRegion& region : baseline.regions.editAll())
+    for (CorridorRegion& region : baseline.regions)
         for (const auto& [station, result] : region.stationData())
             if (result.hasRunParameters()) overruled.emplace(station, &region);
     if (overruled.empty()) return;
@@ -79,7 +79,7 @@ void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t index) {
     if (groups.empty()) return;
     const std::set<Guid> driven = evaluatorOfTransitions(*corridor, index).rebindGroups(groups);
     if (driven.empty()) return;
-    for (CorridorRegion& region : baseline->regions.editAll())
+    for (CorridorRegion& region : baseline->regions)
         if (driven.contains(region.stations.guid)) region.build.inputChanged();
     setTransitionGroupsForBaseline(baseline->guid, std::move(groups));
 }
@@ -118,7 +118,7 @@ void RvcImpCorridor::fileTransitionGroups(FieldList& file) {
     for (RvcCorridorTransitionGroup& group : codec.groups)
         transitionGroups_[group.baseline].push_back(std::move(group));
     if (!transitionGroups_.empty()) noteAttribute(RvcAttribute(attr::transitionGroups));
-    for (CorridorBaseline& each : baselines.editAll())
+    for (CorridorBaseline& each : baselines)
         markDrivenParams(each);
 }
 

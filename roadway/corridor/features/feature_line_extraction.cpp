@@ -212,7 +212,7 @@ std::set<std::pair<double, double>> RvcDbCorridor::collectOffsetBaselineStationP
 
 void RvcImpCorridor::copyFeatureLinesFrom(const CorridorBaseline& other, uint32_t baseline,
                                           const std::function<CxDbObjectId(CxDbObjectId)>& idInCopy) {
-    auto& lines = baselines.edit(baseline).featureLines = other.featureLines;
+    auto& lines = baselines[baseline].featureLines = other.featureLines;
     for (BaselineFeatureLines& each : lines)
         if (!each.owner.alignmentId.isNull()) each.owner.alignmentId = idInCopy(each.owner.alignmentId);
 }

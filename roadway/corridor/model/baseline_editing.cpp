@@ -15,7 +15,7 @@ const CorridorBaseline* RvcImpCorridor::baselineAt(uint32_t index) const {
 }
 
 CorridorBaseline* RvcImpCorridor::editBaseline(uint32_t index) {
-    return index < baselines.size() ? &baselines.edit(index) : nullptr;
+    return index < baselines.size() ? &baselines[index] : nullptr;
 }
 
 std::optional<uint32_t> RvcImpCorridor::baselineIndexFromGuid(const Guid& guid) const {
@@ -50,7 +50,7 @@ bool RvcImpCorridor::deleteBaseline(uint32_t index) {
     if (!baseline) return false;
     const Guid guid = baseline->guid;
     const MadeLines made = madeLinesOf(*baseline);
-    baselines.erase(index);
+    baselines.erase(baselines.begin() + index);
     editLineAddresses([&](FeatureLineAddress& line) { line.baselineRemoved(index, guid); });
     structureChanged();
     eraseLinesLetGo(made, *this);
@@ -77,7 +77,7 @@ bool RvcImpCorridor::setBaselineAdditionalStations(uint32_t index, const AddedSt
 void RvcImpCorridor::setStationReferenceKind(StationReferenceKind kind) {
     if (kind == stationReferenceKind) return;
     stationReferenceKind = kind;
-    for (CorridorBaseline& baseline : baselines.editAll())
+    for (CorridorBaseline& baseline : baselines)
         baseline.convertStationReferences(kind);
 }
 

@@ -20,7 +20,7 @@ std::optional<uint32_t> RvcImpCorridor::followedBaseline(uint32_t baseline) cons
 std::map<int, std::vector<uint32_t>> RvcImpCorridor::getBaselineDependencyLevels() const {
     const uint32_t count = baselineCount();
     std::map<int, std::vector<uint32_t>> baselinesOfLevel;
-    for (const uint32_t i : baselines.placesWhere(&CorridorReferences::followLines)) {
+    for (uint32_t i = 0; i < count; ++i) {
         uint32_t level = 0;
         for (auto next = followedBaseline(i); next && level < count; ++level)
             next = *next < count ? followedBaseline(*next) : std::nullopt;

@@ -62,7 +62,7 @@ Crvx::ErrorStatus RvcDbCorridor::subTransformBy(const CxGeMatrix3d& transform) {
     if (!DrawingOperation::isTransform(RvcBaseServices::operation(database())) || transform.isEqualTo({}))
         return Crvx::eOk;
     assertWriteEnabled();
-    for (CorridorBaseline& baseline : imp().baselines.editAll())
+    for (CorridorBaseline& baseline : imp().baselines)
         for (BaselineFeatureLines& lines : baseline.featureLines)
             lines.transformBy(transform);
     return Crvx::eOk;

@@ -59,7 +59,7 @@ void RvcImpCorridor::fields(FieldList& file) {
     if (file.reading() && file.kind() == FilerKind::file) repairGuids();
     if (file.kind() == FilerKind::undo) {
         fileBaselines(file, baselinesAway, false);
-        for (CorridorBaseline& each : baselines.editAll())
+        for (CorridorBaseline& each : baselines)
             fileCode(file, each);
     }
     passOverFlag(file, 215, 218);
@@ -109,7 +109,7 @@ void RvcImpCorridor::fileBaselines(FieldList& file, BaselineList& list, bool par
     const uint32_t count = file.count(list.size());
     if (file.reading()) list.clear();
     for (uint32_t i = 0; i < count && file; ++i)
-        (file.reading() ? list.emplace_back(stationReferenceKind) : list.edit(i))
+        (file.reading() ? list.emplace_back(stationReferenceKind) : list[i])
             .fields(file, stationReferenceKind, partial, i + 1);
 }
 
@@ -133,11 +133,11 @@ void RvcImpCorridor::repairGuids() {
             guid = makeNameBasedGuid(*drawing, objects, numbers);
     };
     for (uint32_t b = 0; b < baselines.size(); ++b) {
-        CorridorBaseline& baseline = baselines.edit(b);
+        CorridorBaseline& baseline = baselines[b];
         CxDbObjectIdArray objects{corridor, baseline.alignmentId, baseline.profileId};
         repair(baseline.guid, objects, {b});
         for (uint32_t r = 0; r < baseline.regions.size(); ++r) {
-            CorridorRegion& region = baseline.regions.edit(r);
+            CorridorRegion& region = baseline.regions[r];
             objects.resize(3);
             objects.push_back(region.assemblyId);
             repair(region.stations.guid, objects, {b, r});
@@ -158,7 +158,7 @@ void RvcImpCorridor::fileStationRecords(FieldList& file) {
         CxDbObjectId alignment;
         file.value(std::array<double, 6>{});
         file.softPointer(alignment);
-        for (CorridorBaseline& baseline : baselines.editAll())
+        for (CorridorBaseline& baseline : baselines)
             if (file.reading() && baseline.alignmentId == alignment) baseline.build.inputChanged();
     }
     if (file.reading()) stationRecords.clear();

@@ -38,25 +38,16 @@ CxDbExtents extentsOf(const CorridorBaseline& baseline, const CorridorRegion& re
     return extents;
 }
 
-/// The box around the results of some baselines.
-struct BaselineExtents {
-    explicit BaselineExtents(const auto& baselines) {
-        for (const CorridorBaseline& baseline : baselines)
-            for (const CorridorRegion& region : baseline.regions) {
-                auto& extents = region.findings().extents;
-                if (!extents) extents = extentsOf(baseline, region);
-                all.addExt(*extents);
-            }
-    }
-    CxDbExtents all;
-};
-
 } // namespace
 
 void RvcImpCorridor::updateExtents() {
     CxDbExtents all;
-    for (const BaselineExtents& part : baselines.findings<BaselineExtents>())
-        all.addExt(part.all);
+    for (const CorridorBaseline& baseline : baselines)
+        for (const CorridorRegion& region : baseline.regions) {
+            auto& extents = region.findings().extents;
+            if (!extents) extents = extentsOf(baseline, region);
+            all.addExt(*extents);
+        }
     extentsMin = all.isEmpty() ? CxGePoint3d() : all.minPoint();
     extentsMax = all.isEmpty() ? CxGePoint3d() : all.maxPoint();
 }

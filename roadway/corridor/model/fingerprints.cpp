@@ -213,6 +213,6 @@ void RvcImpCorridor::checkBaselineStationFingerprints() {
         if (fingerprints->size() == baselines.size() &&
             std::bit_cast<uint64_t>((*fingerprints)[i]) == baselines[i].stationFingerprint())
             continue;
-        baselines.edit(i).build.inputChanged();
+        baselines[i].build.inputChanged();
     }
 }

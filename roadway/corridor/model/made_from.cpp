@@ -46,15 +46,15 @@ public:
 
         // Corridors also name what is made from them: their surfaces, feature lines along which they run, and the
         // alignments of these.
-        const ObjectGroup& sources = namedBy(source);
+        const CxDbObjectIdArray& sources = namedBy(source);
         CxDbObjectIdArray corridors = dependentsOf(source, desc<RvcDbCorridor>());
         for (const CxDbObjectId corridor : corridors)
-            if (!sources.contains(corridor) && !linesOf(corridor).contains(source) &&
+            if (!std::ranges::binary_search(sources, corridor) && !linesOf(corridor).contains(source) &&
                 !(source == newLine_ && corridor == followedByIt_))
                 made.push_back(corridor);
         if (!isOf(source, desc<RvcDbFeatureLine>())) return made;
         // While a corridor is being changed nobody knows yet that it runs along a line that follows it.
-        std::ranges::copy_if(sources.ids(), std::back_inserter(corridors),
+        std::ranges::copy_if(sources, std::back_inserter(corridors),
                              [](CxDbObjectId id) { return isOf(id, desc<RvcDbCorridor>()); });
         for (const CxDbObjectId corridor : corridors)
             for (const auto& [alongIt, line] : linesOf(corridor))
@@ -160,9 +160,6 @@ void eraseLinesLetGo(const MadeLines& lines, const RvcImpCorridor& corridor) {
     MadeLines letGo = lines;
     for (const CxDbObjectId id : needed.ids())
         letGo.erase(id);
-    for (const ReferenceCollector::PartIds& part : needed.parts())
-        for (const CxDbObjectId id : *part)
-            letGo.erase(id);
     for (const ReferenceCollector::List& targets : needed.lists())
         for (const TesObjectReference& target : *targets)
             letGo.erase(target.objectHere());

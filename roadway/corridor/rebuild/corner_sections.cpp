@@ -403,11 +403,11 @@ void endAtCorners(RvcImpCorridor& corridor, uint32_t index) {
     std::vector<uint32_t> all(baseline.regions.size());
     std::iota(all.begin(), all.end(), 0);
     const bool areThere = endNearCorners(corridor, index, all);
-    corridor.baselines.edit(index).cornersBuiltFrom = areThere ? baseline.resultRevision() : 0;
+    corridor.baselines[index].cornersBuiltFrom = areThere ? baseline.resultRevision() : 0;
 }
 
 bool endNearCorners(RvcImpCorridor& corridor, uint32_t index, std::span<const uint32_t> regions) {
-    CorridorBaseline& baseline = corridor.baselines.edit(index);
+    CorridorBaseline& baseline = corridor.baselines[index];
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     if (!alignment || regions.empty() || !baseline.canPlaceResults()) return false;
     StationSpan span{alignment->endStation(), alignment->startStation()};
@@ -428,11 +428,11 @@ bool endNearCorners(RvcImpCorridor& corridor, uint32_t index, std::span<const ui
         const auto wanted = corners.transforms(i);
         const auto* old = result->sectionPlacement();
         if (wanted ? old && *old == *wanted : !old) continue;
-        baseline.regions.edit(region).dataAtStationForWrite(station)->setSectionPlacement(wanted ? &*wanted : nullptr);
+        baseline.regions[region].dataAtStationForWrite(station)->setSectionPlacement(wanted ? &*wanted : nullptr);
         changed.insert(region);
     }
     for (const uint32_t region : changed)
-        baseline.regions.edit(region).build.built(); // what is made from its results has to follow
+        baseline.regions[region].build.built(); // what is made from its results has to follow
     return hasCorners(*alignment);
 }
 

@@ -51,8 +51,8 @@ namespace {
 std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> offsetsAlongLines(const CorridorBaseline& baseline,
                                                                               CxDbObjectId corridor, bool ownLines) {
     std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> found;
-    for (const uint32_t region : baseline.regions.placesWhere(&CorridorReferences::haveOffsetBaselines))
-        for (const OffsetBaseline& offset : baseline.regions[region].offsetBaselines)
+    for (const CorridorRegion& region : baseline.regions)
+        for (const OffsetBaseline& offset : region.offsetBaselines)
             for (const CxDbObjectId line : {offset.creationAlignmentId, offset.secondProfileId})
                 if (!line.isNull() && baselineFollowedBy(line, corridor).has_value() == ownLines)
                     found.emplace_back(&offset, line);
@@ -97,7 +97,7 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildSelfFollowingBaselines() {
     };
     const RvcImpCorridor& model = imp();
     std::vector<uint32_t> withOffsets;
-    for (const uint32_t baseline : model.baselines.placesWhere(&CorridorReferences::haveOffsetBaselines))
+    for (uint32_t baseline = 0; baseline < model.baselines.size(); ++baseline)
         if (!offsetsAlongLines(model.baselines[baseline], objectId(), true).empty()) withOffsets.push_back(baseline);
     if (!withOffsets.empty()) {
         tellRelated();

@@ -36,8 +36,8 @@ public:
     RegionBuild(RvcImpCorridor& corridor, uint32_t baseline, uint32_t region, const RvcDbAlignment& alignment)
         : corridor_(corridor),
           place_{baseline, region},
-          baseline_(corridor.baselines.edit(baseline)),
-          region_(baseline_.regions.edit(region)),
+          baseline_(corridor.baselines[baseline]),
+          region_(baseline_.regions[region]),
           alignment_(alignment),
           span_(region_.stations.range.on(&alignment)),
           range_{{std::max(span_.start, alignment.startStation()), std::min(span_.end, alignment.endStation())}},
@@ -197,8 +197,8 @@ size_t countStationsBeside(const RvcImpCorridor& corridor, const CorridorRegion&
 
 Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t regionIndex,
                                               RvcSubassemblyRunStatus& status) {
-    CorridorBaseline& baseline = baselines.edit(baselineIndex);
-    CorridorRegion& region = baseline.regions.edit(regionIndex);
+    CorridorBaseline& baseline = baselines[baselineIndex];
+    CorridorRegion& region = baseline.regions[regionIndex];
     const auto report = [&](int32_t text) {
         reportFailure(text, region.name.empty() ? formatText(roadwayText(1307), regionIndex + 1) : region.name);
     };

@@ -35,11 +35,11 @@ bool canApply(const RvcDbCorridor& corridor, CxDbObjectId id) {
 } // namespace
 
 uint32_t RvcImpCorridor::insertRegion(uint32_t index, CorridorRegion region, uint32_t position) {
-    CorridorBaseline& baseline = baselines.edit(index);
+    CorridorBaseline& baseline = baselines[index];
     position = std::min(position, static_cast<uint32_t>(baseline.regions.size()));
     region.matchOffsetBaselines(stationReferenceKind, baseline.alignmentId);
     region.build.inputChanged();
-    baseline.regions.emplace(position, std::move(region));
+    baseline.regions.insert(baseline.regions.begin() + position, std::move(region));
     setBaselineStateWithUndo(index, BuildState::partly, {position});
     regionEndsChanged(index);
     structureChanged();

@@ -130,7 +130,7 @@ static void addStationForEdits(RvcDbCorridor& corridor, uint32_t baseline, doubl
     if (std::ranges::any_of(std::as_const(added), isHere)) return;
     added.push_back({station, std::string(editedStationText)});
     corridor.recordChange(ChangeCode::addedStations, {baseline});
-    corridor.imp().baselines.edit(baseline).addedStations.setStations(added);
+    corridor.imp().baselines[baseline].addedStations.setStations(added);
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildStation(uint32_t baseline, double station) {

@@ -11,18 +11,6 @@
 
 using Texts = SharedList<std::string>;
 
-namespace {
-
-struct Length {
-    explicit Length(const Texts::Part& texts) {
-        for (const std::string& text : texts)
-            all += text.size();
-    }
-    size_t all = 0;
-};
-
-} // namespace
-
 TEST(SharedList, CopiesShareTheEntriesThatNobodyHasChanged) {
     const Texts before{"first", "second", "third"};
     Texts after = before;
@@ -46,14 +34,6 @@ TEST(SharedList, HoldsWhatAPlainOneWouldWhileItsCopiesChange) {
         ASSERT_TRUE(std::equal(std::reverse_iterator(list.end()), std::reverse_iterator(list.begin()), plain.rbegin()));
         for (size_t place = 0; place < plain.size(); ++place)
             ASSERT_EQ(list[place], plain[place]);
-        size_t found = 0, length = 0;
-        for (const Texts::Part& part : list.parts()) {
-            ASSERT_EQ(*part.begin(), plain[part.place()]);
-            found += part.finding<Length>().all;
-        }
-        for (const std::string& text : plain)
-            length += text.size();
-        ASSERT_EQ(found, length) << "findings are of entries that have changed since";
     };
     for (int step = 0; step < 1000; ++step) {
         auto [list, plain] = all[step % 9 == 0 ? dice() % all.size() : all.size() - 1];

@@ -49,8 +49,7 @@ TEST_F(StationXml, ReadsWhatWasWritten) {
     {
         const auto corridor = open<RvcDbCorridor>(id, Access::write);
         auto& lane =
-            *corridor->imp().baselines.edit(0).regions.edit(0).dataAtStationForWrite(station)->getSubassemblyData(
-                laneOf(0));
+            *corridor->imp().baselines[0].regions[0].dataAtStationForWrite(station)->getSubassemblyData(laneOf(0));
         lane.addPointCode(1, "Kante €");
         lane.addPointCode(1, "<b>");
         lane.addShape(0, "Pave");

@@ -87,7 +87,7 @@ TEST_F(Quantities, CountALineOnceThatTwoSubassembliesReport) {
     build({addAssembly(), addAssembly()});
     const PayItemQuery query{.item = kerb, .inPlan = true};
     EXPECT_NEAR(getPayItemQuantityTotal(*corridor, query), 40, 1e-9);
-    auto& edges = model.baselines.edit(0).featureLines[0].linesByCode["Edge"];
+    auto& edges = model.baselines[0].featureLines[0].linesByCode["Edge"];
     RvcCorridorFeatureLine again = edges[0];
     again.points.pop_back();
     edges.insert(edges.begin(), again);

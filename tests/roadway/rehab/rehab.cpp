@@ -67,9 +67,9 @@ TEST_F(RehabRoad, KnowsWhereItRenewsThePavement) {
     const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
     assembly->setAssemblyData(structure);
     const uint32_t baseline = addBaseline({{0, 10}, {10, 20}, {20, 30}});
-    auto& regions = model.baselines.edit(baseline).regions;
-    regions.edit(1).assemblyId = regions.edit(2).assemblyId = assembly->objectId();
-    regions.edit(2).shown = false;
+    auto& regions = model.baselines[baseline].regions;
+    regions[1].assemblyId = regions[2].assemblyId = assembly->objectId();
+    regions[2].shown = false;
     corridor.close();
     EXPECT_EQ(rehabBaselineNamesByRegion(id, baseline),
               (std::map<uint32_t, std::vector<std::string>>{{1, {"", "Right"}}}));

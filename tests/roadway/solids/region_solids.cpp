@@ -36,8 +36,8 @@ struct RegionSolidsTest : CorridorTest {
 
     using Draw = std::function<void(RvcSubassemblyData&, double station)>;
     void addRegion(uint32_t baseline, const StationSpan& span, const Draw& draw) {
-        CorridorRegion& region = model.baselines.edit(baseline).regions.emplace_back(
-            model.stationReferenceKind, CxDbObjectId(), road.alignment, span);
+        CorridorRegion& region = model.baselines[baseline].regions.emplace_back(model.stationReferenceKind,
+                                                                                CxDbObjectId(), road.alignment, span);
         for (double station = span.start; station <= span.end; station += 10) {
             RvcRoadwayStateData result;
             result.setAssemblyData(assembly);
@@ -191,7 +191,7 @@ TEST_F(RegionSolidsTest, AreThoseOfBaselinesThatHaveTheirAlignment) {
     assembly.addSubassembly(path, "Both", "Path", true);
     addRegion(addBaseline(), {0, 20}, [](RvcSubassemblyData& section, double) { addShape(section, layer(4), "Base"); });
     model.addOffsetBaselineInfo(0, 0, assembly.offsetBaselines()[0].guid, own, {});
-    CorridorRegion& region = model.baselines.edit(0).regions.edit(0);
+    CorridorRegion& region = model.baselines[0].regions[0];
     for (const double station : {0, 10, 20})
         addShape(region.dataAtStationForWrite(station)->provideSubassemblyData(path), layer(2), "Path");
     EXPECT_EQ(solidsOfRegion(model.baselines[0], 0)->bodies.size(), 2u);
@@ -204,7 +204,7 @@ TEST_F(RegionSolidsTest, AreKeptUntilAResultChanges) {
               [](RvcSubassemblyData& section, double) { addShape(section, layer(4), "Base"); });
     const auto solids = solidsOfRegion(model.baselines[0], 0);
     EXPECT_EQ(solidsOfRegion(model.baselines[0], 0), solids);
-    model.baselines.edit(0).regions.edit(0).removeDataAtStation(100);
+    model.baselines[0].regions[0].removeDataAtStation(100);
     EXPECT_EQ(solidsOfRegion(model.baselines[0], 0)->bodies[0].span, (StationSpan{0, 90}));
 }
 
@@ -292,7 +292,7 @@ TEST_F(RegionSolidsTest, AreSweptOnceForLinesThatCutTheSameStretch) {
     RvcRoadwayStateData wider = *model.baselines[0].regions[0].dataAtStation(60);
     for (const uint32_t corner : {1, 2})
         wider.getSubassemblyData(lane)->point(corner)->y = 6;
-    model.baselines.edit(0).regions.edit(0).putStationData(60, std::move(wider));
+    model.baselines[0].regions[0].putStationData(60, std::move(wider));
     EXPECT_GT(areaAt(62, {60, 80}), 5 * 0.3) << "the road has changed";
 }
 

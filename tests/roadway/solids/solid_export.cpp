@@ -368,7 +368,7 @@ TEST_F(SolidExport, SolidsGoWithWhatIsSwitchedOff) {
     exportAndKeep();
     const auto isShown = [&](bool region, bool baseline) {
         corridor = open<RvcDbCorridor>(id, Access::write);
-        corridor->imp().baselines.edit(0).regions.edit(1).shown = region;
+        corridor->imp().baselines[0].regions[1].shown = region;
         corridor->setBaselineEnabled(0, baseline);
         corridor->rebuildAll(true);
         corridor.close();

@@ -191,7 +191,7 @@ TEST_F(CorridorDrawing, PatternsAlsoFollowAlignmentsThatRunAgainstTheRoad) {
         return std::vector{line};
     };
     const FeatureLineOwner owner{false, alignment};
-    model.baselines.edit(0).featureLines = {{owner, {{"Top", lineAt(0)}, {"Foot", lineAt(-4)}}}};
+    model.baselines[0].featureLines = {{owner, {{"Top", lineAt(0)}, {"Foot", lineAt(-4)}}}};
     model.slopePatterns.push_back({.upper = {.address = {.owner = owner, .code = "Top"}},
                                    .lower = {.address = {.owner = owner, .code = "Foot"}},
                                    .styleId = defaultStyle(styles::slopePattern, &drawing, true),

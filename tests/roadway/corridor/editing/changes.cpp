@@ -18,7 +18,7 @@ struct CorridorChanges : CorridorTest {
         addBaseline({{0, 100}, {100, 200}});
         addBaseline({{0, 100}});
         corridor->setBaselineAddedStations(0, {{50, "Culvert"}, {150, "Gate"}});
-        CorridorRegion& region = model.baselines.edit(0).regions.edit(1);
+        CorridorRegion& region = model.baselines[0].regions[1];
         region.assemblyData.addOffsetBaseline("Ditch", 8, 0);
         region.assemblyData.addGroup("Right");
         region.assemblyData.addSubassembly(lane, "Right");
@@ -235,7 +235,7 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
 }
 
 TEST_F(CorridorChanges, ResultsThatWereBuiltSinceAreOutOfDateAfterUndo) {
-    BuildRecord& build = model.baselines.edit(0).regions.edit(0).build;
+    BuildRecord& build = model.baselines[0].regions[0].build;
     corridor->setRegionCurveFrequency(0, 0, 3);
     EXPECT_TRUE(build.isOutOfDate());
     build.built();
@@ -248,7 +248,7 @@ TEST_F(CorridorChanges, ResultsThatWereBuiltSinceAreOutOfDateAfterUndo) {
 }
 
 TEST_F(CorridorChanges, ABaselineIsBuiltWholeWhenUndoMakesItOutOfDate) {
-    BuildRecord& build = model.baselines.edit(0).build;
+    BuildRecord& build = model.baselines[0].build;
     build.inputChanged(BuildState::partly);
     build.built();
     corridor->setBaselineAddedStations(0, {{50, "Culvert"}});

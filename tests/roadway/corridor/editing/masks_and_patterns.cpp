@@ -9,7 +9,7 @@ struct MasksAndPatterns : CorridorTest {
 
     MasksAndPatterns() {
         addBaseline({{0, 100}});
-        auto& lines = model.baselines.edit(0).featureLines.emplace_back();
+        auto& lines = model.baselines[0].featureLines.emplace_back();
         for (const double offset : {3, -3}) {
             RvcCorridorFeatureLine line;
             line.points = {{.station = 0, .location = {0, offset, 0}}, {.station = 100, .location = {100, offset, 0}}};

@@ -15,7 +15,7 @@ struct StationResults : CorridorTest {
             region(1).putStationData(station, section());
         settle();
     }
-    CorridorRegion& region(uint32_t index) { return model.baselines.edit(0).regions.edit(index); }
+    CorridorRegion& region(uint32_t index) { return model.baselines[0].regions[index]; }
     RvcRoadwayStateData section() const {
         RvcRoadwayStateData result;
         for (const CxDbObjectId id : {lane, ditch})
@@ -84,7 +84,7 @@ TEST_F(StationResults, KnowTheirCodes) {
     EXPECT_FALSE(corridor->usesPointCode("crown"));
     EXPECT_FALSE(corridor->usesLinkCode("Crown"));
 
-    auto& lines = model.baselines.edit(0).featureLines.emplace_back();
+    auto& lines = model.baselines[0].featureLines.emplace_back();
     lines.linesByCode = {{"Crown", {}}, {"Edge", {}}};
     EXPECT_EQ(corridor->getFeatureLineCodesAtStation(0, 50), std::vector<std::string>{"Crown"});
     corridor->deleteRegion(0, 1);

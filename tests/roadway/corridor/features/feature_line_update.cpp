@@ -25,12 +25,12 @@ struct FeatureLines : CorridorTest {
         main.groups.push_back({.name = "Right", .entries = {{.subassembly = RvcObjectReference(lane)}}});
         assembly.setMainBaseline(main);
     }
-    CorridorBaseline& baseline() { return model.baselines.edit(0); }
+    CorridorBaseline& baseline() { return model.baselines[0]; }
     void addResult(uint32_t region, double station, double offset, std::string_view code) {
         RvcRoadwayStateData result;
         result.setAssemblyData(assembly);
         result.provideSubassemblyData(lane).addPoint(offset, -0.5, code);
-        baseline().regions.edit(region).putStationData(station, result);
+        baseline().regions[region].putStationData(station, result);
     }
     std::vector<RvcCorridorFeatureLine> linesOf(std::string_view code, size_t set = 0) {
         if (set >= baseline().featureLines.size()) return {};
@@ -89,7 +89,7 @@ TEST_F(FeatureLines, HaveAGapWhereARegionIsHidden) {
     addBaseline({{0, 50}, {50, 100}, {100, 200}});
     for (const double station : {0.0, 40.0, 60.0, 90.0, 110.0, 200.0})
         addResult(station < 50 ? 0 : station < 100 ? 1 : 2, station, 3, "Edge");
-    baseline().regions.edit(1).shown = false;
+    baseline().regions[1].shown = false;
     settle();
     model.updateCodeSetStylesAndFeatureLines(true);
     const auto line = linesOf("Edge").at(0);
@@ -112,7 +112,7 @@ TEST_F(FeatureLines, OfOffsetBaselinesFollowTheirAlignment) {
     offset.groups.push_back({.name = "Left", .entries = {{.subassembly = RvcObjectReference(lane)}}});
     assembly.setOffsetBaselineAt(0, offset);
     addBaseline({{0, 100}});
-    CorridorRegion& region = baseline().regions.edit(0);
+    CorridorRegion& region = baseline().regions[0];
     region.assemblyData = assembly;
     for (const double station : {10.0, 60.0})
         addResult(0, station, -2, "Bed");
@@ -257,20 +257,20 @@ TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
             for (int side : sides)
                 for (uint32_t i = 0, count = random() % 8 == 0 ? random() % 3 : 1; i < count; ++i)
                     edges.emplace_back(side * (code == "Crown" ? 0.0 : 2.0 + random() % 50 / 10.0), code);
-        baseline().regions.edit(region).clearStationData();
-        baseline().regions.edit(region).build.built();
+        baseline().regions[region].clearStationData();
+        baseline().regions[region].build.built();
         if (random() % 8 == 0) return;
         const double start = 50.0 * region + (random() % 4 == 0 ? 35 : 0), distance = random() % 2 ? 10 : 25;
         const double end = 50.0 * (region + 1 + (random() % 16 == 0)); // now and then over the next region
-        baseline().regions.edit(region).stations.range.set(RangeEnd::start, start, false);
-        baseline().regions.edit(region).stations.range.set(RangeEnd::end, end, false);
+        baseline().regions[region].stations.range.set(RangeEnd::start, start, false);
+        baseline().regions[region].stations.range.set(RangeEnd::end, end, false);
         for (double station = start; station <= end; station += distance) {
             RvcRoadwayStateData result;
             result.setAssemblyData(assembly);
             for (const auto& [offset, code] : edges)
                 if (code != "Toe" || station < 50.0 * region + 12) // lines that end within the region
                     result.provideSubassemblyData(std::signbit(offset) ? ditch : lane).addPoint(offset, -0.5, code);
-            baseline().regions.edit(region).putStationData(station, result);
+            baseline().regions[region].putStationData(station, result);
         }
     };
     const auto byCode = [](const std::vector<BaselineFeatureLines>& lines) {

@@ -124,8 +124,8 @@ TEST(StreetSurfaces, AreTheSectionsWhateverWayTheRoadRuns) {
         CxDbDatabase& drawing = host.drawing;
         const SampleCorridor sample = addSampleCorridor(drawing, place);
         const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
-        CorridorBaseline& baseline = corridor->imp().baselines.edit(0);
-        if (isListedBackwards) std::swap(baseline.regions.edit(0), baseline.regions.edit(1));
+        CorridorBaseline& baseline = corridor->imp().baselines[0];
+        if (isListedBackwards) std::swap(baseline.regions[0], baseline.regions[1]);
         ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
         const testing::ScopedTrace trace(__FILE__, __LINE__, "direction " + std::to_string(place.direction));
         expectSections(*corridor, "Top", corridor->imp().surfaceDefinitions[0].featureLineCodes);

@@ -229,7 +229,7 @@ TEST_F(SurfaceBuild, CopiesThatFollowCatchUpWhenTheSurfaceIsShownAgain) {
 }
 
 TEST_F(SurfaceBuild, RoadsWithoutAProfileHaveNone) {
-    edit([](RvcDbCorridor& corridor) { corridor.imp().baselines.edit(0).profileId = {}; });
+    edit([](RvcDbCorridor& corridor) { corridor.imp().baselines[0].profileId = {}; });
     open<RvcDbSurfaceTin>(shown()->objectId(), Access::write)->rebuild();
     EXPECT_FALSE(elevationAt(10, -2));
 }

@@ -32,7 +32,7 @@ struct CorridorSurfaces : CorridorTest {
         section.addPoint(width, -0.1, "Edge");
         section.addPoint(width, -0.5);
         section.addLinkWithCodes(0, 1, "Pave");
-        model.baselines.edit(0).regions.edit(0).putStationData(station, result);
+        model.baselines[0].regions[0].putStationData(station, result);
     }
     uint64_t signature() { return *model.computeSurfaceSourceSignatureByGuid(model.surfaceDefinitions[0].guid); }
 };
@@ -91,8 +91,7 @@ TEST_F(CorridorSurfaces, ChangeTheirSignatureWithWhatTheyAreMadeFrom) {
     addResult(70, 3);
     const uint64_t longer = signature();
     EXPECT_NE(longer, before);
-    model.baselines.edit(0).regions.edit(0).dataAtStationForWrite(70)->getSubassemblyData(lane)->point(2)->z =
-        -9; // in no link
+    model.baselines[0].regions[0].dataAtStationForWrite(70)->getSubassemblyData(lane)->point(2)->z = -9; // in no link
     EXPECT_EQ(signature(), longer);
     model.surfaceMasks["Top"] = {{.name = "Off", .polygon = {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}}};
     EXPECT_EQ(signature(), longer);

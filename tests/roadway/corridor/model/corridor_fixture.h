@@ -24,16 +24,16 @@ struct CorridorTest : testing::Test {
     /// Adds a baseline on the road, with these regions.
     uint32_t addBaseline(std::vector<StationSpan> regions = {}) {
         const uint32_t baseline = corridor->addBaseline(road.alignment);
-        model.baselines.edit(baseline).profileId = road.profile;
+        model.baselines[baseline].profileId = road.profile;
         for (const StationSpan& span : regions)
-            model.baselines.edit(baseline).regions.emplace_back(model.stationReferenceKind, CxDbObjectId(),
-                                                                road.alignment, span);
+            model.baselines[baseline].regions.emplace_back(model.stationReferenceKind, CxDbObjectId(), road.alignment,
+                                                           span);
         return baseline;
     }
     /// Lets the corridor be up to date, as after a rebuild.
     void settle() {
         model.build.settle();
-        for (CorridorBaseline& baseline : model.baselines.editAll()) {
+        for (CorridorBaseline& baseline : model.baselines) {
             baseline.settle();
             baseline.settleLines();
         }

@@ -109,13 +109,12 @@ TEST_F(CorridorTest, PlainStationsStayAndOnlyEndsThatFollowTheAlignmentMove) {
 
 TEST_F(CorridorTest, RegionKnowsWhetherItsSourcesHaveChanged) {
     addBaseline({{0, 90}, {90, 200}});
-    auto& baseline = model.baselines.edit(0);
+    auto& baseline = model.baselines[0];
     const CxDbObjectId path = addStraight(drawing, {0, -20}, 100);
-    baseline.regions.edit(0)
-        .offsetBaselines.emplace_back(model.stationReferenceKind, road.alignment)
-        .offsetAlignmentId = path;
+    baseline.regions[0].offsetBaselines.emplace_back(model.stationReferenceKind, road.alignment).offsetAlignmentId =
+        path;
     const auto build = [&] {
-        for (CorridorRegion& region : baseline.regions.editAll())
+        for (CorridorRegion& region : baseline.regions)
             ASSERT_TRUE(region.updateFingerprints(baseline));
     };
     const auto changes = [&] {
@@ -138,12 +137,12 @@ TEST_F(CorridorTest, RegionKnowsWhetherItsSourcesHaveChanged) {
     EXPECT_EQ(changes(), "-PA-");
     open<RvcDbAlignment>(road.alignment, Access::write)->erase();
     EXPECT_EQ(changes(), "APA-");
-    EXPECT_FALSE(baseline.regions.edit(0).updateFingerprints(baseline));
+    EXPECT_FALSE(baseline.regions[0].updateFingerprints(baseline));
 }
 
 TEST_F(CorridorTest, OffsetBaselineLiesInsideItsRegion) {
     addBaseline({{50, 150}});
-    auto& region = model.baselines.edit(0).regions.edit(0);
+    auto& region = model.baselines[0].regions[0];
     region.assemblyData.addOffsetBaseline("Ditch", 8, 0);
     const Guid key = region.assemblyData.offsetBaselines()[0].guid;
     ASSERT_TRUE(model.addOffsetBaselineInfo(0, 0, key, road.alignment, {}));
@@ -171,8 +170,8 @@ TEST_F(CorridorTest, OffsetBaselinesAreThoseOfTheAssembly) {
     assembly->setDescription("Two lanes");
     for (const char* name : {"Ditch", "Path"})
         assembly->addOffsetBaseline(name, 8, 0);
-    auto& region = model.baselines.edit(0).regions.emplace_back(model.stationReferenceKind, assembly->objectId(),
-                                                                road.alignment, StationSpan{20, 80});
+    auto& region = model.baselines[0].regions.emplace_back(model.stationReferenceKind, assembly->objectId(),
+                                                           road.alignment, StationSpan{20, 80});
     const auto synchronised = [&] {
         region.rebuildOffsetBaselines(model.stationReferenceKind, road.alignment);
         return region.offsetBaselineNames();

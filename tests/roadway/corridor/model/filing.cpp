@@ -20,8 +20,8 @@ struct CorridorFiling : CorridorTest {
         addBaseline({{0, 100}, {100, 200}});
         addBaseline();
         model.setBaselineAdditionalStations(0, {{50, "Culvert"}});
-        model.baselines.edit(0).name = "Centre";
-        CorridorRegion& region = model.baselines.edit(0).regions.edit(1);
+        model.baselines[0].name = "Centre";
+        CorridorRegion& region = model.baselines[0].regions[1];
         region.name = "Bend";
         region.assemblyData.addOffsetBaseline("Ditch", 8, 0);
         model.addOffsetBaselineInfo(0, 1, region.assemblyData.offsetBaselines()[0].guid, road.alignment, road.profile);
@@ -39,7 +39,7 @@ struct CorridorFiling : CorridorTest {
         model.stationRecords[road.alignment][5] = {.station = 5, .start = 0, .end = 10, .isLevelWithCorner = true};
         corridor->addAlignmentStationRecord({{1, 2, 3}, 90, 110, road.alignment});
         const FeatureLineAddress edge{.owner = {false, road.alignment, region.offsetBaselines[0].key}, .code = "Edge"};
-        model.baselines.edit(0).featureLines.push_back({edge.owner, {{"Edge", {{.points = {{5, {1, 2, 3}}}}}}}});
+        model.baselines[0].featureLines.push_back({edge.owner, {{"Edge", {{.points = {{5, {1, 2, 3}}}}}}}});
         model.featureLineCodes["Edge"].styleId = lane;
         corridor->addSurfaceMask("Top", {.name = "Edges", .references = {{.address = edge}}});
         model.slopePatterns.push_back({.upper = {.address = edge}, .lower = {.address = edge}, .styleId = lane});
@@ -187,7 +187,7 @@ TEST_F(CorridorFiling, DamagedBytesGiveAStatus) { expectDamageIsSurvived(*corrid
 
 TEST_F(CorridorFiling, AlignmentsThatFollowAnObjectAreMarkedSo) {
     const CxDbObjectId line = drawing.add(std::make_unique<RvcDbFeatureLine>())->objectId();
-    model.baselines.edit(0).sourceId = line;
+    model.baselines[0].sourceId = line;
     corridor.close();
     const auto read = reopened(drawing);
     const auto alignment = open<RvcDbAlignment>(read->getCxDbObjectId(road.alignment.handle()), Access::read);
@@ -198,7 +198,7 @@ TEST_F(CorridorFiling, AlignmentsThatFollowAnObjectAreMarkedSo) {
 
 // Ends move by a rounding error when their alignment is edited; results that users changed keep their station.
 TEST_F(CorridorFiling, ResultsBesideTheEndOfTheirRegionStay) {
-    model.baselines.edit(0).regions.edit(0).putStationData(100.00005, {});
+    model.baselines[0].regions[0].putStationData(100.00005, {});
     corridor.close();
     const auto read = reopened(drawing);
     const auto opened = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);

@@ -12,7 +12,7 @@ namespace {
 
 TEST_F(CorridorTest, FeatureLinesMoveWithTheWholeDrawingOnly) {
     addBaseline();
-    auto& lines = model.baselines.edit(0).featureLines.emplace_back();
+    auto& lines = model.baselines[0].featureLines.emplace_back();
     lines.linesByCode["Crown"].push_back({{{.location = {1, 2, 3}}}});
     const auto& point = lines.linesByCode["Crown"][0].points[0].location;
     const CxGeMatrix3d east = CxGeMatrix3d::translation({10, 0, 0});
@@ -26,7 +26,7 @@ TEST_F(CorridorTest, FeatureLinesMoveWithTheWholeDrawingOnly) {
 TEST_F(CorridorTest, ListsTheSurfacesThatItsRegionsAimAt) {
     const CxDbObjectId ground = drawing.add(std::make_unique<RvcDbSurfaceTin>())->objectId();
     addBaseline({{0, 100}, {100, 200}});
-    for (auto& region : model.baselines.edit(0).regions.editAll()) {
+    for (auto& region : model.baselines[0].regions) {
         region.assemblyData.addGroup("Road");
         region.assemblyData.addSubassembly(road.profile, "Road"); // any object will do
         region.subassemblyParams.write()[road.profile].addParam("Ground", ParamKind::surface)->set(ground);

@@ -28,7 +28,7 @@ struct Outlines : CorridorTest {
     void addRoad(const std::vector<StationSpan>& regions) {
         const uint32_t baseline = addBaseline(regions);
         for (uint32_t r = 0; r < regions.size(); ++r) {
-            auto& region = model.baselines.edit(baseline).regions.edit(r);
+            auto& region = model.baselines[baseline].regions[r];
             region.assemblyData = assembly;
             model.addOffsetBaselineInfo(baseline, r, assembly.offsetBaselines()[0].guid, {}, {});
             for (const double station : {regions[r].start, (regions[r].start + regions[r].end) / 2, regions[r].end})
@@ -65,7 +65,7 @@ TEST_F(Outlines, OneSectionCanBeReadInItsPlace) {
     const double height = *open<RvcDbVAlignment>(road.profile, Access::read)->elevationAt(20);
     EXPECT_TRUE(reader->pointPositionAt(lane, 1)->isEqualTo({20, -5, height}));
     EXPECT_TRUE(reader->pointPositionAt(ditch, 0)->isEqualTo({20, -12, height}));
-    model.baselines.edit(0).profileId = {};
+    model.baselines[0].profileId = {};
     EXPECT_EQ(corridor->makeStateDataReader(0, 0, 20)->pointPositionAt(lane, 1), (CxGePoint3d{20, -5, 0}));
     EXPECT_FALSE(corridor->makeStateDataReader(0, 0, 21));
     EXPECT_FALSE(corridor->makeStateDataReader(0, 1, 20));
@@ -91,14 +91,14 @@ TEST_F(Outlines, CoverTheRoadAndWhatLiesBesideIt) {
     EXPECT_TRUE(areas().empty());
     addRoad({{0, 40}, {40, 60}, {70, 80}});
     EXPECT_EQ(areas(), (std::vector<double>{480, 120, 80, 20}));
-    model.baselines.edit(0).regions.edit(1).shown = false;
+    model.baselines[0].regions[1].shown = false;
     settle();
     EXPECT_EQ(areas(), (std::vector<double>{320, 80, 80, 20}));
 }
 
 TEST_F(Outlines, AreNotWidenedByPointsWithoutACode) {
     addRoad({{0, 40}});
-    auto& region = model.baselines.edit(0).regions.edit(0);
+    auto& region = model.baselines[0].regions[0];
     for (const double station : region.stationSet)
         region.dataAtStationForWrite(station)->getSubassemblyData(lane)->addPointCode(1, "Edge");
     EXPECT_EQ(regionBoundary(model.baselines[0], region).at(0).left, CxGePoint2d(0, 0));
@@ -108,7 +108,7 @@ TEST_F(Outlines, AreNotWidenedByPointsWithoutACode) {
 
 TEST_F(Outlines, HaveAGapWhereThereAreNoResults) {
     addRoad({{0, 40}, {40, 60}, {60, 80}});
-    model.baselines.edit(0).regions.edit(1).clearStationData();
+    model.baselines[0].regions[1].clearStationData();
     EXPECT_EQ(areas(), (std::vector<double>{320, 160, 80, 40}));
 }
 

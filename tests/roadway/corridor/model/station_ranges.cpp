@@ -43,7 +43,7 @@ TEST_F(CorridorTest, OtherBaselinesAlongTheAlignmentFillItsGaps) {
     const uint32_t other = addBaseline({{50, 100}, {100, 120}, {200, 230}});
     EXPECT_EQ(textOf(collectUncoveredBaselineRanges(id, 0, false)), " gap0:40-230");
     EXPECT_EQ(textOf(collectUncoveredBaselineRanges(id, 0, true)), " gap0:40-50 gap0:120-200");
-    model.baselines.edit(other).alignmentId = {};
+    model.baselines[other].alignmentId = {};
     EXPECT_EQ(textOf(collectUncoveredBaselineRanges(id, 0, true)), " gap0:40-230");
 }
 

@@ -147,14 +147,14 @@ struct EditedRoad : RebuildTest {
             write(file);
         };
         for (size_t b = 0; b < model.baselines.size(); ++b) {
-            CorridorBaseline& baseline = model.baselines.edit(b);
+            CorridorBaseline& baseline = model.baselines[b];
             const std::string line = std::to_string(b);
             note("settings of baseline " + line,
                  [&](FieldList& file) { baseline.fileSettings(file, model.stationReferenceKind); });
             for (size_t r = 0; r < baseline.regions.size(); ++r)
                 for (const double station : static_cast<const StationMap&>(baseline.regions[r]).stations())
                     note("section " + line + "/" + std::to_string(r) + "/" + std::to_string(station),
-                         [&](FieldList& file) { baseline.regions.edit(r).fileStation(file, station); });
+                         [&](FieldList& file) { baseline.regions[r].fileStation(file, station); });
             note("feature lines of baseline " + line, [&](FieldList& file) { file.list(baseline.featureLines); });
         }
         note("settings of codes", [&](FieldList& file) { file.map(model.featureLineCodes); });

@@ -86,7 +86,5 @@ struct RebuildTest : CorridorTest {
         }
         return baseline;
     }
-    CorridorRegion& region(uint32_t baseline, uint32_t index) {
-        return model.baselines.edit(baseline).regions.edit(index);
-    }
+    CorridorRegion& region(uint32_t baseline, uint32_t index) { return model.baselines[baseline].regions[index]; }
 };
