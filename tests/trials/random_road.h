@@ -1,0 +1,23 @@
+// Roads that trials draw at random.
+#pragma once
+
+#include "platform/host/db/database.h"
+#include "platform/sections/sample_line.h"
+#include "sample/road.h"
+#include "tests/trials/trial.h"
+
+/// A road with a corridor that is built. The plainest one is straight, level and has one region.
+struct RandomRoad {
+    SampleRoad road;
+    CxDbObjectId corridor;
+    CxDbObjectIdArray assemblies; // of the regions, in their order
+    double length = 0;
+
+    /// Makes a road and tells what it is like.
+    RandomRoad(CxDbDatabase& drawing, Choices& choices);
+    /// Adds a line across the road that cuts its corridor, square to it or turned, and gives its section.
+    CxDbObjectId cut(double station, double turn = 0) const;
+
+private:
+    CxDbObjectId sampleLines_; // their group
+};

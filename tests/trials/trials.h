@@ -1,0 +1,6 @@
+// The trials, each in a file of its own.
+#pragma once
+
+#include "tests/trials/trial.h"
+
+std::string playCuts(Choices& choices);
