@@ -1,3 +1,6 @@
+#include "platform/geometry/measure.h"
+#include "platform/geometry/polygon.h"
+#include "platform/geometry/triangulation.h"
 #include "platform/solid/skin.h"
 
 #include <algorithm>
@@ -6,97 +9,67 @@ namespace Kgm {
 
 namespace {
 
-/// Cuts a flat area with holes into triangles. A loop that touches or crosses itself gives some triangles too.
-class AreaTriangles {
-public:
-    AreaTriangles(const Skin& skin, std::span<const std::span<const Skin::Use>> loops) {
+/// The plane of a flat face, with coordinates in which its outline runs counter-clockwise.
+struct FacePlane {
+    CxGePoint3d origin;
+    CxGeVector3d across, up;
+
+    FacePlane(const Skin& skin, std::span<const Skin::Use> outline) : origin(skin.points[skin.startOf(outline[0])]) {
         CxGeVector3d normal;
-        for (const Skin::Use use : loops.front())
-            normal =
-                normal + (skin.points[skin.startOf(use)] - skin.points[skin.startOf(loops.front().front())])
-                             .cross(skin.points[skin.endOf(use)] - skin.points[skin.startOf(loops.front().front())]);
-        const CxGeVector3d across =
-            (std::abs(normal.x) + std::abs(normal.y) > std::abs(normal.z) / 1000 ? normal.perpVector()
-                                                                                 : CxGeVector3d{1, 0, 0});
-        const CxGeVector3d up = normal.normalized(0).cross(across);
-        const CxGePoint3d origin = skin.points[skin.startOf(loops.front().front())];
-        for (const auto loop : loops) {
-            std::vector<Corner> corners;
-            for (const Skin::Use use : loop) {
-                const CxGeVector3d offset = skin.points[skin.startOf(use)] - origin;
-                corners.push_back({int32_t(skin.startOf(use)), {offset.dot(across), offset.dot(up)}});
-            }
-            outline_.empty() ? void(outline_ = std::move(corners)) : addHole(corners);
-        }
+        for (const Skin::Use use : outline)
+            normal = normal + (skin.points[skin.startOf(use)] - origin).cross(skin.points[skin.endOf(use)] - origin);
+        const bool isLevel = std::abs(normal.x) + std::abs(normal.y) <= std::abs(normal.z) / 1000;
+        up = normal.cross(isLevel ? CxGeVector3d{1, 0, 0} : normal.perpVector()).normalized(0);
+        across = up.cross(normal).normalized(0);
     }
 
-    void addTo(std::vector<int32_t>& faces) {
-        size_t at = 0, refused = 0;
-        while (outline_.size() > 2) {
-            const size_t count = outline_.size();
-            const Corner &before = outline_[(at + count - 1) % count], &corner = outline_[at % count],
-                         &after = outline_[(at + 1) % count];
-            if (refused < count && !isEar(before, corner, after)) {
-                ++at, ++refused;
-                continue;
-            }
-            if (area(before.place, corner.place, after.place) != 0)
-                faces.insert(faces.end(), {3, before.point, corner.point, after.point});
-            outline_.erase(outline_.begin() + long(at % count));
-            refused = 0;
-        }
+    CxGePoint3d inPlane(const CxGePoint3d& point) const {
+        return {(point - origin).dot(across), (point - origin).dot(up), 0};
     }
-
-private:
-    struct Corner {
-        int32_t point;
-        CxGePoint2d place;
-    };
-    static double area(const CxGePoint2d& a, const CxGePoint2d& b, const CxGePoint2d& c) {
-        return (b - a).cross(c - a);
-    }
-
-    bool isEar(const Corner& a, const Corner& b, const Corner& c) const {
-        if (area(a.place, b.place, c.place) <= 0) return area(a.place, b.place, c.place) == 0;
-        return std::ranges::none_of(outline_, [&](const Corner& other) {
-            const CxGePoint2d& p = other.place;
-            if (p == a.place || p == b.place || p == c.place) return false;
-            return area(a.place, b.place, p) >= 0 && area(b.place, c.place, p) >= 0 && area(c.place, a.place, p) >= 0;
-        });
-    }
-
-    bool isInTheWay(const CxGePoint2d& from, const CxGePoint2d& to, const std::vector<Corner>& loop) const {
-        for (size_t i = 0; i < loop.size(); ++i) {
-            const CxGePoint2d &a = loop[i].place, &b = loop[(i + 1) % loop.size()].place;
-            if (a == from || a == to || b == from || b == to) continue;
-            if (area(from, to, a) * area(from, to, b) <= 0 && area(a, b, from) * area(a, b, to) <= 0) return true;
-        }
-        return false;
-    }
-
-    /// Joins a hole to the outline by a cut there and back, the shortest one that crosses nothing.
-    void addHole(const std::vector<Corner>& hole) {
-        size_t bestCorner = 0, bestOfHole = 0;
-        double best = std::numeric_limits<double>::max();
-        for (size_t i = 0; i < outline_.size(); ++i)
-            for (size_t k = 0; k < hole.size(); ++k) {
-                const double distance = outline_[i].place.distanceTo(hole[k].place);
-                if (distance >= best || isInTheWay(outline_[i].place, hole[k].place, outline_) ||
-                    isInTheWay(outline_[i].place, hole[k].place, hole))
-                    continue;
-                best = distance;
-                bestCorner = i;
-                bestOfHole = k;
-            }
-        std::vector<Corner> detour;
-        for (size_t k = 0; k <= hole.size(); ++k)
-            detour.push_back(hole[(bestOfHole + k) % hole.size()]);
-        detour.push_back(outline_[bestCorner]);
-        outline_.insert(outline_.begin() + long(bestCorner) + 1, detour.begin(), detour.end());
-    }
-
-    std::vector<Corner> outline_;
+    CxGePoint3d inSpace(const CxGePoint2d& place) const { return origin + across * place.x + up * place.y; }
 };
+
+/// Adds the triangles of a flat face with holes. Where its loops cross each other or themselves, the mesh gets points
+/// that the skin does not have.
+void addFlatFace(const Skin& skin, std::span<const std::span<const Skin::Use>> loops, Mesh& mesh) {
+    const FacePlane plane(skin, loops.front());
+    CxGePoint3dArray places;
+    std::vector<CxGePoint2dArray> outlines;
+    for (const auto loop : loops) {
+        CxGePoint2dArray& outline = outlines.emplace_back();
+        for (const CxGePoint3d& point : skin.pointsOf(loop)) {
+            places.push_back(plane.inPlane(point));
+            outline.push_back(places.back().inPlan());
+            if (!areMeasures({places.back().x, places.back().y})) return; // a damaged drawing has such faces
+        }
+    }
+    const PlanGrid grid(places);
+    const CxGePoint2d low = grid.reach().low, high = grid.reach().high;
+    Triangulation triangles({grid.at(low), grid.at({high.x, low.y}), grid.at(high), grid.at({low.x, high.y})});
+    std::vector<uint32_t> pointOf(4); // those of the frame belong to no triangle that counts
+    for (const auto loop : loops) {
+        std::vector<uint32_t> vertices;
+        for (const Skin::Use use : loop) {
+            vertices.push_back(triangles.insert(grid.at(plane.inPlane(skin.points[skin.startOf(use)]).inPlan())));
+            if (vertices.back() == pointOf.size()) pointOf.push_back(skin.startOf(use));
+        }
+        for (size_t i = 0; i < vertices.size(); ++i)
+            triangles.connect(vertices[i], vertices[(i + 1) % vertices.size()], 1);
+        while (pointOf.size() < triangles.points().size()) {
+            mesh.points.push_back(plane.inSpace(grid.placeOf(triangles.points()[pointOf.size()])));
+            pointOf.push_back(uint32_t(mesh.points.size() - 1));
+        }
+    }
+    for (const auto& triangle : triangles.triangles()) {
+        if (!triangle.isReal()) continue;
+        const auto [a, b, c] = triangle.vertices;
+        const auto at = [&](uint32_t vertex) { return grid.placeOf(triangles.points()[vertex]); };
+        const CxGePoint2d middle = at(a) + ((at(b) - at(a)) + (at(c) - at(a))) * (1.0 / 3);
+        const auto isAround = [&](const CxGePoint2dArray& outline) { return RvcGeUtils::isInPolygon(middle, outline); };
+        if (std::ranges::count_if(outlines, isAround) % 2 == 1)
+            mesh.faces.insert(mesh.faces.end(), {3, int32_t(pointOf[a]), int32_t(pointOf[b]), int32_t(pointOf[c])});
+    }
+}
 
 } // namespace
 
@@ -110,7 +83,7 @@ Mesh Body::mesh() const {
             for (const auto& [p, q, r] : {std::array{a, b, c}, std::array{a, c, d}})
                 mesh.faces.insert(mesh.faces.end(), {3, int32_t(p), int32_t(q), int32_t(r)});
         } else
-            AreaTriangles(*skin_, loops).addTo(mesh.faces);
+            addFlatFace(*skin_, loops, mesh);
     });
     return mesh;
 }

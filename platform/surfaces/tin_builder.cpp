@@ -11,12 +11,9 @@
 namespace {
 
 constexpr double samePoint = 0.0001;
-constexpr int marginSteps = 1 << 14;
 
 /// Whether a point can be used: what a damaged file or a careless caller may bring must not spoil the rest.
-bool isUsable(const CxGePoint3d& point) {
-    return areMeasures({point.x, point.y, point.z});
-}
+bool isUsable(const CxGePoint3d& point) { return areMeasures({point.x, point.y, point.z}); }
 
 CxGePoint3d between(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint2d& place) {
     const PlanVector along = b.inPlan() - a.inPlan();
@@ -25,26 +22,6 @@ CxGePoint3d between(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint2
 }
 
 } // namespace
-
-SurfaceGrid::SurfaceGrid(std::span<const CxGePoint3d> points) {
-    PlanBox box;
-    for (const auto& point : points)
-        if (isUsable(point)) {
-            if (box.low.x > box.high.x) origin_ = point.inPlan();
-            box.add(point.inPlan());
-        }
-    if (box.low.x > box.high.x) return;
-    const double farthest =
-        std::max({origin_.x - box.low.x, box.high.x - origin_.x, origin_.y - box.low.y, box.high.y - origin_.y});
-    while (farthest / step_ > static_cast<double>(GridPoint::limit - 2 * marginSteps))
-        step_ *= 2;
-    reach_ = box;
-    reach_.expandBy(marginSteps * step_);
-}
-
-GridPoint SurfaceGrid::at(const CxGePoint2d& place) const {
-    return {std::llround((place.x - origin_.x) / step_), std::llround((place.y - origin_.y) / step_)};
-}
 
 TinBuilder::TinBuilder(std::span<const CxGePoint3d> points) : grid_(points), triangles_({}) {
     std::vector<GridPoint> vertices;

@@ -1,30 +1,12 @@
 // Makes the triangles of a surface from its points, breaklines and boundaries.
 #pragma once
 
-#include "platform/geometry/plan_box.h"
+#include "platform/geometry/triangulation.h"
 #include "platform/surfaces/triangle_mesh.h"
-#include "platform/surfaces/triangulation.h"
 
 #include <functional>
 #include <span>
 #include <vector>
-
-/// The grid on which a surface is triangulated: steps of 1e-7 around its first point, doubled until all data fit. Far
-/// coarser ones would bend cross-sections so much that triangles pass over their steps.
-class SurfaceGrid {
-public:
-    explicit SurfaceGrid(std::span<const CxGePoint3d> points);
-
-    GridPoint at(const CxGePoint2d& place) const;
-    CxGePoint2d placeOf(GridPoint point) const { return {origin_.x + point.x * step_, origin_.y + point.y * step_}; }
-    /// The box of the data with a margin of a few steps: what lies on its edge lies outside every triangle.
-    const PlanBox& reach() const { return reach_; }
-
-private:
-    CxGePoint2d origin_;
-    double step_ = 1e-7;
-    PlanBox reach_;
-};
 
 /// Steps of making a surface: points at construction, then lines, then cuts.
 class TinBuilder {
@@ -62,7 +44,7 @@ private:
     double elevationIn(const Triangulation::Triangle& triangle, const CxGePoint2d& place) const;
     void connect(uint32_t from, uint32_t to, Mark mark);
 
-    SurfaceGrid grid_;
+    PlanGrid grid_;
     std::vector<CxGePoint3d> places_; // of the vertices
     std::vector<uint32_t> vertexOf_;  // of the data points; none: not usable
     std::vector<uint32_t> newestIn_;  // the vertex that came last to each part of the grid

@@ -110,6 +110,29 @@ TEST(RuledLoft, TagsGoOnWhereTheSectionsAgree) {
     EXPECT_EQ(ribs, (std::vector<Tags>{{10}, {}, {12}, {13}}));
 }
 
+TEST(Body, TrianglesFillAllOfAFlatFace) {
+    const struct {
+        std::vector<CxGePoint2d> corners;
+        double area;
+    } cases[]{
+        {{{0, 0}, {2, 0}, {4, 0}, {4, 1}, {1, 1}, {1, 3}, {0, 3}}, 6}, // with a corner on a straight side
+        {{{0, 0}, {4, 0}, {4, 2}, {2, 0}, {0, 2}}, 4},                 // it touches itself
+        {{{0, 0}, {4, 0}, {0, 2}, {2, 2}}, 8.0 / 3 + 2.0 / 3},         // it crosses itself
+        {{{0, 0}, {1e-3, 0}, {5000, 1e-3}, {5000, 2e-3}}, 2.5},        // a layer that thins out
+    };
+    for (const auto& [corners, area] : cases) {
+        const Body body = ruledLoft({section(0, corners), section(1, corners)}, Loft::solid);
+        ASSERT_TRUE(body) << body.faultText();
+        const Mesh mesh = body.mesh();
+        CxGeVector3d twice; // what looks the wrong way counts against the rest
+        for (size_t i = 0; i < mesh.faces.size(); i += 4) {
+            const auto at = [&](size_t corner) { return mesh.points[size_t(mesh.faces[i + corner])]; };
+            if (at(1).y + at(2).y + at(3).y == 0) twice = twice + (at(2) - at(1)).cross(at(3) - at(1));
+        }
+        EXPECT_NEAR(-twice.y / 2, area, 1e-6 * area);
+    }
+}
+
 TEST(Body, BytesThatAreDamagedGiveNone) {
     const std::string bytes = ruledLoft({box(0), box(20)}, Loft::solid).bytes();
     EXPECT_EQ(Body::fromBytes(bytes).volume(), 400);

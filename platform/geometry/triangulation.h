@@ -1,8 +1,10 @@
 // An exact Delaunay triangulation with edges that must stand.
 //
 // Points lie on a whole-numbered grid, so every test of side and circle is exact: no case depends on rounding, and the
-// same points in the same order always give the same triangles. What elevations mean is the surface's business.
+// same points in the same order always give the same triangles. Elevations are the caller's business.
 #pragma once
+
+#include "platform/geometry/plan_grid.h"
 
 #include <array>
 #include <cstddef>
@@ -10,13 +12,6 @@
 #include <unordered_map>
 #include <utility>
 #include <vector>
-
-/// A point of the grid. Coordinates stay within 2^40 on both sides of 0.
-struct GridPoint {
-    static constexpr int64_t limit = int64_t{1} << 40;
-    int64_t x = 0, y = 0;
-    bool operator==(const GridPoint&) const = default;
-};
 
 class Triangulation {
 public:

@@ -1,4 +1,4 @@
-#include "platform/surfaces/triangulation.h"
+#include "platform/geometry/triangulation.h"
 
 #include <gtest/gtest.h>
 
