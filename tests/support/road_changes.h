@@ -3,9 +3,9 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/host/db/undo.h"
+#include "roadway/corridor/editing/region_split.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
-#include "roadway/corridor/model/region_services.h"
 
 #include <cmath>
 #include <functional>

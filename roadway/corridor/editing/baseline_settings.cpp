@@ -62,6 +62,13 @@ void RvcDbCorridor::setSurfaceSettingValue(double value) {
           Effect::none);
 }
 
+void RvcImpCorridor::setStationReferenceKind(StationReferenceKind kind) {
+    if (kind == stationReferenceKind) return;
+    stationReferenceKind = kind;
+    for (CorridorBaseline& baseline : baselines)
+        baseline.convertStationReferences(kind);
+}
+
 void RvcDbCorridor::setStationReferenceKind(StationReferenceKind kind) {
     assertReadEnabled();
     if (imp().stationReferenceKind == kind) return;
@@ -77,25 +84,13 @@ void RvcDbCorridor::markGraphicsModified() {
 
 // ---- Baselines
 
-uint32_t RvcDbCorridor::addBaseline(CxDbObjectId source, bool isFeatureLine) {
-    if (!canRunAlong(*this, source)) return noIndex;
-    recordChange(ChangeCode::baselineAdded, {.baseline = baselineCount()});
-    return imp().addBaseline(source, {}, Guid::create(), isFeatureLine);
-}
-
-bool RvcDbCorridor::deleteBaseline(uint32_t baseline) {
-    assertReadEnabled();
-    if (!imp().baselineAt(baseline)) return false;
-    recordChange(ChangeCode::baselineDeleted, {.baseline = baseline});
-    return imp().deleteBaseline(baseline);
-}
-
-bool RvcDbCorridor::deleteBaselines(const std::vector<Guid>& guids) {
-    bool deleted = false;
-    for (const Guid& guid : guids)
-        if (const auto baseline = guid.isNull() ? std::nullopt : baselineIndexFromGuid(guid))
-            deleted |= deleteBaseline(*baseline);
-    return deleted;
+bool RvcImpCorridor::setBaselineSource(uint32_t index, CxDbObjectId source, bool isFeatureLine) {
+    CorridorBaseline* baseline = editBaseline(index);
+    if (!baseline) return false;
+    baseline->sourceId = isFeatureLine ? source : CxDbObjectId();
+    if (!isFeatureLine && source != baseline->alignmentId) baseline->setAlignment(source, stationReferenceKind);
+    structureChanged(index);
+    return true;
 }
 
 bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine) {
@@ -164,6 +159,14 @@ void RvcDbCorridor::setAllBaselinesEnabled(bool enabled, bool regionsToo) {
             }
         }
     });
+}
+
+bool RvcImpCorridor::setBaselineAdditionalStations(uint32_t index, const AddedStations& stations) {
+    CorridorBaseline* baseline = editBaseline(index);
+    if (!baseline) return false;
+    baseline->addedStations.setStations(stations);
+    structureChanged(index);
+    return true;
 }
 
 bool RvcDbCorridor::setBaselineAddedStations(uint32_t baseline, const AddedStations& stations) {

@@ -109,3 +109,15 @@ std::optional<std::string> RvcDbCorridor::findAssemblyOffsetNameByGuid(const Gui
             if (const auto* offset = region.assemblyData.getOffsetBaselineByGuid(guid)) return offset->name;
     return {};
 }
+
+bool RvcImpCorridor::addOffsetBaselineInfo(uint32_t baseline, uint32_t index, const Guid& assemblyBaseline,
+                                           CxDbObjectId alignment, CxDbObjectId profile) {
+    CorridorRegion* region = editRegion(baseline, index);
+    if (!region) return false;
+    const StationSpan span{region->stations.range.start(), region->stations.range.end()};
+    auto& added = region->offsetBaselines.emplace_back(stationReferenceKind, baselines[baseline].alignmentId, span);
+    added.key = assemblyBaseline;
+    added.offsetAlignmentId = alignment;
+    added.offsetProfileId = profile;
+    return true;
+}

@@ -1,7 +1,10 @@
-// Settings of the regions of a corridor, with undo.
+#include "roadway/corridor/editing/region_settings.h"
 
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/made_from.h"
+
+using Settings = RvcRegionSettingsRecord;
 
 namespace {
 
@@ -15,11 +18,11 @@ bool storeInStations(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline
 
 } // namespace
 
-bool RvcDbCorridor::deleteRegion(uint32_t baseline, uint32_t region) {
-    assertReadEnabled();
-    if (!imp().regionAt(baseline, region)) return false;
-    recordChange(ChangeCode::regionDeleted, {baseline, region});
-    return imp().deleteRegion(baseline, region);
+void RvcImpCorridor::takeOverAssembly(uint32_t baseline, uint32_t index) {
+    CorridorRegion& region = *editRegion(baseline, index);
+    const MadeLines made = madeLinesOf(region);
+    region.rebuildOffsetBaselines(stationReferenceKind, baselines[baseline].alignmentId);
+    eraseLinesLetGo(made, *this);
 }
 
 bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObjectId assembly) {
@@ -65,30 +68,27 @@ bool RvcDbCorridor::setRegionState(uint32_t baseline, uint32_t region, BuildStat
     return true;
 }
 
+std::optional<AddedStations> RvcImpCorridor::regionAddedStations(uint32_t baseline, uint32_t index) const {
+    const CorridorRegion* region = regionAt(baseline, index);
+    if (!region) return {};
+    const StationSpan span = baselines[baseline].regionSpan(index);
+    AddedStations stations = baselines[baseline].addedStations.stations();
+    stations.eraseIf([&](const AddedStation& each) { return !span.covers(each.station); });
+    return stations;
+}
+
+bool RvcImpCorridor::setRegionAddedStations(uint32_t baseline, uint32_t index, const AddedStations& wanted) {
+    if (!regionAt(baseline, index)) return false;
+    baselines[baseline].addedStations.setStationsIn(baselines[baseline].regionSpan(index), wanted);
+    structureChanged(baseline);
+    return true;
+}
+
 bool RvcDbCorridor::setRegionAddedStations(uint32_t baseline, uint32_t region, const AddedStations& stations) {
     const auto old = regionAddedStations(baseline, region);
     if (!old || *old == stations) return old.has_value();
     imp().recordSettings(ChangeCode::addedStations, {baseline});
     return imp().setRegionAddedStations(baseline, region, stations);
-}
-
-// ---- Ends
-
-static bool setRegionEnd(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_t region, RangeEnd which,
-                         double station, bool follow) {
-    const auto old = which == RangeEnd::start ? corridor.regionStartStation(baseline, region)
-                                              : corridor.regionEndStation(baseline, region);
-    if (!old || (old->station == station && old->follows == follow)) return old.has_value();
-    corridor.imp().recordSettings(code, {baseline, region});
-    return corridor.imp().setRegionEnd(baseline, region, which, station, follow);
-}
-
-bool RvcDbCorridor::setRegionStartStation(uint32_t baseline, uint32_t region, double station, bool follow) {
-    return setRegionEnd(*this, ChangeCode::regionStart, baseline, region, RangeEnd::start, station, follow);
-}
-
-bool RvcDbCorridor::setRegionEndStation(uint32_t baseline, uint32_t region, double station, bool follow) {
-    return setRegionEnd(*this, ChangeCode::regionEnd, baseline, region, RangeEnd::end, station, follow);
 }
 
 // ---- Frequencies
@@ -136,4 +136,42 @@ bool RvcDbCorridor::setRegionFrequencyOptionA(uint32_t baseline, uint32_t region
 bool RvcDbCorridor::setRegionFrequencyOptionB(uint32_t baseline, uint32_t region, uint32_t options) {
     return storeInStations(*this, ChangeCode::regionFrequencyOptionB, baseline, region, &RegionStations::optionB,
                            options);
+}
+
+// ---- Handing them on
+
+static bool applyFrequencies(RvcDbCorridor& corridor, uint32_t b, uint32_t r, RvcRegionFrequency frequency) {
+    frequency.frequencyOptions = RegionStations::completeOptions(frequency.frequencyOptions);
+    const auto stored = [](CorridorRegion& region) -> RvcRegionFrequency& { return region.stations; };
+    return store(corridor, ChangeCode::regionFrequencyOptionA, {b, r}, corridor.imp().editRegion(b, r), stored,
+                 frequency);
+}
+
+static bool applyTargets(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Settings& settings) {
+    if (corridor.regionAssembly(b, r) != settings.assemblyId) return false;
+    for (const auto& [subassembly, params] : settings.targets)
+        for (const ParamKind kind : targetKinds)
+            corridor.setRegionTargets({b, r, subassembly, kind}, params.map(kind));
+    return store(corridor, ChangeCode::offsetTargets, {b, r}, corridor.imp().editRegion(b, r),
+                 &CorridorRegion::targetLayers, settings.targetLayers);
+}
+
+std::optional<Settings> readRegionSettings(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t index) {
+    corridor.assertReadEnabled();
+    const auto* region = corridor.imp().regionAt(baseline, index);
+    if (!region) return {};
+    return Settings{region->stations, region->assemblyId, *region->subassemblyParams, *region->targetLayers};
+}
+
+bool applyRegionSettings(CxDbObjectId id, uint32_t baseline, uint32_t region, const Settings& settings,
+                         RegionSettings which) {
+    using enum RegionSettings;
+    const auto corridor = open<RvcDbCorridor>(id, Access::write);
+    if (!corridor) return false;
+    const auto concerns = [&](RegionSettings part) { return which == all || which == part; };
+    bool isDone = false;
+    if (concerns(assembly)) isDone = corridor->setRegionAssembly(baseline, region, settings.assemblyId);
+    if (concerns(frequencies) && applyFrequencies(*corridor, baseline, region, settings.frequency)) isDone = true;
+    if (concerns(targets) && applyTargets(*corridor, baseline, region, settings)) isDone = true;
+    return isDone;
 }

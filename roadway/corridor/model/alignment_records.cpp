@@ -1,7 +1,7 @@
 // What a corridor keeps about stretches of the alignments that it runs along.
 
 #include "platform/alignments/alignment.h"
-#include "roadway/corridor/model/imp_corridor.h"
+#include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>
 
@@ -66,3 +66,10 @@ void RvcImpCorridor::addAlignmentStationRecord(GivenCorner record) {
 }
 
 void RvcImpCorridor::clearAlignmentStationRecords() { pointRecords.clear(); }
+
+void removeFlaggedRecords(RvcDbCorridor& corridor, std::span<const uint32_t> flags) {
+    corridor.assertWriteEnabled();
+    std::vector<GivenCorner>& records = corridor.imp().pointRecords;
+    for (size_t i = std::min(flags.size(), records.size()); i-- > 0;)
+        if (flags[i] == 1) records.erase(records.begin() + static_cast<ptrdiff_t>(i));
+}

@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
 #include "platform/framework/relations.h"
+#include "platform/profiles/profile.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor_settings.h"
 
@@ -233,4 +234,9 @@ void CorridorBaseline::fileAddedStations(FieldList& file, bool partial) {
         if (file.reading()) addedStations.setStations(stations);
     } else if (file.reading())
         addedStations.setStations(addedStationsOf(regions));
+}
+
+CxDbObjectId CorridorBaseline::madeProfileId() const {
+    const auto profile = open<RvcDbVAlignment>(profileId, Access::read, {.acceptErased = true});
+    return !sourceId.isNull() && profile && profile->alignmentId() == alignmentId ? profileId : CxDbObjectId();
 }

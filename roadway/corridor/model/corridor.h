@@ -658,3 +658,7 @@ private:
 
 /// All alignments that the corridor runs along, those of its offset baselines too.
 std::set<CxDbObjectId> collectCorridorAlignmentIds(const RvcDbCorridor& corridor);
+
+// ---- What only other modules call
+/// Removes the points whose flag is 1 among those that were given to stretches of alignments, see GivenCorner.
+void removeFlaggedRecords(RvcDbCorridor& corridor, std::span<const uint32_t> flags);

@@ -9,6 +9,7 @@
 #include "roadway/corridor/model/fingerprints.h"
 #include "roadway/styles/code_set_style_data.h"
 #include "roadway/styles/style_classes.h"
+#include "roadway/subassembly/run/layer_records.h"
 
 namespace {
 
@@ -162,4 +163,24 @@ void RvcImpCorridor::fileStationRecords(FieldList& file) {
             if (file.reading() && baseline.alignmentId == alignment) baseline.build.inputChanged();
     }
     if (file.reading()) stationRecords.clear();
+}
+
+// ---- Layers that are aimed at. Files have them among the attributes of the corridor, by the places of their regions
+
+void RvcImpCorridor::noteTargetLayers() {
+    RvcParamLayerRecords records;
+    for (uint32_t b = 0; b < baselines.size(); ++b)
+        for (uint32_t r = 0; r < baselines[b].regions.size(); ++r)
+            for (const TargetLayers& each : *baselines[b].regions[r].targetLayers)
+                records[{b, r, each.subassembly, each.parameter}] = each.layers;
+    noteAttribute(records.empty() ? RvcAttribute(attr::targetLayers)
+                                  : RvcAttribute(attr::targetLayers, writeParamLayerRecords(records)));
+}
+
+void RvcImpCorridor::restoreTargetLayers() {
+    const RvcAttribute* text = attributes().find(attr::targetLayers);
+    if (!text || !database()) return;
+    for (const auto& [key, layers] : readParamLayerRecords(text->get<std::string>().value_or(""), *database()))
+        if (CorridorRegion* region = editRegion(key.baseline, key.region))
+            region->setLayersOf(key.subassembly, key.param, layers);
 }

@@ -208,7 +208,7 @@ public:
     /// stays: undo brings it back by itself.
     void returnTo(const ChangePlaces& then);
 
-    // ---- Baselines, see baseline_editing.cpp
+    // ---- Baselines, see editing/baseline_insertion.cpp and editing/baseline_settings.cpp
     uint32_t baselineCount() const;
     /// The baseline with this place; null: there is none.
     const CorridorBaseline* baselineAt(uint32_t baseline) const;
@@ -238,7 +238,7 @@ public:
     /// follows. Those that follow each other in a circle, as a damaged drawing may have them, come last.
     std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
 
-    // ---- Regions, see region_editing.cpp
+    // ---- Regions, see editing/region_insertion.cpp, region_ends.cpp and region_settings.cpp
     /// The region with this place; null: there is none.
     const CorridorRegion* regionAt(uint32_t baseline, uint32_t region) const;
     /// Takes it to write to it, which counts as an edit of its baseline too.

@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/profiles/profile.h"
+#include "roadway/corridor/model/baseline.h"
 
 namespace {
 
@@ -55,4 +56,23 @@ void OffsetBaseline::fields(FieldList& file, StationReferenceKind kind, bool par
     if (partial) return;
     range.fields(file, kind);
     if (file.version() >= 210) filePairs(file, stationValues);
+}
+
+const OffsetBaseline* RvcImpCorridor::findOffsetBaselineInfo(uint32_t baseline, uint32_t index,
+                                                             std::string_view name) const {
+    const CorridorRegion* region = regionAt(baseline, index);
+    return region ? region->findOffsetBaseline(name) : nullptr;
+}
+
+OffsetBaseline* RvcImpCorridor::findOffsetBaselineInfo(uint32_t baseline, uint32_t index, std::string_view name) {
+    CorridorRegion* region = editRegion(baseline, index);
+    return region ? region->findOffsetBaseline(name) : nullptr;
+}
+
+std::optional<StationSpan> RvcImpCorridor::offsetBaselineSpan(uint32_t baseline, uint32_t index,
+                                                              std::string_view name) const {
+    const OffsetBaseline* offset = findOffsetBaselineInfo(baseline, index, name);
+    if (!offset) return {};
+    const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
+    return offset->range.in(baselines[baseline].regions[index].stations.range.on(alignment.get()));
 }

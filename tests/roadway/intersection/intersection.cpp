@@ -3,7 +3,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/services/user_interface.h"
 #include "platform/settings/name_templates.h"
-#include "roadway/corridor/model/region_services.h"
+#include "roadway/corridor/editing/region_split.h"
 #include "roadway/intersection/intersection_style.h"
 #include "tests/roadway/intersection/intersection_fixture.h"
 

@@ -5,7 +5,7 @@
 #include "platform/profiles/feature_line_alignment.h"
 #include "platform/services/event_log.h"
 #include "platform/surfaces/surface_entity.h"
-#include "roadway/corridor/model/region_services.h"
+#include "roadway/corridor/editing/region_split.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/corridor/rebuild/target_parameters.h"

@@ -1,6 +1,6 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/services/event_log.h"
-#include "roadway/corridor/model/definition_copy.h"
+#include "roadway/corridor/editing/definition_copy.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/roadwaystate/state_data_reader.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"

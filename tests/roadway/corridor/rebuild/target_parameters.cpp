@@ -5,7 +5,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
-#include "roadway/corridor/model/region_services.h"
+#include "roadway/corridor/editing/region_split.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "tests/roadway/corridor/model/following_line.h"

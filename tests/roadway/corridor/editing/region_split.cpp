@@ -1,14 +1,14 @@
-#include "roadway/corridor/model/region_services.h"
+#include "roadway/corridor/editing/region_split.h"
 
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 namespace {
 
 /// One region from 0 to 100 with a ditch beside it.
-struct RegionServices : RebuildTest {
+struct RegionSplit : RebuildTest {
     const CxDbObjectId assembly = addAssembly();
 
-    RegionServices() {
+    RegionSplit() {
         open<RvcDbAssembly>(assembly, Access::write)->addOffsetBaseline("Ditch", 8, 0);
         addBaseline();
         corridor->insertRegionWithRange(0, assembly, {}, {0, 100});
@@ -19,31 +19,7 @@ struct RegionServices : RebuildTest {
     }
 };
 
-TEST_F(RegionServices, RegionsGetNamesOfTheirOwn) {
-    const auto settings = readRegionSettings(*corridor, 0, 0);
-    EXPECT_EQ(insertRegion(id, 0, *settings, "bend", {150, 200}), 1u);
-    EXPECT_EQ(insertRegion(id, 0, *settings, "Bend", {110, 140}), 1u);
-    EXPECT_EQ(corridor->regionName(0, 2), "bend (1)");
-    EXPECT_EQ(corridor->regionName(0, 1), "Bend (2)");
-    EXPECT_EQ(makeUniqueRegionName(*corridor, "Bend", 0, 0), "Bend") << "its own name is free";
-    EXPECT_FALSE(insertRegion(id, 7, *settings, "Bend", {0, 1}));
-}
-
-TEST_F(RegionServices, TargetsGoToTheSameAssemblyOnly) {
-    RvcRegionSettingsRecord settings = *readRegionSettings(*corridor, 0, 0);
-    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
-    settings.targets[lane].addParam("Width", ParamKind::alignment)->set(road.alignment);
-    settings.frequency.tangentFrequency = 3;
-    EXPECT_TRUE(applyRegionSettings(id, 0, 0, settings, RegionSettings::targets));
-    EXPECT_TRUE(corridor->regionTarget({0, 0, lane, ParamKind::alignment}, "Width"));
-    EXPECT_NE(corridor->regionFrequency(0, 0)->tangentFrequency, 3);
-    EXPECT_TRUE(applyRegionSettings(id, 0, 0, settings, RegionSettings::frequencies));
-    EXPECT_EQ(corridor->regionFrequency(0, 0)->tangentFrequency, 3);
-    settings.assemblyId = addAssembly();
-    EXPECT_FALSE(applyRegionSettings(id, 0, 0, settings, RegionSettings::targets));
-}
-
-TEST_F(RegionServices, SplitRegionsShareWhatTheOneHad) {
+TEST_F(RegionSplit, SplitRegionsShareWhatTheOneHad) {
     corridor->setRegionCurveFrequency(0, 0, 3);
     corridor->setOffsetBaselineAlignment(0, 0, "Ditch", {road.alignment, {}});
     corridor->setOffsetBaselineEndStation(0, 0, "Ditch", 90);
@@ -83,7 +59,7 @@ TEST_F(RegionServices, SplitRegionsShareWhatTheOneHad) {
     EXPECT_TRUE(region(0, 0).hasStationEdits(edited));
 }
 
-TEST_F(RegionServices, SplittingARegionDoesNotLengthenItsOffsetBaselines) {
+TEST_F(RegionSplit, SplittingARegionDoesNotLengthenItsOffsetBaselines) {
     corridor->setOffsetBaselineStartStation(0, 0, "Ditch", 40);
     corridor->setOffsetBaselineEndStation(0, 0, "Ditch", 60);
     const auto stationsOfDitch = [&] {

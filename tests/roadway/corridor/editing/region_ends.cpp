@@ -1,4 +1,4 @@
-#include "roadway/corridor/model/region_ends.h"
+#include "roadway/corridor/editing/region_ends.h"
 
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 

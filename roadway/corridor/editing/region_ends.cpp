@@ -1,10 +1,40 @@
-#include "roadway/corridor/model/region_ends.h"
+#include "roadway/corridor/editing/region_ends.h"
 
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/settings/units.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+
+bool RvcImpCorridor::setRegionEnd(uint32_t baseline, uint32_t index, RangeEnd which, double station, bool follow) {
+    CorridorRegion* region = editRegion(baseline, index);
+    if (!region) return false;
+    const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
+    if (follow && alignment) station = StationSpan{alignment->startStation(), alignment->endStation()}.at(which);
+    region->stations.range.set(which, station, follow);
+    regionChanged(baseline, index);
+    regionEndsChanged(baseline);
+    return true;
+}
+
+static bool setRegionEnd(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_t region, RangeEnd which,
+                         double station, bool follow) {
+    const auto old = which == RangeEnd::start ? corridor.regionStartStation(baseline, region)
+                                              : corridor.regionEndStation(baseline, region);
+    if (!old || (old->station == station && old->follows == follow)) return old.has_value();
+    corridor.imp().recordSettings(code, {baseline, region});
+    return corridor.imp().setRegionEnd(baseline, region, which, station, follow);
+}
+
+bool RvcDbCorridor::setRegionStartStation(uint32_t baseline, uint32_t region, double station, bool follow) {
+    return setRegionEnd(*this, ChangeCode::regionStart, baseline, region, RangeEnd::start, station, follow);
+}
+
+bool RvcDbCorridor::setRegionEndStation(uint32_t baseline, uint32_t region, double station, bool follow) {
+    return setRegionEnd(*this, ChangeCode::regionEnd, baseline, region, RangeEnd::end, station, follow);
+}
+
+// ---- As other modules let users do it
 
 namespace {
 

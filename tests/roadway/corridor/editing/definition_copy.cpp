@@ -1,5 +1,6 @@
+#include "roadway/corridor/editing/definition_copy.h"
+
 #include "platform/attributes/attribute_ids.h"
-#include "roadway/corridor/model/definition_copy.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 namespace {

@@ -1,8 +1,13 @@
-// Making the regions of a corridor.
+#include "roadway/corridor/editing/region_insertion.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/geometry/fuzzy.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/made_from.h"
+#include "roadway/corridor/model/station_ranges.h"
 
 #include <algorithm>
 
@@ -97,4 +102,61 @@ uint32_t RvcDbCorridor::insertRegionFromAssemblyData(uint32_t index, const RvcRe
     CorridorRegion region(imp().stationReferenceKind, {}, baseline->alignmentId);
     region.assemblyData = assembly;
     return insert(index, std::move(region), frequency, position);
+}
+
+// ---- Deleting
+
+bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) {
+    if (!regionAt(baselineIndex, regionIndex)) return false;
+    CorridorBaseline& baseline = baselines[baselineIndex];
+    const MadeLines made = madeLinesOf(baseline.regions[regionIndex]);
+    baseline.regions.erase(baseline.regions.begin() + regionIndex);
+    std::vector<uint32_t> beside; // they may have to follow
+    for (const uint32_t place : {regionIndex - 1, regionIndex})
+        if (place < baseline.regions.size()) beside.push_back(place);
+    setBaselineStateWithUndo(baselineIndex, BuildState::partly, std::move(beside));
+    regionEndsChanged(baselineIndex);
+    structureChanged();
+    eraseLinesLetGo(made, *this);
+    return true;
+}
+
+bool RvcDbCorridor::deleteRegion(uint32_t baseline, uint32_t region) {
+    assertReadEnabled();
+    if (!imp().regionAt(baseline, region)) return false;
+    recordChange(ChangeCode::regionDeleted, {baseline, region});
+    return imp().deleteRegion(baseline, region);
+}
+
+// ---- As commands do it
+
+std::string makeUniqueRegionName(const RvcDbCorridor& corridor, std::string_view baseName, uint32_t baseline,
+                                 std::optional<uint32_t> ignored) {
+    RvcAttributeContext context{.first = baseline};
+    if (ignored) context.second = *ignored;
+    const std::string plain = expandTemplate(baseName, corridor, context);
+    std::string name = plain;
+    const auto isTaken = [&] {
+        const auto found = corridor.findRegionByName(baseline, name);
+        return found && found != ignored;
+    };
+    while (isTaken())
+        name = expandTemplate(plain + " (" + fieldText(attr::nextNumber) + ")", corridor, context);
+    return name;
+}
+
+std::optional<uint32_t> insertRegion(CxDbObjectId id, uint32_t baseline, const RvcRegionSettingsRecord& settings,
+                                     std::string_view name, const StationSpan& span) {
+    const auto corridor = open<RvcDbCorridor>(id, Access::write);
+    if (!corridor) return {};
+    uint32_t position = 0;
+    for (const RvcStationRangeRecord& range : collectBaselineRegionStationRanges(id, baseline, false)) {
+        if (RvcGeUtils::fuzzyGreaterThanEq(range.span.start, span.start, CxGeContext::gTol.equalPoint)) break;
+        position = range.index + 1;
+    }
+    const uint32_t region =
+        corridor->insertRegionWithRange(baseline, settings.assemblyId, settings.frequency, span, position);
+    if (region == RvcDbCorridor::noIndex) return {};
+    corridor->setRegionName(baseline, region, makeUniqueRegionName(*corridor, name, baseline, region));
+    return region;
 }

@@ -1,4 +1,5 @@
-// Moving the ends of a region by hand, as other modules let users do it.
+// Moving the ends of a region by hand, as other modules let users do it. The members of the corridor that do it without
+// a check are defined here too.
 #pragma once
 
 #include "platform/host/db/object_id.h"

@@ -1,4 +1,4 @@
-#include "roadway/corridor/model/definition_copy.h"
+#include "roadway/corridor/editing/definition_copy.h"
 
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/subassembly/merged_sections.h"

@@ -1,3 +1,5 @@
+#include "roadway/corridor/editing/region_insertion.h"
+
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 namespace {
@@ -62,6 +64,18 @@ TEST_F(RegionInsertion, MakesTheCorridorOutOfDate) {
     corridor->insertRegion(0, {}, frequency);
     EXPECT_EQ(model.buildState(), BuildState::outOfDate);
     EXPECT_EQ(model.baselines[0].buildState(), BuildState::partly) << "the other region stays as it is";
+}
+
+TEST_F(RegionInsertion, GivesCommandsANameThatIsFree) {
+    addBaseline({{0, 100}});
+    corridor->setRegionName(0, 0, "Bend");
+    const auto settings = readRegionSettings(*corridor, 0, 0);
+    EXPECT_EQ(insertRegion(id, 0, *settings, "bend", {150, 200}), 1u);
+    EXPECT_EQ(insertRegion(id, 0, *settings, "Bend", {110, 140}), 1u);
+    EXPECT_EQ(corridor->regionName(0, 2), "bend (1)");
+    EXPECT_EQ(corridor->regionName(0, 1), "Bend (2)");
+    EXPECT_EQ(makeUniqueRegionName(*corridor, "Bend", 0, 0), "Bend") << "its own name is free";
+    EXPECT_FALSE(insertRegion(id, 7, *settings, "Bend", {0, 1}));
 }
 
 } // namespace

@@ -1,0 +1,65 @@
+#include "roadway/corridor/editing/region_split.h"
+
+#include "roadway/common/texts.h"
+#include "roadway/corridor/editing/region_insertion.h"
+#include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/intersection_hooks.h"
+
+namespace {
+
+/// Gives a new region its part of the offset baselines. One that does not reach into a region adds nothing there.
+void copyOffsetBaselines(RvcDbCorridor& corridor, uint32_t b, uint32_t old, uint32_t made,
+                         const std::vector<StationSpan>& spans) {
+    const std::vector<std::string> names = *corridor.getRegionOffsetBaselineNames(b, old);
+    for (size_t i = 0; i < names.size(); ++i) {
+        const std::string& name = names[i];
+        corridor.setOffsetBaselineAlignment(b, made, name, *corridor.getOffsetBaselineAlignmentRef(b, old, name));
+        corridor.setOffsetBaselineProfile(b, made, name, *corridor.getOffsetBaselineProfileRef(b, old, name));
+        corridor.setOffsetBaselineStartStation(b, made, name, spans[i].start);
+        corridor.setOffsetBaselineEndStation(b, made, name, spans[i].end);
+        const OffsetBaseline& from = *corridor.imp().findOffsetBaselineInfo(b, old, name);
+        OffsetBaseline& to = *corridor.imp().findOffsetBaselineInfo(b, made, name);
+        to.lostAlignmentId = from.lostAlignmentId;
+        to.lostSourceId = from.lostSourceId;
+    }
+}
+
+} // namespace
+
+std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range, double station) {
+    constexpr double shortest = 0.01;
+    const CxDbObjectId id = range.corridorId;
+    const uint32_t b = range.baselineIndex;
+    uint32_t old = range.index;
+    if (range.kind != RvcStationRangeRecord::Kind::region || station <= range.span.start + shortest ||
+        station >= range.span.end - shortest)
+        return {};
+    const auto corridor = open<RvcDbCorridor>(id, Access::write);
+    const auto settings = corridor ? readRegionSettings(*corridor, b, old) : std::nullopt;
+    if (!settings) return {};
+
+    std::vector<StationSpan> offsetSpans;
+    for (const std::string& name : corridor->imp().regionAt(b, old)->offsetBaselineNames())
+        offsetSpans.push_back(*corridor->imp().offsetBaselineSpan(b, old, name));
+    std::set<double> edited;
+    for (const double each : corridor->getMarkedStations(b))
+        edited.insert(each);
+    for (const auto& [each, counts] : corridor->getOverriddenStations(b))
+        edited.insert(each);
+
+    corridor->setRegionEndStation(b, old, station, false);
+    // What users have split is their own.
+    intersectionHooks().releaseRegion(id, *corridor->getBaselineGuid(b), *corridor->getRegionGuid(b, old));
+    const std::string name = *corridor->regionName(b, old) + " " + roadwayText(1508);
+    const auto made = insertRegion(id, b, *settings, name, {station, range.span.end});
+    if (*made <= old) ++old;
+    applyRegionSettings(id, b, *made, *settings);
+    corridor->setRegionVisible(b, *made, *corridor->regionVisible(b, old));
+    corridor->imp().editRegion(b, *made)->editFlags = corridor->imp().regionAt(b, old)->editFlags;
+    corridor->imp().editRegion(b, *made)->lostTargets = corridor->imp().regionAt(b, old)->lostTargets;
+    for (const double each : edited)
+        corridor->moveStateDataToRegion(b, old, *made, each);
+    corridor->updateTransitionGroups(b, old, *made);
+    copyOffsetBaselines(*corridor, b, old, *made, offsetSpans);
+    return made;
+}
