@@ -13,6 +13,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -32,8 +33,9 @@ bool standFor(CxDbObject& object, CxDbObjectId source);
 /// The object in the drawing that stands for this one, or that this one stands for; null: none.
 CxDbObjectId counterpart(CxDbObjectId object, CxDbDatabase& drawing);
 
-/// A drawing as its file is now, for reading; it is read again when the file has changed. Null: it cannot be read.
-CxDbDatabase* sourceDrawing(const RvcFilename& file);
+/// A drawing as its file is now, for reading; it is read again when the file has changed. Who keeps the answer keeps
+/// the drawing with all its ids, whoever saves the file meanwhile. Null: it cannot be read.
+std::shared_ptr<CxDbDatabase> sourceDrawing(const RvcFilename& file);
 
 /// What modules say about references to objects of one class. The numbers are those of the product.
 struct ReferenceKind {

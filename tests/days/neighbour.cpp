@@ -17,22 +17,33 @@ namespace {
 const ScratchFolder* home;
 int saved; // how often
 
-/// Saves a road with a kerb beside it, which lies further out each time.
+template <class T> CxDbObjectId only(CxDbDatabase& drawing) { return objectsOf<T>(&drawing).front(); }
+
+void drawRoad(CxDbDatabase& drawing) {
+    const SampleRoad road = addShortRoad(drawing);
+    drawing.add(std::make_unique<RvcDbFeatureLine>())->setName("Kerb");
+    addCyclePathAssembly(drawing);
+    const auto corridor = drawing.add(std::make_unique<RvcDbCorridor>());
+    corridor->setName("Neighbour's road");
+    corridor->setBaselineProfile(corridor->addBaseline(road.alignment), road.profile);
+    corridor->addSurfaceCode(corridor->addSurface("Path") - 1, RvcDbCorridor::SurfaceCodes::ofLinks, "Top", true);
+}
+
+/// Saves a road with a kerb beside it. Each time it is longer, and the kerb lies further out.
 void write(const RvcFilename& file) {
     CxDbDatabase drawing;
     const WorkingDatabase working(&drawing);
+    if (saved > 1 && drawing.read(file.text())) std::abort();
     {
         const CommandScope command(drawing, "DRAW");
-        const SampleRoad road = addShortRoad(drawing);
+        if (saved == 1) drawRoad(drawing);
         const double out = 4 + 0.5 * saved;
-        drawing.add(std::make_unique<RvcDbFeatureLine>(std::vector<CxGePoint3d>{{-50, -out, 99}, {400, -out, 103}}))
-            ->setName("Kerb");
-        const CxDbObjectId assembly = addCyclePathAssembly(drawing);
-        const auto corridor = drawing.add(std::make_unique<RvcDbCorridor>());
-        corridor->setName("Neighbour's road");
-        corridor->setBaselineProfile(corridor->addBaseline(road.alignment), road.profile);
-        corridor->insertRegionWithRange(0, assembly, RvcRegionFrequency::ofDrawing(&drawing), {0, 50.0 * saved});
-        corridor->addSurfaceCode(corridor->addSurface("Path") - 1, RvcDbCorridor::SurfaceCodes::ofLinks, "Top", true);
+        const auto kerb = open<RvcDbFeatureLine>(only<RvcDbFeatureLine>(drawing), Access::write);
+        FeatureLineEdit(*kerb).setVertices({{{-50, -out, 99}}, {{400, -out, 103}}});
+        const auto corridor = open<RvcDbCorridor>(only<RvcDbCorridor>(drawing), Access::write);
+        corridor->deleteRegion(0, 0);
+        corridor->insertRegionWithRange(0, only<RvcDbAssembly>(drawing), RvcRegionFrequency::ofDrawing(&drawing),
+                                        {0, 50.0 * saved});
     }
     {
         const CommandScope command(drawing, "REBUILD");
@@ -42,8 +53,6 @@ void write(const RvcFilename& file) {
     const std::filesystem::file_time_type written{std::chrono::hours(saved)}; // never that of the version before
     std::filesystem::last_write_time(file.local(), written);
 }
-
-template <class T> CxDbObjectId only(CxDbDatabase& drawing) { return objectsOf<T>(&drawing).front(); }
 
 /// Shows the neighbour's drawing, or one of his lines more.
 std::string attach(Drawing& drawing, Dice& dice) {
@@ -85,7 +94,7 @@ std::string referToRoad(Drawing& drawing, Dice& dice) {
         std::ranges::find_if(all, [](CxDbObjectId id) { return isReference(*open<RvcDbCorridor>(id, Access::read)); });
     if (reference != all.end() && dice.below(3) > 0)
         return corridors.synchronize(*reference) ? "takes over what has changed" : "";
-    CxDbDatabase* source = sourceDrawing(Neighbour::file());
+    const auto source = sourceDrawing(Neighbour::file());
     corridorCreationContext() = {.isActive = true, .object = only<RvcDbCorridor>(*source), .name = "Road beside ours"};
     return corridors.create() ? "a new one" : "";
 }

@@ -1,9 +1,11 @@
 #include "platform/entities/references.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/offset_alignment.h"
 #include "platform/entities/entity.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
+#include "platform/host/rx/events.h"
 #include "platform/profiles/profile.h"
 #include "tests/support/reopened.h"
 
@@ -51,6 +53,57 @@ TEST_F(References, FollowTheirSource) {
     EXPECT_EQ(state(), SourceState::missing);
     EXPECT_FALSE(refreshFromSource(*open<CxDbObject>(reference, Access::write)));
     EXPECT_EQ(length(), 150);
+}
+
+TEST_F(References, TellWhoIsBuiltOnThem) {
+    const CxDbObjectId edge = createOffsetAlignment(
+        {{}, {.parent = reference, .offset = 3, .range = {.fromParentStart = true, .toParentEnd = true}}}, &drawing);
+    lengthen(150);
+    EXPECT_TRUE(refreshFromSource(*open<CxDbObject>(reference, Access::write)));
+    EXPECT_NEAR(open<RvcDbAlignment>(edge, Access::read)->endStation(), 150, 1e-9);
+}
+
+// Somebody else may save at any moment.
+TEST_F(References, TakeOverOneStateWhileTheirFileIsSavedAgain) {
+    struct Colleague : CxRxEventReactor {
+        References& test;
+        explicit Colleague(References& test) : test(test) { CxRxEvent::host().add(this); }
+        ~Colleague() override { CxRxEvent::host().remove(this); }
+        void objectCopied(CxDbObject&, CxDbObject& copy) override {
+            test.lengthen(200);
+            EXPECT_NE(sourceState(copy), SourceState::missing);
+        }
+    };
+    lengthen(150);
+    {
+        const Colleague colleague(*this);
+        EXPECT_TRUE(refreshFromSource(*open<CxDbObject>(reference, Access::write)));
+    }
+    EXPECT_EQ(length(), 150);
+    EXPECT_EQ(state(), SourceState::changed);
+}
+
+TEST_F(References, MayBeChosenInADrawingThatIsSavedMeanwhile) {
+    const CxDbObjectId chosen = sourceDrawing(file)->getCxDbObjectId(road.handle());
+    const auto other = drawing.add(std::make_unique<RvcDbAlignment>());
+    lengthen(150);
+    EXPECT_TRUE(standFor(*other, chosen));
+    EXPECT_EQ(other->endStation(), 150);
+    EXPECT_EQ(sourceState(*other), SourceState::current);
+}
+
+TEST_F(References, DoNotTakeAnotherDrawingForTheirSource) {
+    CxDbDatabase cleaned; // with another road under the handle
+    open<RvcDbAlignment>(cleaned.add(std::make_unique<RvcDbAlignment>())->objectId(), Access::write)
+        ->setPath(AlignmentPath{{0, 0}, 0, 0, {{20}}});
+    ASSERT_TRUE(cleaned.getCxDbObjectId(road.handle()).isAlive());
+    ASSERT_EQ(cleaned.save(file.text()), Crvx::eOk);
+    std::filesystem::last_write_time(file.local(),
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    EXPECT_EQ(state(), SourceState::missing);
+    EXPECT_FALSE(refreshFromSource(*open<CxDbObject>(reference, Access::write)));
+    EXPECT_EQ(counterpart(reference, cleaned), CxDbObjectId());
+    EXPECT_EQ(length(), 100);
 }
 
 TEST_F(References, FollowOnlyTheirOwnSourceWhenFilesHaveMoved) {
