@@ -124,7 +124,8 @@ public:
     CxGePoint3dArray getOsnapPoints(int mode, int64_t marker) const;
 
     // ---- Labels
-    /// Gives a drawn label its marker; 0: there is no view in which it could be picked.
+    /// Gives a drawn label its marker. Who draws for no view drops it afterwards: by then the label has asked what it
+    /// says.
     int64_t addLabelMarker(int64_t viewKey, ElementLabel label);
     /// The label that was drawn under the marker, in any view; null: the marker stands for something else.
     const ElementLabel* labelAt(int64_t marker) const;
@@ -415,16 +416,16 @@ public:
     // Changes of single elements; these are false also when nothing changes
     bool setPointOffset(uint32_t index, double offset);
     bool setPointElevation(uint32_t index, double elevation);
-    bool addPointCode(uint32_t index, std::string_view code) { return addCode(layout().point(index), code); }
-    bool addLinkCode(uint32_t index, std::string_view code) { return addCode(layout().link(index), code); }
-    bool addShapeCode(uint32_t index, std::string_view code) { return addCode(layout().shape(index), code); }
-    bool removePointCode(uint32_t index, std::string_view code) { return removeCode(layout().point(index), code); }
-    bool removeLinkCode(uint32_t index, std::string_view code) { return removeCode(layout().link(index), code); }
-    bool removeShapeCode(uint32_t index, std::string_view code) { return removeCode(layout().shape(index), code); }
+    bool addPointCode(uint32_t index, std::string_view code) { return addCode(ElementKind::point, index, code); }
+    bool addLinkCode(uint32_t index, std::string_view code) { return addCode(ElementKind::link, index, code); }
+    bool addShapeCode(uint32_t index, std::string_view code) { return addCode(ElementKind::shape, index, code); }
+    bool removePointCode(uint32_t index, std::string_view code) { return removeCode(ElementKind::point, index, code); }
+    bool removeLinkCode(uint32_t index, std::string_view code) { return removeCode(ElementKind::link, index, code); }
+    bool removeShapeCode(uint32_t index, std::string_view code) { return removeCode(ElementKind::shape, index, code); }
     /// Gives the codes of an element and leaves it without any.
-    CodeList takePointCodes(uint32_t index) { return takeCodes(layout().point(index)); }
-    CodeList takeLinkCodes(uint32_t index) { return takeCodes(layout().link(index)); }
-    CodeList takeShapeCodes(uint32_t index) { return takeCodes(layout().shape(index)); }
+    CodeList takePointCodes(uint32_t index) { return takeCodes(ElementKind::point, index); }
+    CodeList takeLinkCodes(uint32_t index) { return takeCodes(ElementKind::link, index); }
+    CodeList takeShapeCodes(uint32_t index) { return takeCodes(ElementKind::shape, index); }
     /// Moves the origin; the points stay in their places. False for a subassembly with code: its runs decide.
     bool moveLayoutOrigin(const CxGePoint3d& origin);
 
@@ -453,21 +454,16 @@ protected:
     std::optional<CxGePoint3d> labelPlaceAt(int64_t marker) const override;
 
 private:
-    /// The layout, to look at what may have to change.
-    RvcSubassemblyData& layout() {
-        assertReadEnabled();
-        return imp().layoutData;
-    }
+    /// The layout for a change. What is taken from it earlier is still shared with what undo keeps.
     RvcSubassemblyData& changeLayout() {
         assertWriteEnabled();
         return imp().layoutData;
     }
     /// Removes elements; the labels of what is left keep their settings.
     bool removeElements(const std::function<bool(RvcSubassemblyData&)>& remove);
-    // Changes of an element's codes; null: there is no such element
-    bool addCode(RvcSubassemblyElementData* element, std::string_view code);
-    bool removeCode(RvcSubassemblyElementData* element, std::string_view code);
-    CodeList takeCodes(RvcSubassemblyElementData* element);
+    bool addCode(ElementKind kind, uint32_t index, std::string_view code);
+    bool removeCode(ElementKind kind, uint32_t index, std::string_view code);
+    CodeList takeCodes(ElementKind kind, uint32_t index);
     template <class V> bool setParam(std::string_view name, ParamKind kind, const V& value);
 };
 

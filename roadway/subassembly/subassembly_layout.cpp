@@ -9,6 +9,18 @@ bool isSame(double a, double b) { return RvcGeUtils::fuzzyEqual(a, b, CxGeContex
 bool isSame(const CxGePoint3d& a, const CxGePoint3d& b) { return a.isEqualTo(b); }
 template <class V> bool isSame(const V& a, const V& b) { return a == b; }
 
+/// An element of a layout; null: there is no such element.
+template <class Layout> auto* elementOf(Layout& layout, ElementKind kind, uint32_t index) {
+    using Element =
+        std::conditional_t<std::is_const_v<Layout>, const RvcSubassemblyElementData, RvcSubassemblyElementData>;
+    switch (kind) {
+    case ElementKind::point: return static_cast<Element*>(layout.point(index));
+    case ElementKind::link: return static_cast<Element*>(layout.link(index));
+    case ElementKind::shape: return static_cast<Element*>(layout.shape(index));
+    }
+    return static_cast<Element*>(nullptr);
+}
+
 } // namespace
 
 // ---- Elements
@@ -68,22 +80,20 @@ bool RvcDbSubassembly::setPointElevation(uint32_t index, double elevation) {
     return true;
 }
 
-bool RvcDbSubassembly::addCode(RvcSubassemblyElementData* element, std::string_view code) {
-    if (!element || code.empty() || element->codes.contains(code)) return false;
-    assertWriteEnabled();
-    return element->addCode(code);
+bool RvcDbSubassembly::addCode(ElementKind kind, uint32_t index, std::string_view code) {
+    const RvcSubassemblyElementData* stored = elementOf(subassemblyData(), kind, index);
+    if (!stored || code.empty() || stored->codes.contains(code)) return false;
+    return elementOf(changeLayout(), kind, index)->addCode(code);
 }
 
-bool RvcDbSubassembly::removeCode(RvcSubassemblyElementData* element, std::string_view code) {
-    if (!element || !element->codes.contains(code)) return false;
-    assertWriteEnabled();
-    return element->removeCode(code);
+bool RvcDbSubassembly::removeCode(ElementKind kind, uint32_t index, std::string_view code) {
+    const RvcSubassemblyElementData* stored = elementOf(subassemblyData(), kind, index);
+    return stored && stored->codes.contains(code) && elementOf(changeLayout(), kind, index)->removeCode(code);
 }
 
-CodeList RvcDbSubassembly::takeCodes(RvcSubassemblyElementData* element) {
-    if (!element) return {};
-    assertWriteEnabled();
-    return std::exchange(element->codes, {});
+CodeList RvcDbSubassembly::takeCodes(ElementKind kind, uint32_t index) {
+    if (!elementOf(subassemblyData(), kind, index)) return {};
+    return std::exchange(elementOf(changeLayout(), kind, index)->codes, {});
 }
 
 // ---- The layout as a whole

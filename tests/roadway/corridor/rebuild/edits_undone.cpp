@@ -334,6 +334,8 @@ const Edit edits[] = {
      inObject<RvcDbSubassembly>(&EditedRoad::street, [](auto& s, auto&) { s.setDoubleParam("Width", 7); })},
     {"code of a drawn kerb",
      inObject<RvcDbSubassembly>(&EditedRoad::drawn, [](auto& s, auto&) { s.addPointCode(0, "Joint"); })},
+    {"code of a drawn link",
+     inObject<RvcDbSubassembly>(&EditedRoad::drawn, [](auto& s, auto&) { s.addLinkCode(0, "Joint"); })},
     {"lane removed",
      inObject<RvcDbAssembly>(&EditedRoad::second, [](auto& a, auto& road) { a.removeSubassembly(road.street); })},
     {"lane erased", [](EditedRoad& road) { eraseObject(road.street); }},
