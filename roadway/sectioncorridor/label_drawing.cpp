@@ -26,8 +26,8 @@ SectionLabelDrawing::SectionLabelDrawing(TesStreamCxGi& out, RvcDbSectionCorrido
       scale_(drawn.drawingScale(out)) {}
 
 SectionLabelDrawing::~SectionLabelDrawing() {
-    for (RvcDbSectionCorridor* other : others_)
-        other->imp().drawnLabels.drop(noViewKey);
+    for (RvcDbSectionCorridor* section : sections_)
+        section->imp().drawnLabels.drop(noViewKey);
 }
 
 void SectionLabelDrawing::enterView(const RvcDbSectionView& view, const GraphFrame& frame) {
@@ -41,7 +41,7 @@ void SectionLabelDrawing::enterSection(RvcDbSectionCorridor& section, const Grap
     section_ = &section;
     frame_ = frame;
     isOfReference_ = section.isOfReference();
-    if (section_ != &drawn_) others_.insert(section_);
+    sections_.insert(section_);
 }
 
 void SectionLabelDrawing::enterSubassembly(const RvcSectionCorridorDataKey& key, const TesObjectReference& subassembly,
@@ -81,9 +81,10 @@ std::vector<WaitingLabel> SectionLabelDrawing::prepare(ViewLabels& view, std::ve
         const bool isDrawn = each.section == &drawn_;
         CxGePoint2dArray area = RvcGeUtils::inPlan(each.label.drawn.outline);
         if (isDrawn && each.isInterpolated) view.interpolated.push_back(each.label.drawn.start);
-        const int64_t marker = isDrawn ? drawn_.addLabelMarker(out_.viewKey(), std::move(each.label))
-                                       : each.section->imp().drawnLabels.add(noViewKey, std::move(each.label));
-        if (marker > 0) waiting.push_back({std::move(style), each.section, marker, std::move(area)});
+        // Labels are asked by their marker for what they say, also where nothing can be picked.
+        const int64_t marker =
+            each.section->imp().drawnLabels.add(isDrawn ? out_.viewKey() : noViewKey, std::move(each.label));
+        waiting.push_back({std::move(style), each.section, marker, std::move(area)});
     }
     return waiting;
 }

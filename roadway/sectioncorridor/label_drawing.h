@@ -51,7 +51,7 @@ private:
     RvcDbSectionCorridor& drawn_;
     const double scale_;
     std::vector<ViewLabels> views_;
-    std::set<RvcDbSectionCorridor*> others_;
+    std::set<RvcDbSectionCorridor*> sections_;
 
     RvcDbSectionCorridor* section_ = nullptr;
     GraphFrame frame_;

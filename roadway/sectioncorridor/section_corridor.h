@@ -116,8 +116,6 @@ public:
     void clearLabelOverrides(ElementKind kind);
 
     // ---- Single labels, see RvcIDbLabelProperties
-    /// Registers a label that can be picked; 0 when nobody looks who could pick it.
-    int64_t addLabelMarker(int64_t viewKey, SectionLabel label);
     bool isLabelMarker(int64_t marker) const override;
     bool hasLabelOverride(int64_t marker) const override;
     /// The settings of a label; for a marker without a label those of all labels.

@@ -22,10 +22,6 @@ void RvcImpSectionCorridor::setSettingsOf(const SectionLabel& label, RvcLabel se
     labelOverrides.of(label.drawn.kind).set(label.group, label.drawn.key(), std::move(settings), labelSettings);
 }
 
-int64_t RvcDbSectionCorridor::addLabelMarker(int64_t viewKey, SectionLabel label) {
-    return viewKey == noViewKey ? 0 : imp().drawnLabels.add(viewKey, std::move(label));
-}
-
 bool RvcDbSectionCorridor::isLabelMarker(int64_t marker) const {
     assertReadEnabled();
     return imp().hasLabelItem(marker);

@@ -20,6 +20,7 @@ public:
           placement_(placement),
           middle_(data.subassembly->baselineX()),
           scale_(data.subassembly->drawingScale(*data.stream)) {}
+    ~LayoutDrawing() override { data_.subassembly->imp().markers.drop(noViewKey); }
 
     void draw() {
         const RvcSubassemblyData& section = data_.subassembly->subassemblyData();
@@ -50,7 +51,7 @@ protected:
         const auto style = open<RvcDbLabelStyle>(own.isNull() ? ofCode : own, Access::read);
         if (!style) return;
         const int64_t marker = subassembly.imp().addLabelMarker(data_.viewKey, std::move(label));
-        if (marker > 0 && !data_.stream->omitDetail()) style->draw(*data_.stream, subassembly, scale_, marker);
+        if (!data_.stream->omitDetail()) style->draw(*data_.stream, subassembly, scale_, marker);
     }
     double offsetOf(const CxGePoint3d& place) const override { return place.x - middle_; }
 

@@ -11,7 +11,6 @@
 // ---- What was drawn
 
 int64_t RvcImpSubassembly::addLabelMarker(int64_t viewKey, ElementLabel label) {
-    if (viewKey == noViewKey) return 0;
     const uint32_t index = label.index;
     return markers.add(viewKey, {.kind = SubassemblyMarker::label, .index = index, .labelled = std::move(label)});
 }

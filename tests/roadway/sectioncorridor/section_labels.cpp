@@ -76,6 +76,11 @@ TEST_F(SectionLabels, StandWhereTheirElementIsSeenAndTellOfAllOfIt) {
     EXPECT_EQ(tell(seen.marker, attr::linkEndOffset), "4.000");
 }
 
+TEST_F(SectionLabels, BecomeTextsWhenTheSectionExplodes) {
+    EXPECT_TRUE(explodedTextsOf(section).contains(slope));
+    EXPECT_EQ(explodedTextsOf(section).size(), labels().size());
+}
+
 TEST_F(SectionLabels, ReadAcrossTheMiddleFromWhereTheSubassemblyHangs) {
     const CxDbObjectId beside = addStraight(drawing, {0, -1}, 40);
     const CxDbObjectId others = drawing.add(std::make_unique<RvcDbSampleLineGroup>(beside))->objectId();

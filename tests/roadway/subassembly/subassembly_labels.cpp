@@ -54,6 +54,10 @@ TEST_F(SubassemblyLabels, StandAtWhatTheyName) {
     EXPECT_EQ(drawnLabelsOf(lane).size(), 2u);
 }
 
+TEST_F(SubassemblyLabels, BecomeTextsWhenTheSubassemblyExplodes) {
+    EXPECT_EQ(explodedTextsOf(lane), (std::set<std::string>{edge, slope, layer}));
+}
+
 TEST_F(SubassemblyLabels, TellAllAboutTheirElement) {
     const auto opened = open<RvcDbSubassembly>(lane, Access::read);
     {
