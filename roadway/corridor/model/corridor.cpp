@@ -11,7 +11,6 @@
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/intersection_hooks.h"
-#include "roadway/corridor/model/made_from.h"
 
 #include <algorithm>
 
@@ -35,13 +34,6 @@ bool RvcDbCorridor::isOutOfDate() const {
 }
 bool RvcDbCorridor::isAutoRebuildEnabled() const { return imp().rebuildAutomatic; }
 bool RvcDbCorridor::isCorridorStatic() const { return readable(*this).isCorridorStatic(); }
-void RvcDbCorridor::setCorridorStatic(bool isStatic) {
-    if (isStatic == isCorridorStatic()) return;
-    // Nobody makes again what a frozen corridor shows: undo and redo have to bring it back, with the lines made for it.
-    assertWriteEnabled(true, false);
-    keepLines(madeLinesOf(imp()));
-    RvcDbEntity::setAttribute({attr::isStatic, isStatic});
-}
 CxDbObjectId RvcDbCorridor::styleId() const { return readable(*this).styleId; }
 CxDbObjectId RvcDbCorridor::codeSetStyleId() const { return readable(*this).codeSetStyleId; }
 bool RvcDbCorridor::optionFlagA() const { return readable(*this).optionFlagA; }

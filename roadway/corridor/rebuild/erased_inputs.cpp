@@ -4,6 +4,7 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/polyline.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/made_from.h"
@@ -273,6 +274,17 @@ void releaseErasedInputs(RvcDbCorridor& corridor) {
     if (!access) return;
     for (const CxDbObjectId id : erased)
         releaseLines(corridor, id);
+}
+
+void RvcDbCorridor::setCorridorStatic(bool isStatic) {
+    if (isStatic == isCorridorStatic()) return;
+    // Nobody makes again what a frozen corridor shows: undo and redo have to bring it back, with the lines made for it.
+    assertWriteEnabled(true, false);
+    keepLines(madeLinesOf(imp()));
+    RvcDbEntity::setAttribute({attr::isStatic, isStatic});
+    if (isStatic) return;
+    takeBack(*this, objectId()); // what has come and gone while it was frozen
+    releaseErasedInputs(*this);
 }
 
 Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {

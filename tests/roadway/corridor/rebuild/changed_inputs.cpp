@@ -794,6 +794,33 @@ TEST_F(ChangedInputs, TakeWithThemWhatNeedsThemUntilUndoBringsThemBack) {
     }
 }
 
+TEST_F(ChangedInputs, ComeAndGoWithTheirRegionsOnceTheCorridorIsNoLongerFrozen) {
+    const auto digest = [&] { return open<RvcDbCorridor>(id, Access::read)->definitionDigest(); };
+    const auto freeze = [&](bool isStatic) {
+        edit<RvcDbCorridor>(id, [&](auto& road) { road.setCorridorStatic(isStatic); });
+    };
+    for (const CxDbObjectId input : {second, beside, ground}) {
+        const testing::ScopedTrace trace(__FILE__, __LINE__, std::string(input.runtimeClass()->name()));
+        const auto erase = [&](bool erasing) {
+            const CommandScope command(drawing, "ERASE");
+            open<CxDbObject>(input, Access::write, {.acceptErased = true})->erase(erasing);
+        };
+        const auto whole = digest();
+        erase(true);
+        const auto without = digest();
+        freeze(true);
+        erase(false);
+        freeze(false);
+        EXPECT_EQ(digest(), whole);
+        freeze(true);
+        erase(true);
+        freeze(false);
+        EXPECT_EQ(digest(), without);
+        erase(false);
+        EXPECT_EQ(digest(), whole);
+    }
+}
+
 TEST_F(ChangedInputs, CountOnceWhenTheyAreMadeFromTheCorridor) { // as in old drawings: one cannot choose them any more
     corridor = open<RvcDbCorridor>(id, Access::write);
     corridor->setRebuildAutomatic(true);
