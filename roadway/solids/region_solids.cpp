@@ -3,6 +3,7 @@
 #include "platform/geometry/polygon.h"
 #include "roadway/common/stopwatches.h"
 #include "roadway/solids/diagnostics.h"
+#include "roadway/solids/outline_runs.h"
 #include "roadway/solids/shape_boundary.h"
 #include "roadway/solids/solid_settings.h"
 
@@ -63,12 +64,6 @@ std::vector<uint32_t> collectFreePointIndices(const RvcSubassemblyData& section)
 
 namespace {
 
-/// The outline of one element at one station, in the drawing.
-struct Outline {
-    Kgm::Wire wire;
-    std::vector<Kgm::Wire> holes;
-};
-
 /// Makes outlines of the elements of one placed section.
 class OutlineMaker {
 public:
@@ -79,15 +74,13 @@ public:
 
     std::optional<Outline> shape(uint32_t index, std::vector<BoundaryDefect>& defects) const {
         const auto& shape = data_.shapes()[index];
-        auto wire = closedWire(shape.linkIndices, defects);
-        if (!wire) return {};
-        Outline outline{std::move(*wire), {}};
-        if (options_.withoutHoles) return outline;
+        auto outline = closedOutline(shape.linkIndices, defects);
+        if (!outline || options_.withoutHoles) return outline;
         for (const IndexList& links : shape.innerLinkLists) {
             const std::vector<uint32_t> loop(links.begin(), links.end());
             std::vector<BoundaryDefect> ofHole;
             if (!data_.isInnerLoopClear(index, loop)) continue;
-            if (auto hole = closedWire(links, ofHole)) outline.holes.push_back(std::move(*hole));
+            if (auto hole = closedOutline(links, ofHole)) outline->holes.push_back(std::move(*hole));
         }
         return outline;
     }
@@ -95,22 +88,28 @@ public:
         const auto& link = data_.links()[index];
         std::vector<Kgm::Edge> edges;
         addEdges(edges, link, {link.pointIndices.begin(), link.pointIndices.end()});
-        return outlineOf(makeWire(std::move(edges)));
+        return outlineOf(makeWire(std::move(edges)), reachOf(link.pointIndices));
     }
     std::optional<Outline> point(uint32_t index) const {
         const CxGePoint3d place = section_.locationOf(data_.points()[index]);
-        return outlineOf(Kgm::makeWire(CxGePoint3dArray{place, place - CxGeVector3d{0, 0, 1}}));
+        return outlineOf(Kgm::makeWire(CxGePoint3dArray{place, place - CxGeVector3d{0, 0, 1}}), reachOf({index}));
     }
 
 private:
-    static std::optional<Outline> outlineOf(std::optional<Kgm::Wire> wire) {
+    static std::optional<Outline> outlineOf(std::optional<Kgm::Wire> wire, const PlanBox& reach) {
         if (!wire) return {};
-        return Outline{std::move(*wire), {}};
+        return Outline{std::move(*wire), {}, reach};
+    }
+    PlanBox reachOf(const IndexList& points) const {
+        PlanBox reach;
+        for (const uint32_t index : points)
+            if (const auto* point = data_.point(index)) reach.add(CxGePoint2d{point->y, point->z});
+        return reach;
     }
 
     /// Makes the outline of a closed chain of links. One without length keeps its place among the edges, so that
     /// corners are joined to the same corners where a shape gets narrow and ends, be it in a single point.
-    std::optional<Kgm::Wire> closedWire(const IndexList& links, std::vector<BoundaryDefect>& defects) const {
+    std::optional<Outline> closedOutline(const IndexList& links, std::vector<BoundaryDefect>& defects) const {
         const std::vector<uint32_t> indices(links.begin(), links.end());
         const std::vector<BoundaryLink> chain = chainShapeLinks(data_, indices, defects);
         const bool isPoint = chain.empty() && defects.back().code == BoundaryDefect::noLinks;
@@ -118,6 +117,7 @@ private:
         const auto* start = isPoint ? firstPoint(indices) : data_.point(chain.front().points.front());
         if (!start) return {};
         std::vector<Kgm::Edge> edges;
+        PlanBox reach;
         Kgm::Vertex last{section_.locationOf(*start), {}};
         auto next = chain.begin();
         for (const uint32_t index : indices) {
@@ -127,8 +127,9 @@ private:
             else if (link)
                 edges.push_back({last, last, tagsOf(link->codes)});
             if (!edges.empty()) last.position = edges.back().end.position;
+            if (link) reach.add(reachOf(link->pointIndices));
         }
-        return makeWire(std::move(edges));
+        return outlineOf(makeWire(std::move(edges)), reach);
     }
 
     /// The first point that the links have; null when they have none.
@@ -164,11 +165,6 @@ private:
     const SweepOptions& options_;
 };
 
-/// Outlines that follow each other from station to station.
-struct Run {
-    std::vector<double> stations;
-    std::vector<Outline> outlines;
-};
 struct Stretch {
     std::span<const double> stations;
     std::span<Outline> outlines;
@@ -189,7 +185,7 @@ bool hasArea(const Outline& outline, const Outline& next) {
 
 /// The stretches along which there is something of a shape; no two have an outline in common. A run in which it never
 /// has an area comes as a whole.
-std::vector<Stretch> solidStretches(Run& run) {
+std::vector<Stretch> solidStretches(OutlineRun& run) {
     std::vector<Stretch> stretches;
     const size_t count = run.stations.size();
     for (size_t first = 0, last = 0; first + 1 < count; first = std::max(last, first + 1)) {
@@ -203,13 +199,11 @@ std::vector<Stretch> solidStretches(Run& run) {
     return stretches;
 }
 
-/// All runs of the elements of one subassembly with the same codes.
+/// The elements of one subassembly with the same codes.
 struct Track {
     uint32_t line = 0; // of the assembly baseline
     SweptBody element; // what all runs have in common
-    std::vector<Run> runs;
-    size_t open = 0;            // the number of runs at the end that go on
-    size_t lastStation = 0;     // its number
+    OutlineRuns runs;
     std::vector<Outline> found; // at the present station
 };
 
@@ -222,20 +216,21 @@ public:
     }
 
     RegionSolids sweep() {
-        for (double before = 0; walk_.nextStation(); before = walk_.station()) {
-            ++station_;
-            emptyBefore_ = {before, std::exchange(empty_, {})};
+        std::optional<double> before;
+        for (; walk_.nextStation(); before = walk_.station()) {
+            const Places emptyBefore = std::exchange(empty_, {});
             while (const PlacedSection* section = walk_.nextSection())
                 addSection(*section);
             for (Track& track : tracks_)
-                closeStation(track);
+                track.runs.goOn(walk_.station(), std::exchange(track.found, {}));
+            if (options_.codes && before) fillGaps(*before, emptyBefore);
         }
-        result_.problems.hasNoSections = station_ == 0;
+        result_.problems.hasNoSections = !before;
         // The main assembly baseline is the first line.
         std::ranges::stable_sort(tracks_, {},
                                  [](const Track& track) { return std::pair(track.line, track.element.subassembly); });
         for (Track& track : tracks_)
-            for (Run& run : track.runs)
+            for (OutlineRun& run : track.runs.all())
                 if (track.element.kind != ElementKind::shape)
                     sweepStretch(track, {run.stations, run.outlines});
                 else
@@ -287,46 +282,21 @@ private:
         track->found.push_back(std::move(*outline));
     }
 
-    void closeStation(Track& track) {
-        const size_t count = track.found.size();
-        const bool goesOn = track.lastStation + 1 == station_;
-        const std::pair key(track.line, track.element.subassembly);
-        const auto add = [&](size_t i, double station, Outline&& outline) {
-            Run& run = track.runs[track.runs.size() - track.open + i];
-            run.stations.push_back(station);
-            run.outlines.push_back(std::move(outline));
-        };
-        if (const auto empty = empty_.find(key); count == 0 && goesOn && empty != empty_.end())
-            for (size_t i = 0; i < track.open; ++i)
-                add(i, walk_.station(),
-                    shrunk(track.runs[track.runs.size() - track.open + i].outlines.back(), empty->second));
-        if (count == 0) return;
-        if (!goesOn || track.open != count) {
-            track.open = count;
-            track.runs.resize(track.runs.size() + count);
-            const auto empty = emptyBefore_.places.find(key);
-            for (size_t i = 0; i < count && empty != emptyBefore_.places.end(); ++i)
-                add(i, emptyBefore_.station, shrunk(track.found[i], empty->second));
-        }
-        track.lastStation = station_;
-        for (size_t i = 0; i < count; ++i)
-            add(i, walk_.station(), std::move(track.found[i]));
-        track.found.clear();
-    }
+    /// Where subassemblies hang that draw nothing at a station, by line and subassembly. Only for what is cut.
+    using Places = std::map<std::pair<uint32_t, CxDbObjectId>, CxGePoint3d>;
 
-    /// The outline as small as a point: where a subassembly begins to draw, or ceases to, it grows out of the place
-    /// where it hangs.
-    static Outline shrunk(Outline outline, const CxGePoint3d& place) {
-        constexpr double size = 0.0001;
-        const CxGePoint3d origin = outline.wire.edges.front().start.position;
-        const auto move = [&](Kgm::Wire& wire) {
-            for (Kgm::Edge& edge : wire.edges)
-                for (Kgm::Vertex* vertex : {&edge.start, &edge.end})
-                    vertex->position = place + (vertex->position - origin) * size;
-        };
-        move(outline.wire);
-        std::ranges::for_each(outline.holes, move);
-        return outline;
+    /// Lets what a subassembly draws at one of two stations only grow up to that.
+    void fillGaps(double before, const Places& emptyBefore) {
+        std::map<Places::key_type, GapFiller> gaps;
+        for (Track& track : tracks_) {
+            const Places::key_type key(track.line, track.element.subassembly);
+            gaps.try_emplace(key, before, walk_.station()).first->second.add(track.runs);
+        }
+        for (auto& [key, gap] : gaps) {
+            if (const auto place = emptyBefore.find(key); place != emptyBefore.end()) gap.setPlaceBefore(place->second);
+            if (const auto place = empty_.find(key); place != empty_.end()) gap.setPlaceNow(place->second);
+            gap.fill();
+        }
     }
 
     /// Sweeps the outlines of a stretch, which are used up.
@@ -350,21 +320,17 @@ private:
         swept.body = std::move(body);
     }
 
-    /// Takes the holes out of the body: they go on from station to station as long as their number stays.
     static void takeOutHoles(Kgm::Body& body, const Stretch& stretch) {
-        for (size_t first = 0; first < stretch.outlines.size();) {
-            const size_t count = stretch.outlines[first].holes.size();
-            size_t end = first + 1;
-            while (end < stretch.outlines.size() && stretch.outlines[end].holes.size() == count)
-                ++end;
-            for (size_t hole = 0; hole < count && end - first > 1 && body; ++hole) {
-                std::vector<Kgm::Wire> wires;
-                for (size_t i = first; i < end; ++i)
-                    wires.push_back(stretch.outlines[i].holes[hole]);
-                const Kgm::Body taken = ruledLoft(wires, Kgm::Loft::solid);
-                body = taken ? subtract(body, taken) : taken;
-            }
-            first = end;
+        OutlineRuns holes;
+        for (size_t i = 0; i < stretch.outlines.size(); ++i)
+            holes.goOn(stretch.stations[i], std::move(stretch.outlines[i].holes));
+        for (const OutlineRun& run : holes.all()) {
+            if (run.outlines.size() < 2 || !body) continue;
+            std::vector<Kgm::Wire> wires;
+            for (const Outline& hole : run.outlines)
+                wires.push_back(hole.wire);
+            const Kgm::Body taken = ruledLoft(wires, Kgm::Loft::solid);
+            if (taken.fault() != Kgm::Fault::noVolume) body = taken ? subtract(body, taken) : taken;
         }
     }
 
@@ -373,14 +339,7 @@ private:
     RegionSolids result_;
     std::vector<Track> tracks_; // a few, in the order of their first station
     std::map<std::tuple<uint32_t, ElementKind, std::vector<std::string>>, uint32_t> occurrences_;
-    /// Where subassemblies hang that draw nothing at a station, by line and subassembly. Only for what is cut.
-    using Places = std::map<std::pair<uint32_t, CxDbObjectId>, CxGePoint3d>;
     Places empty_;
-    struct {
-        double station;
-        Places places;
-    } emptyBefore_;
-    size_t station_ = 0;
 };
 
 } // namespace

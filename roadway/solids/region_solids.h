@@ -1,8 +1,8 @@
 // What the cross-sections of a region sweep along the road: each shape a solid, each link that bounds no shape a sheet.
 //
 // Shapes of one subassembly with the same codes belong together from station to station, in their order. Where their
-// number changes, or one of them is missing at a station, all of them end, and new ones begin at the next station that
-// has some. So the solids between two stations depend on these two alone, however the road is cut into regions.
+// number changes they are paired so that they move least, and only what is left over begins or ends there. So the
+// solids between two stations depend on these two alone, however the road is cut into regions.
 #pragma once
 
 #include "platform/solid/body.h"
@@ -49,8 +49,8 @@ struct SweepOptions {
     const RvcAssemblyBaseline* only = nullptr;
     SectionWalk::Results further; // at stations where the region has no results
     /// The numbers with which edges and vertices are tagged: the codes of their links and points. Null: no tags. With
-    /// them the bodies are there to be cut: what a subassembly draws at one of two stations grows up to that from a
-    /// point.
+    /// them the bodies are there to be cut: what a subassembly draws at one of two stations only grows up to that out
+    /// of what it touches.
     CodeNumbers* codes = nullptr;
     /// Whether points on no link sweep a strip that hangs one unit down.
     bool withPoints = false;

@@ -149,20 +149,40 @@ TEST_F(RegionSolidsTest, EndWhereTheirShapeIsMissingOrBroken) {
               std::string::npos);
 }
 
+TEST_F(RegionSolidsTest, GoOnWhereOthersOfTheirCodeBeginOrEnd) {
+    const auto berm = [](double offset) {
+        return std::vector<CxGePoint2d>{{offset, 0}, {offset + 2, 0}, {offset + 2, -0.5}, {offset, -0.5}};
+    };
+    addRegion(addBaseline(), {0, 100}, [&](RvcSubassemblyData& section, double station) {
+        if (station >= 30) addShape(section, berm(5), "Berm");
+        addShape(section, berm(10 + station / 100), "Berm");
+        if (station <= 60) addShape(section, berm(15), "Berm");
+        addShape(section, berm(20), "Berm");
+    });
+    std::vector<StationSpan> spans;
+    for (const SweptBody& swept : solidsOfRegion(model.baselines[0], 0)->bodies)
+        spans.push_back(swept.span);
+    EXPECT_EQ(spans, (std::vector<StationSpan>{{0, 100}, {0, 60}, {0, 100}, {30, 100}}));
+    EXPECT_NEAR(volume(0), 100 + 60 + 100 + 70, 1e-6);
+}
+
 TEST_F(RegionSolidsTest, LeaveTheirHolesFree) {
-    addRegion(addBaseline(), {0, 100}, [&](RvcSubassemblyData& section, double) {
+    addRegion(addBaseline(), {0, 100}, [&](RvcSubassemblyData& section, double station) {
         addShape(section, {{0, 0}, {2, 0}, {2, -2}, {0, -2}}, "Trench");
-        const uint32_t first = section.pointCount();
-        for (const CxGePoint2d& corner : std::vector<CxGePoint2d>{{0.5, -1}, {1.5, -1}, {1.5, -1.5}, {0.5, -1.5}})
-            section.addPoint(corner.x, corner.y);
-        std::vector<uint32_t> links;
-        for (uint32_t i = 0; i < 4; ++i)
-            links.push_back(section.addLink(first + i, first + (i + 1) % 4));
-        section.shape(0)->addInnerList(links);
+        for (const double left : station < 45 ? std::vector{0.2} : std::vector{0.2, 1.3}) {
+            const uint32_t first = section.pointCount();
+            for (const CxGePoint2d& corner :
+                 std::vector<CxGePoint2d>{{left, -1}, {left + 0.5, -1}, {left + 0.5, -1.5}, {left, -1.5}})
+                section.addPoint(corner.x, corner.y);
+            std::vector<uint32_t> links;
+            for (uint32_t i = 0; i < 4; ++i)
+                links.push_back(section.addLink(first + i, first + (i + 1) % 4));
+            section.shape(0)->addInnerList(links);
+        }
     });
     const auto solids = solidsOfRegion(model.baselines[0], 0);
     ASSERT_EQ(solids->bodies.size(), 1u) << reportOf(solids->problems);
-    EXPECT_NEAR(solids->bodies[0].body.volume(), (4 - 0.5) * 100, 1e-6);
+    EXPECT_NEAR(solids->bodies[0].body.volume(), 4 * 100 - 0.25 * (100 + 50), 1e-6) << "one begins at station 50";
 
     const auto cut =
         cutRegion(model.baselines[0], 0, "", {40, 60}, cutLinePieces(std::vector<CxGePoint2d>{{55, 5}, {55, -5}}));
@@ -258,6 +278,32 @@ TEST_F(RegionSolidsTest, AreCutAlsoWhereTheAssemblyChangesItsShape) {
     EXPECT_NEAR(growing[1].y - growing[0].y, 2, 0.001) << "half of it";
     ASSERT_EQ(deeper.size(), 2u);
     EXPECT_EQ(deeper[1].codes, CodeList{"Ditch"}) << "what both have";
+}
+
+// A slope in a cut gets a second berm, which begins where the slope met the ground before.
+TEST_F(RegionSolidsTest, AreCutWithoutAGapWhereABermBegins) {
+    addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double station) {
+        const std::vector<CxGePoint2d> low{{0, 0}, {4, 4}, {6, 4}, {9, 7}}, high{{10, 8}, {12, 8}, {14, 10}};
+        std::vector<CxGePoint2d> corners = low;
+        if (station > 55) {
+            corners.pop_back();
+            corners.insert(corners.end(), high.begin(), high.end());
+        }
+        for (uint32_t i = 0; i < corners.size(); ++i) {
+            section.addPoint(corners[i].x, corners[i].y);
+            if (i > 0) section.addLinkWithCodes(i - 1, i, i % 2 == 0 ? "Berm" : "Slope");
+        }
+    });
+    const auto line = cutLinePieces(std::vector<CxGePoint2d>{{55, 20}, {55, -20}});
+    const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, line).section;
+    ASSERT_TRUE(section);
+    const RvcSubassemblyData& data = *section->getSubassemblyData(lane);
+    double width = 0;
+    for (const auto& link : data.links())
+        width += std::abs(data.point(link.pointIndices[1])->y - data.point(link.pointIndices[0])->y);
+    EXPECT_EQ(data.linkCount(), 5u);
+    EXPECT_EQ(data.pointCount(), 6u) << "each link begins where the one before it ends";
+    EXPECT_NEAR(width, (9 + 14) / 2.0, 1e-9);
 }
 
 TEST_F(RegionSolidsTest, HaveOneLinkBetweenTwoLayersWhenTheyAreCut) {

@@ -1,0 +1,116 @@
+#include "roadway/solids/outline_runs.h"
+
+#include <algorithm>
+#include <cmath>
+
+// ---- Pairing
+
+/// How far an element moves in the cross-section, and grows.
+static double movement(const PlanBox& from, const PlanBox& to) {
+    return from.low.distanceTo(to.low) + from.high.distanceTo(to.high);
+}
+
+/// Finds for each entry of the shorter list its partner in the longer one, in the same order, so that all of them
+/// together move least.
+static std::vector<size_t> partners(const std::vector<PlanBox>& shorter, const std::vector<PlanBox>& longer) {
+    const size_t spare = longer.size() - shorter.size();
+    // The least movement of the first entries when so many of the longer list were passed over
+    std::vector<std::vector<double>> least(shorter.size() + 1, std::vector<double>(spare + 1));
+    for (size_t i = 1; i <= shorter.size(); ++i)
+        for (size_t passed = 0; passed <= spare; ++passed) {
+            least[i][passed] = least[i - 1][passed] + movement(shorter[i - 1], longer[i - 1 + passed]);
+            if (passed > 0) least[i][passed] = std::min(least[i][passed], least[i][passed - 1]);
+        }
+    std::vector<size_t> found(shorter.size());
+    size_t passed = spare;
+    for (size_t i = shorter.size(); i > 0; --i) {
+        while (passed > 0 && least[i][passed] == least[i][passed - 1])
+            --passed;
+        found[i - 1] = i - 1 + passed;
+    }
+    return found;
+}
+
+void OutlineRuns::goOn(double station, std::vector<Outline>&& outlines) {
+    std::vector<PlanBox> before, now;
+    for (const size_t run : open_)
+        before.push_back(runs_[run].outlines.back().reach);
+    for (const Outline& outline : outlines)
+        now.push_back(outline.reach);
+
+    constexpr size_t none = SIZE_MAX;
+    std::vector<size_t> runOf(outlines.size(), none);
+    const bool isLess = now.size() < before.size();
+    const std::vector<size_t> partner = isLess ? partners(now, before) : partners(before, now);
+    for (size_t i = 0; i < partner.size(); ++i)
+        runOf[isLess ? i : partner[i]] = open_[isLess ? partner[i] : i];
+
+    for (size_t i = 0; i < outlines.size(); ++i) {
+        if (runOf[i] == none) {
+            runOf[i] = runs_.size();
+            runs_.emplace_back();
+        }
+        runs_[runOf[i]].stations.push_back(station);
+        runs_[runOf[i]].outlines.push_back(std::move(outlines[i]));
+    }
+    open_ = std::move(runOf);
+}
+
+// ---- Gaps
+
+template <class Visit> static void forEachVertex(Outline& outline, const Visit& visit) {
+    for (Kgm::Edge& edge : outline.wire.edges)
+        for (Kgm::Vertex* vertex : {&edge.start, &edge.end})
+            visit(vertex->position);
+    for (Outline& hole : outline.holes)
+        forEachVertex(hole, visit);
+}
+
+void GapFiller::add(OutlineRuns& runs) {
+    for (OutlineRun& run : runs.all()) {
+        const size_t count = run.stations.size();
+        const bool isNow = run.stations.back() == now_;
+        if (count == 1 || !isNow) {
+            if (isNow || run.stations.back() == before_) loose_.push_back(&run);
+            continue;
+        }
+        const auto &before = run.outlines[count - 2].wire.edges, &now = run.outlines[count - 1].wire.edges;
+        pairs_.push_back({before.back().end.position, now.back().end.position});
+        for (size_t i = 0; i < (before.size() == now.size() ? now.size() : 1); ++i)
+            pairs_.push_back({before[i].start.position, now[i].start.position});
+    }
+}
+
+void GapFiller::fill() {
+    // One may touch another that had to find its place first.
+    for (size_t count = loose_.size() + 1; loose_.size() < count;) {
+        count = loose_.size();
+        std::erase_if(loose_, [this](OutlineRun* run) { return prolong(*run); });
+    }
+}
+
+/// Gives a run that begins or ends between the stations an outline at the other one: each corner lies where its place
+/// is there, or that of the nearest corner that has one. False: it touches nothing that is at both.
+bool GapFiller::prolong(OutlineRun& run) {
+    const bool begins = run.stations.back() == now_;
+    const auto here = begins ? &Pair::now : &Pair::before, there = begins ? &Pair::before : &Pair::now;
+    Outline outline = run.outlines.back();
+    std::vector<Pair> known;
+    if (const auto& place = begins ? placeBefore_ : placeNow_) known.push_back({*place, *place});
+    forEachVertex(outline, [&](const CxGePoint3d& corner) {
+        const auto pair = std::ranges::find_if(
+            pairs_, [&](const Pair& each) { return corner.isEqualTo(each.*here, Kgm::leastLength); });
+        if (pair != pairs_.end()) known.push_back(*pair);
+    });
+    if (known.empty()) return false;
+    forEachVertex(outline, [&](CxGePoint3d& corner) {
+        const auto distance = [&](const Pair& pair) { return corner.distanceTo(pair.*here); };
+        Pair pair;
+        pair.*here = corner;
+        pair.*there = corner = std::ranges::min(known, {}, distance).*there;
+        pairs_.push_back(pair);
+    });
+    run.stations.insert(begins ? run.stations.begin() : run.stations.end(), begins ? before_ : now_);
+    run.outlines.insert(begins ? run.outlines.begin() : run.outlines.end(), std::move(outline));
+    return true;
+}

@@ -1,0 +1,57 @@
+// Outlines that follow each other from station to station.
+#pragma once
+
+#include "platform/geometry/plan_box.h"
+#include "platform/solid/body.h"
+
+/// The outline of one element at one station, in the drawing.
+struct Outline {
+    Kgm::Wire wire;
+    std::vector<Outline> holes;
+    PlanBox reach; // of its offsets and elevations in the cross-section
+};
+
+/// One element on its way along the road.
+struct OutlineRun {
+    std::vector<double> stations;
+    std::vector<Outline> outlines; // one at each station
+};
+
+/// Elements that are alike, on their way along the road. Where their number changes between two stations they are
+/// paired in their order so that they move least; what is left over begins or ends there.
+class OutlineRuns {
+public:
+    void goOn(double station, std::vector<Outline>&& outlines);
+
+    std::vector<OutlineRun>& all() { return runs_; }
+
+private:
+    std::vector<OutlineRun> runs_; // in the order of their beginnings
+    std::vector<size_t> open_;     // the places of those that the last station has, in their order there
+};
+
+/// Closes the gap between two neighbouring stations of one subassembly: what only one of them has grows out of what it
+/// touches there, so that a cut in between meets all of it.
+class GapFiller {
+public:
+    GapFiller(double before, double now) : before_(before), now_(now) {}
+
+    /// Tells where the subassembly hangs at a station at which it draws nothing.
+    void setPlaceBefore(const CxGePoint3d& place) { placeBefore_ = place; }
+    void setPlaceNow(const CxGePoint3d& place) { placeNow_ = place; }
+    /// Adds the elements that may begin or end there, or go on.
+    void add(OutlineRuns& runs);
+    void fill();
+
+private:
+    /// One place in the cross-section at both stations.
+    struct Pair {
+        CxGePoint3d before, now;
+    };
+    bool prolong(OutlineRun& run);
+
+    double before_, now_;
+    std::optional<CxGePoint3d> placeBefore_, placeNow_;
+    std::vector<Pair> pairs_;
+    std::vector<OutlineRun*> loose_; // they have an outline at one of the stations only
+};
