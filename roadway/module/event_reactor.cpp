@@ -30,6 +30,4 @@ void RvcRoadwayEventReactor::drawingSaving(CxDbDatabase& drawing, const std::str
     }
 }
 
-void RvcRoadwayEventReactor::objectsInserted(CxDbDatabase& into, const IdMap& ids, CxDbDatabase& from) {
-    RvcDbCorridorSolidMgr::takeOverInserted(into, ids, from);
-}
+void RvcRoadwayEventReactor::objectsCloned(const IdMap& ids) { RvcDbCorridorSolidMgr::takeOverClones(ids); }

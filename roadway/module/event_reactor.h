@@ -15,8 +15,8 @@ public:
     /// Lets subassemblies note where their code files lie, seen from the drawing and from known folders, so that files
     /// which move together still find each other. What is missing keeps its old note.
     void drawingSaving(CxDbDatabase& drawing, const std::string& path) override;
-    /// Lets the solids of an inserted drawing go on following their corridors.
-    void objectsInserted(CxDbDatabase& into, const IdMap& ids, CxDbDatabase& from) override;
+    /// Lets the solids of a copied corridor follow the copy.
+    void objectsCloned(const IdMap& ids) override;
 };
 
 /// Tells whether the user is dragging something in the editor.

@@ -131,11 +131,13 @@ CxDbObjectIdArray exportSolids(RvcCorridorSolidExportRequest& request, CxDbDatab
     const auto corridor = open<RvcDbCorridor>(request.corridorId, Access::read);
     if (!corridor) return {};
     if (!drawing) drawing = corridor->database();
-    RvcCorridorSolidSelection& selection = request.settings.selection;
-    selection.takesShapes = request.exportShapes;
-    selection.takesLinks = request.exportLinks;
-    selection.dropOtherKinds();
-    SolidBaselines& baselines = selection.baselines;
+    request.settings.noteOptions();
+    SolidBaselines& baselines = request.settings.selection.baselines;
+    for (RvcCorridorSolidBaselineEntry& entry : baselines) {
+        entry.options.takesShapes = request.exportShapes;
+        entry.options.takesLinks = request.exportLinks;
+        entry.dropOtherKinds();
+    }
     pruneUnselectedEntries(baselines);
     dropStaleEntries(baselines, *corridor);
     resolveEntryGuids(baselines, *corridor);
@@ -144,7 +146,7 @@ CxDbObjectIdArray exportSolids(RvcCorridorSolidExportRequest& request, CxDbDatab
         if (style.layerNameTemplate.empty()) style.layerNameTemplate = layerTemplate;
     });
     CxDbObjectIdArray entities;
-    for (GeneratedSolid& solid : generateSolids(*corridor, request.settings).solids) {
+    for (GeneratedSolid& solid : generateSolids(*corridor, baselines).solids) {
         if (!solid.addTo(*drawing)) continue;
         entities.push_back(solid.record.solidId);
         request.results.push_back(std::move(solid.record));

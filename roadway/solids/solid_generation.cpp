@@ -133,15 +133,15 @@ buildSubassemblyEntries(const RvcDbCorridor& corridor, uint32_t baseline, uint32
 RvcCorridorSolidBaselineEntry buildBaselineEntry(const RvcDbCorridor& corridor, uint32_t baseline,
                                                  const RvcCorridorSolidStyle& defaultStyle,
                                                  RvcCorridorSolidBaselineEntry old, const std::set<Guid>& asBefore) {
-    RvcCorridorSolidBaselineEntry entry;
+    const std::vector<RvcCorridorSolidRegionGroup> oldGroups = std::exchange(old.groups, {});
+    RvcCorridorSolidBaselineEntry entry = std::move(old);
     entry.baselineIndex = baseline;
     const CorridorBaseline& source = corridor.imp().baselines[baseline];
     const std::vector<RegionRange> ranges = source.regionRanges();
     std::unordered_map<uint32_t, std::vector<RvcCorridorSolidSubassemblyEntry>> oldSubassemblies; // by region
-    for (RvcCorridorSolidRegionGroup& group : old.groups)
+    for (const RvcCorridorSolidRegionGroup& group : oldGroups)
         if (!group.regions.empty() && !group.regions.front().subassemblies.empty())
-            oldSubassemblies.try_emplace(group.regions.front().regionIndex,
-                                         std::move(group.regions.front().subassemblies));
+            oldSubassemblies.try_emplace(group.regions.front().regionIndex, group.regions.front().subassemblies);
     for (uint32_t i = 0; i < ranges.size(); ++i) {
         if (source.regions[i].stationData().empty()) continue;
         RvcCorridorSolidRegionEntry region;
@@ -157,6 +157,7 @@ RvcCorridorSolidBaselineEntry buildBaselineEntry(const RvcDbCorridor& corridor, 
         group.name = source.regions[i].name;
         group.regions.push_back(std::move(region));
     }
+    entry.dropOtherKinds();
     return entry;
 }
 
@@ -193,13 +194,13 @@ bool isDrawn(const CorridorRegion& region) {
 
 class Generator {
 public:
-    Generator(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings, const std::set<Guid>& asBefore)
+    Generator(const RvcDbCorridor& corridor, const SolidBaselines& selected, const std::set<Guid>& asBefore)
         : corridor_(corridor),
-          settings_(settings),
+          selected_(selected),
           asBefore_(asBefore) {}
 
     GeneratedSolids run() {
-        for (const RvcCorridorSolidBaselineEntry& entry : settings_.selection.baselines) {
+        for (const RvcCorridorSolidBaselineEntry& entry : selected_) {
             if (entry.baselineIndex >= corridor_.baselineCount()) continue;
             const CorridorBaseline& baseline = corridor_.imp().baselines[entry.baselineIndex];
             if (!open<RvcDbAlignment>(baseline.alignmentId, Access::read)) continue;
@@ -207,7 +208,7 @@ public:
                 for (const RvcCorridorSolidRegionEntry& region : group.regions)
                     if (region.state != SolidChoice::none && region.regionIndex < baseline.regions.size() &&
                         !asBefore_.contains(baseline.regions[region.regionIndex].stations.guid))
-                        addRegion(entry.baselineIndex, group, region);
+                        addRegion(entry, group, region);
         }
         const RvcCorridorSolidSettings user; // no drawing decides which files are written
         if (user.recordDebugInfo && !user.debugOutputFilePath.empty() && !report_.empty())
@@ -217,13 +218,14 @@ public:
 
 private:
     /// Sweeps all of a region, or a part with sections at both ends.
-    std::shared_ptr<const RegionSolids> sweep(uint32_t baselineIndex, const RvcCorridorSolidRegionEntry& entry) const {
+    std::shared_ptr<const RegionSolids> sweep(uint32_t baselineIndex, const RvcCorridorSolidRegionEntry& entry,
+                                              bool isPlain) const {
         const CorridorBaseline& baseline = corridor_.imp().baselines[baselineIndex];
         const StationSpan whole = baseline.regionSpan(entry.regionIndex);
-        if (entry.span.covers(whole) && !settings_.plainLoft) return solidsOfRegion(baseline, entry.regionIndex);
+        if (entry.span.covers(whole) && !isPlain) return solidsOfRegion(baseline, entry.regionIndex);
         SweepOptions options;
         options.span = {std::max(entry.span.start, whole.start), std::min(entry.span.end, whole.end)};
-        options.withoutHoles = settings_.plainLoft;
+        options.withoutHoles = isPlain;
         for (const double station : {options.span.start, options.span.end})
             if (!baseline.regions[entry.regionIndex].dataAtStation(station))
                 if (auto applied = corridor_.getAppliedAssemblyAtStation(baselineIndex, station, true))
@@ -232,8 +234,9 @@ private:
         return std::make_shared<const RegionSolids>(sweepRegion(baseline, entry.regionIndex, options));
     }
 
-    void addRegion(uint32_t baselineIndex, const RvcCorridorSolidRegionGroup& group,
+    void addRegion(const RvcCorridorSolidBaselineEntry& ofBaseline, const RvcCorridorSolidRegionGroup& group,
                    const RvcCorridorSolidRegionEntry& entry) {
+        const uint32_t baselineIndex = ofBaseline.baselineIndex;
         RvcCorridorSolidRecord common;
         common.baselineIndex = baselineIndex;
         common.regionIndex = entry.regionIndex;
@@ -253,7 +256,7 @@ private:
             report_ += reportOf({.hasNoSections = true});
             return;
         }
-        const auto solids = sweep(baselineIndex, entry);
+        const auto solids = sweep(baselineIndex, entry, ofBaseline.options.plainLoft);
         report_ += reportOf(solids->problems);
         if (!solids->problems.hasNoSections) result_.regions.insert(common.regionGuid);
         for (const SweptBody& swept : solids->failed)
@@ -262,7 +265,9 @@ private:
         for (const SweptBody& swept : solids->bodies) {
             const RvcCorridorSolidStyle* style =
                 swept.kind == ElementKind::point ? nullptr : styleFor(entry.subassemblies, swept);
-            if (style && style->exported) add(common, swept, *style, group);
+            if (!style || !style->exported) continue;
+            add(common, swept, *style, group);
+            result_.solids.back().isSolid = ofBaseline.options.shapesAsSolids && swept.kind == ElementKind::shape;
         }
     }
 
@@ -291,11 +296,10 @@ private:
         solid.layer = style.layerMode == RvcCorridorSolidStyle::named
                           ? style.layerName
                           : expandTemplate(style.layerNameTemplate, layerFields(style, group, swept.index, alignment));
-        solid.isSolid = settings_.shapesAsSolids && !solid.record.isLink;
     }
 
     const RvcDbCorridor& corridor_;
-    const RvcCorridorSolidSettings& settings_;
+    const SolidBaselines& selected_;
     const std::set<Guid>& asBefore_;
     GeneratedSolids result_;
     std::string report_;
@@ -303,7 +307,7 @@ private:
 
 } // namespace
 
-GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings,
+GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const SolidBaselines& selected,
                                const std::set<Guid>& asBefore) {
-    return Generator(corridor, settings, asBefore).run();
+    return Generator(corridor, selected, asBefore).run();
 }

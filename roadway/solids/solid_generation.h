@@ -29,12 +29,12 @@ struct GeneratedSolids {
     std::vector<RvcCorridorSolidRecord> failed;
 };
 /// Makes the solids of all selected regions but those `asBefore`.
-GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings,
+GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const SolidBaselines& selected,
                                const std::set<Guid>& asBefore = {});
 
 /// Makes an entry in which all that a baseline can give is selected. Regions without results are left out. Looks are
-/// taken over from the old entry for the same things, else from the code set style. Regions `asBefore` give what they
-/// gave to the old entry.
+/// taken over from the old entry for the same things, else from the code set style; its options are taken over too.
+/// Regions `asBefore` give what they gave to the old entry.
 RvcCorridorSolidBaselineEntry buildBaselineEntry(const RvcDbCorridor& corridor, uint32_t baseline,
                                                  const RvcCorridorSolidStyle& defaultStyle,
                                                  RvcCorridorSolidBaselineEntry old = {},

@@ -13,6 +13,7 @@
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/solids/solid_properties.h"
 #include "roadway/styles/code_set_style.h"
+#include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -35,27 +36,51 @@ void RvcDbCorridorSolidMgr::removeManager(CxDbDatabase& drawing) {
     if (const auto manager = open<RvcDbCorridorSolidMgr>(getManagerId(drawing, false), Access::write)) manager->erase();
 }
 
+/// Whether a user has erased all solids of a corridor. Those that no drawing has any more do not tell.
+static bool areUnwanted(std::span<const RvcCorridorSolidRecord> solids) {
+    const auto isErased = [](const RvcCorridorSolidRecord& record) {
+        return static_cast<bool>(open<CxDbObject>(record.solidId, Access::read, {.acceptErased = true}));
+    };
+    return std::ranges::all_of(solids, &RvcCorridorSolidRecord::isRemoved) && std::ranges::any_of(solids, isErased);
+}
+
+/// Whether an export has taken all of a baseline, with what comes new.
+static bool takesNewRegions(const RvcCorridorSolidBaselineEntry& entry) {
+    return entry.options.takesNewRegions && allEntriesFullySelected({&entry, 1});
+}
+
+/// Adds what an export takes of a baseline. Two that take all of it, with what comes new, are one from then on: solids
+/// that both have made do not stay twice.
+static void addEntry(SolidBaselines& entries, RvcCorridorSolidBaselineEntry added) {
+    const auto isSame = [&](const RvcCorridorSolidBaselineEntry& entry) {
+        return entry.baselineGuid == added.baselineGuid && takesNewRegions(entry);
+    };
+    const auto known = takesNewRegions(added) ? std::ranges::find_if(entries, isSame) : entries.end();
+    if (known == entries.end()) {
+        entries.push_back(std::move(added));
+        return;
+    }
+    const SolidExportOptions before = known->options, now = added.options;
+    const bool coversOld = now.takesShapes >= before.takesShapes && now.takesLinks >= before.takesLinks;
+    if (coversOld) *known = std::move(added); // it says how all of it is to look
+    known->options = now;
+    known->options.takesShapes |= before.takesShapes;
+    known->options.takesLinks |= before.takesLinks;
+}
+
 void RvcDbCorridorSolidMgr::keep(CxDbObjectId corridor, const RvcCorridorSolidSettings& settings,
                                  std::vector<RvcCorridorSolidRecord> solids) {
     assertWriteEnabled();
     auto& records = solidsByCorridor_[corridor];
-    const auto [kept, isNew] = settingsByCorridor_.try_emplace(corridor, settings);
-    if (isNew) // those of an export that was undone are of no use any more
-        records.clear();
-    else {
-        kept->second.shapesAsSolids = settings.shapesAsSolids;
-        kept->second.plainLoft = settings.plainLoft;
-        RvcCorridorSolidSelection& selection = kept->second.selection;
-        selection.refreshFlag = settings.selection.refreshFlag;
-        SolidBaselines added = settings.selection.baselines;
-        if (selection.takesShapes != settings.selection.takesShapes ||
-            selection.takesLinks != settings.selection.takesLinks)
-            for (RvcCorridorSolidBaselineEntry& baseline : added) // these stay as they are
-                for (RvcCorridorSolidRegionGroup& group : baseline.groups)
-                    for (RvcCorridorSolidRegionEntry& region : group.regions)
-                        region.state = group.state = SolidChoice::part;
-        std::ranges::move(added, std::back_inserter(selection.baselines));
-    }
+    if (areUnwanted(records)) settingsByCorridor_.erase(corridor);
+    RvcCorridorSolidSettings added = settings;
+    added.noteOptions();
+    const auto [kept, isNew] = settingsByCorridor_.try_emplace(corridor, added);
+    if (isNew)
+        records.clear(); // of an export that was undone, or is not wanted any more
+    else
+        for (RvcCorridorSolidBaselineEntry& baseline : added.selection.baselines)
+            addEntry(kept->second.selection.baselines, std::move(baseline));
     std::ranges::move(solids, std::back_inserter(records));
     madeFrom_.erase(corridor);
 }
@@ -88,26 +113,32 @@ static void followSplits(RvcCorridorSolidBaselineEntry& entry, const CorridorBas
             }
 }
 
+/// Selects also the baselines that have come new to a corridor, like the last one of which all was taken.
+static void selectNewBaselines(SolidBaselines& entries, const RvcDbCorridor& corridor) {
+    const auto last = std::ranges::find_if(entries.rbegin(), entries.rend(), takesNewRegions);
+    if (last == entries.rend()) return;
+    const SolidExportOptions options = last->options;
+    for (uint32_t i = 0; i < corridor.baselineCount(); ++i) {
+        if (std::ranges::count(entries, i, &RvcCorridorSolidBaselineEntry::baselineIndex)) continue;
+        RvcCorridorSolidBaselineEntry& added = entries.emplace_back();
+        added.baselineIndex = i;
+        added.options = options;
+    }
+}
+
 void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings,
                                              const std::set<Guid>& asBefore) const {
     RvcCorridorSolidSelection& selection = settings.selection;
     selection.defaultStyle.layerNameTemplate = solidLayerTemplate(corridor);
     resolveEntryIndices(selection.baselines, corridor); // undo may bring back what is gone now
-    if (selection.refreshFlag == 0 && allEntriesFullySelected(selection.baselines)) {
-        SolidBaselines old = std::exchange(selection.baselines, {});
-        for (uint32_t i = 0; i < corridor.baselineCount(); ++i) {
-            const auto known = std::ranges::find(old, i, &RvcCorridorSolidBaselineEntry::baselineIndex);
-            RvcCorridorSolidBaselineEntry entry;
-            if (known != old.end()) entry = std::move(*known);
-            selection.baselines.push_back(
-                buildBaselineEntry(corridor, i, selection.defaultStyle, std::move(entry), asBefore));
-        }
-        selection.dropOtherKinds();
-        resolveEntryGuids(selection.baselines, corridor);
-        return;
-    }
+    selectNewBaselines(selection.baselines, corridor);
     for (RvcCorridorSolidBaselineEntry& baseline : selection.baselines) {
         if (baseline.baselineIndex >= corridor.baselineCount()) continue;
+        if (takesNewRegions(baseline)) {
+            baseline = buildBaselineEntry(corridor, baseline.baselineIndex, selection.defaultStyle, std::move(baseline),
+                                          asBefore);
+            continue;
+        }
         const CorridorBaseline& source = corridor.imp().baselines[baseline.baselineIndex];
         const std::vector<RegionRange> ranges = source.regionRanges();
         followSplits(baseline, source, ranges);
@@ -120,9 +151,10 @@ void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcC
                 if (region.state != SolidChoice::full || asBefore.contains(region.regionGuid)) continue;
                 region.subassemblies = buildSubassemblyEntries(corridor, baseline.baselineIndex, region.regionIndex,
                                                                selection.defaultStyle, region.subassemblies);
-                selection.dropOtherKinds(region.subassemblies);
             }
+        baseline.dropOtherKinds();
     }
+    resolveEntryGuids(selection.baselines, corridor);
 }
 
 void RvcDbCorridorSolidMgr::solidErased(CxDbObjectId solid) {
@@ -135,32 +167,32 @@ bool RvcDbCorridorSolidMgr::commandEnded(std::string_view) {
         return erased.contains(record.solidId);
     };
     const auto isAlive = [](const RvcCorridorSolidRecord& record) { return record.solidId.isAlive(); };
-    const WriteAccess access(*this);
-    for (auto kept = solidsByCorridor_.begin(); access && kept != solidsByCorridor_.end();) {
-        const auto& [corridor, solids] = *kept;
-        if (std::ranges::any_of(solids, isAlive) || std::ranges::none_of(solids, isErasedNow)) {
-            ++kept;
-            continue;
+    for (const auto& [corridor, solids] : solidsByCorridor_) {
+        if (std::ranges::any_of(solids, isAlive) || std::ranges::none_of(solids, isErasedNow)) continue;
+        for (const RvcCorridorSolidRecord& record : solids) {
+            if (!isAway(record)) continue;
+            const auto solid = open<CxDbObject>(record.solidId, Access::write, {.acceptErased = true});
+            if (!solid) continue;
+            solid->eraseWithSource(false);
+            solid->erase(); // now it stays away too
         }
-        assertWriteEnabled();
-        settingsByCorridor_.erase(corridor);
-        kept = solidsByCorridor_.erase(kept);
     }
     return true;
 }
 
 namespace {
 
-ShownRegions shownRegions(const RvcDbCorridor& corridor) {
-    ShownRegions regions;
+/// The regions of a corridor whose road is to be seen, by their GUIDs. Solids of others are away.
+std::set<Guid> shownRegions(const RvcDbCorridor& corridor) {
+    std::set<Guid> regions;
     for (const CorridorBaseline& baseline : corridor.imp().baselines)
         for (const CorridorRegion& region : baseline.regions)
-            if (baseline.enabled && region.shown) regions.emplace(region.stations.guid, &region);
+            if (baseline.enabled && region.shown) regions.insert(region.stations.guid);
     return regions;
 }
 
 /// Shows a solid as the corridor makes it, unless a user has erased it. False: its entity cannot have that shape.
-bool show(const RvcCorridorSolidRecord& record, const ShownRegions& regions) {
+bool show(const RvcCorridorSolidRecord& record, const std::set<Guid>& regions) {
     const auto entity = open<BodyEntity>(record.solidId, Access::write, {.acceptErased = true});
     if (!entity || entity->wasErasedAlone()) return true;
     const bool isThere = record.making.isMade && regions.contains(record.regionGuid);
@@ -168,22 +200,32 @@ bool show(const RvcCorridorSolidRecord& record, const ShownRegions& regions) {
     return !isThere || !record.making.body || entity->setBody(record.making.body) == Crvx::eOk;
 }
 
-/// Whether code that did not run to its end has left a subassembly without a section somewhere in a region.
-bool hasFailed(const CorridorRegion& region, CxDbObjectId subassembly) {
-    return std::ranges::any_of(region.stationData(), [&](const auto& result) {
-        const RvcSubassemblyData* section = result.second.getSubassemblyData(subassembly);
-        return section && section->getRunStatus().lacksCode();
-    });
-}
+/// Tells which solids their regions do not give any more, though they were built.
+class Missing {
+public:
+    Missing(const GeneratedSolids& generated, const std::set<Guid>& shownRegions)
+        : generated_(generated),
+          shownRegions_(shownRegions) {}
 
-/// Whether a region was built and does not give a solid any more.
-bool isMadeNoMore(const RvcCorridorSolidRecord& record, const GeneratedSolids& generated, const ShownRegions& regions) {
-    const auto region = regions.find(record.regionGuid);
-    return region != regions.end() && generated.regions.contains(record.regionGuid) &&
-           !hasFailed(*region->second, record.subassemblyId) &&
-           std::ranges::none_of(generated.failed,
-                                [&](const RvcCorridorSolidRecord& failed) { return failed.sameSolid(record); });
-}
+    bool includes(const RvcCorridorSolidRecord& record) {
+        const auto isSame = [&](const RvcCorridorSolidRecord& failed) { return failed.sameSolid(record); };
+        return shownRegions_.contains(record.regionGuid) && generated_.regions.contains(record.regionGuid) &&
+               std::ranges::none_of(generated_.failed, isSame) && hasCode(record.subassemblyId);
+    }
+
+private:
+    /// Whether the code of a subassembly is there. What lacks it is missing for now only.
+    bool hasCode(CxDbObjectId id) {
+        const auto [known, isNew] = hasCode_.try_emplace(id, true);
+        if (const auto subassembly = open<RvcDbSubassembly>(id, Access::read); isNew && subassembly)
+            known->second = verifyCode(*subassembly, false);
+        return known->second;
+    }
+
+    const GeneratedSolids& generated_;
+    const std::set<Guid>& shownRegions_;
+    std::map<CxDbObjectId, bool> hasCode_;
+};
 
 SolidBases basesOf(const RvcDbCorridor& corridor) {
     RvcSignature ofCorridor;
@@ -235,8 +277,12 @@ void RvcDbCorridorSolidMgr::followSources() {
 }
 
 void RvcDbCorridorSolidMgr::follow(const RvcDbCorridor& corridor, Solids& solids) {
+    if (areUnwanted(solids)) {
+        madeFrom_.erase(corridor.objectId()); // if one comes back it follows again
+        return;
+    }
     followBaselines(corridor);
-    const ShownRegions regions = shownRegions(corridor);
+    const std::set<Guid> regions = shownRegions(corridor);
     const bool isWaiting = corridor.isOutOfDate();
     if (!isWaiting) {
         SolidBases bases = basesOf(corridor);
@@ -255,14 +301,14 @@ void RvcDbCorridorSolidMgr::follow(const RvcDbCorridor& corridor, Solids& solids
         if (!isWaiting || isAway(record)) show(record, regions);
 }
 
-void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& solids, const ShownRegions& regions,
+void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& solids, const std::set<Guid>& regions,
                                      const std::set<Guid>& asBefore) {
     GeneratedSolids generated;
     const auto settings = settingsByCorridor_.find(corridor.objectId());
     const bool isSelected = settings != settingsByCorridor_.end(); // else the export was undone
     if (isSelected) {
         refreshSelection(corridor, settings->second, asBefore);
-        generated = generateSolids(corridor, settings->second, asBefore);
+        generated = generateSolids(corridor, settings->second.selection.baselines, asBefore);
     }
     const auto kept =
         std::ranges::stable_partition(solids, [&](const auto& solid) { return asBefore.contains(solid.regionGuid); });
@@ -292,8 +338,9 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
         }
         solids.push_back(std::move(record));
     }
+    Missing missing(generated, regions);
     for (RvcCorridorSolidRecord& record : old) {
-        record.making.isMade = isSelected && record.making.isMade && !isMadeNoMore(record, generated, regions);
+        record.making.isMade = isSelected && record.making.isMade && !missing.includes(record);
         solids.push_back(std::move(record));
     }
     const RegionPlaces places = regionPlaces(corridor);
@@ -355,21 +402,28 @@ void RvcDbCorridorSolidMgr::resolveGuids() {
             }
 }
 
-void RvcDbCorridorSolidMgr::takeOverInserted(CxDbDatabase& into, const IdMap& ids, CxDbDatabase& from) {
-    const auto theirs = open<RvcDbCorridorSolidMgr>(getManagerId(from, false), Access::read);
+void RvcDbCorridorSolidMgr::takeOverClones(const IdMap& ids) {
+    const auto theirs = open<RvcDbCorridorSolidMgr>(getManagerId(*ids.from, false), Access::read);
     if (!theirs) return;
+    const auto isCloned = [&](const RvcCorridorSolidRecord& record) { return !ids.find(record.solidId).isNull(); };
+    std::map<RvcObjectReference, Solids> solids;
+    for (const auto& [corridor, ofCorridor] : theirs->solidsByCorridor_) {
+        if (ids.find(corridor.id()).isNull() || areUnwanted(ofCorridor)) continue;
+        Solids there = ofCorridor;
+        std::erase_if(there, isAway);
+        if (!there.empty() && std::ranges::none_of(there, isCloned)) continue; // the corridor is copied alone
+        for (RvcCorridorSolidRecord& record : there)
+            if (!isCloned(record)) record.solidId = {}; // the copy does without it
+        solids.emplace(corridor, std::move(there));
+    }
+    if (solids.empty()) return;
     auto settings = theirs->settingsByCorridor_;
-    auto solids = theirs->solidsByCorridor_;
-    for (auto& [id, ofCorridor] : solids)
-        std::erase_if(ofCorridor, isAway);
-    const FieldList::Visitor translate = [&](CxDbObjectId& id, bool) { id = ids.find(id); };
+    std::erase_if(settings, [&](const auto& entry) { return !solids.contains(entry.first); });
+    const FieldList::Visitor translate = [&](CxDbObjectId& id, bool) { id = ids.translated(id); };
     FieldList translated(translate);
     translated.map(settings);
     translated.map(solids);
-    settings.erase(CxDbObjectId());
-    solids.erase(CxDbObjectId());
-    if (solids.empty()) return;
-    const auto ours = open<RvcDbCorridorSolidMgr>(getManagerId(into, true), Access::write);
+    const auto ours = open<RvcDbCorridorSolidMgr>(getManagerId(*ids.to, true), Access::write);
     if (!ours) return;
     ours->assertWriteEnabled();
     ours->settingsByCorridor_.merge(settings); // those of a manager that was copied as a whole are there
@@ -398,6 +452,11 @@ namespace {
 
 /// Brings up to date what a file or a copy is to hold: it may name regions by their places.
 template <class Settings, class Solids> void prepareForFile(Settings& settings, Solids& solids) {
+    std::erase_if(settings, [&](const auto& entry) {
+        const auto ofCorridor = solids.find(entry.first);
+        return ofCorridor != solids.end() && areUnwanted(ofCorridor->second);
+    });
+    std::erase_if(solids, [](const auto& entry) { return areUnwanted(entry.second); });
     for (auto& [id, ofCorridor] : settings)
         if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read)) {
             resolveEntryIndices(ofCorridor.selection.baselines, *corridor);

@@ -11,10 +11,7 @@
 #include <set>
 
 class IdMap;
-struct CorridorRegion;
 
-/// The regions of a corridor whose road is to be seen, by their GUIDs. Solids of others are away.
-using ShownRegions = std::map<Guid, const CorridorRegion*>;
 /// Numbers that stand for all that the shapes and texts of a region's solids are made from, by the region's GUID.
 using SolidBases = std::map<Guid, uint64_t>;
 
@@ -23,7 +20,7 @@ using SolidBases = std::map<Guid, uint64_t>;
 /// gives no more is erased until it gives it again. What could not be made this time stays as it is.
 ///
 /// Undo leaves the solids as the corridor makes them, and brings back what was selected. A solid that a user has erased
-/// stays away; a corridor whose last one he erases is kept no more.
+/// stays away. When it was the last one its corridor gets no new ones, until one of the old comes back.
 class RvcDbCorridorSolidMgr : public CxDbObject, public DerivedObject, public CorridorPlaceKeeper {
 public:
     /// Finds the manager of a drawing; null when there is none and `create` is false.
@@ -36,8 +33,8 @@ public:
     std::vector<RvcCorridorSolidRecord> solidsOf(CxDbObjectId corridor) const;
     /// Finds baselines and regions after reading, before anything changes: old files name them by their places only.
     void resolveGuids();
-    /// Keeps the solids of a drawing that was inserted into one that has a manager already.
-    static void takeOverInserted(CxDbDatabase& into, const IdMap& ids, CxDbDatabase& from);
+    /// Lets the solids of corridors that were copied with them follow the copies, in whatever drawing these are.
+    static void takeOverClones(const IdMap& ids);
 
     void followBaselines(const RvcDbCorridor& corridor) override;
     void renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) override;
@@ -46,7 +43,7 @@ public:
     void fields(FieldList& file) override;
     /// Is told that a user has erased a solid.
     void solidErased(CxDbObjectId solid);
-    /// Forgets corridors of which a user has erased the last solid.
+    /// Keeps all solids of a corridor away of which a user has erased the last one that was there.
     bool commandEnded(std::string_view command) override;
     /// Gives the solids their shapes and texts, as far as their corridors are up to date. Others wait, but come back
     /// with their regions.
@@ -62,7 +59,7 @@ private:
                           const std::set<Guid>& asBefore) const;
     void follow(const RvcDbCorridor& corridor, Solids& solids);
     /// Makes the solids of all regions anew but those `asBefore`.
-    void makeAnew(const RvcDbCorridor& corridor, Solids& solids, const ShownRegions& regions,
+    void makeAnew(const RvcDbCorridor& corridor, Solids& solids, const std::set<Guid>& shownRegions,
                   const std::set<Guid>& asBefore);
 
     std::map<RvcObjectReference, RvcCorridorSolidSettings> settingsByCorridor_;

@@ -52,12 +52,30 @@ void RvcCorridorSolidRegionGroup::fields(FieldList& file) {
     file.list(regions);
 }
 
+void SolidExportOptions::fields(FieldList& file) {
+    file.value(takesShapes);
+    file.value(takesLinks);
+    file.value(takesNewRegions);
+    file.value(shapesAsSolids);
+    file.value(plainLoft);
+}
+
+void RvcCorridorSolidBaselineEntry::dropOtherKinds() {
+    for (RvcCorridorSolidRegionGroup& group : groups)
+        for (RvcCorridorSolidRegionEntry& region : group.regions)
+            for (RvcCorridorSolidSubassemblyEntry& entry : region.subassemblies) {
+                if (!options.takesShapes) entry.shapeStyles.clear();
+                if (!options.takesLinks) entry.linkStyles.clear();
+            }
+}
+
 void RvcCorridorSolidBaselineEntry::fields(FieldList& file) {
     file.value(baselineIndex);
     file.valueAs<uint32_t>(state);
     file.list(groups);
     file.valueSince(1215, baselineGuid, Guid());
     file.value(along);
+    if (file.version() >= 1220) file.value(options);
 }
 
 /// Whether an entry has styles of a kind. In old drawings that is all that tells whether solids of it are wanted.
@@ -74,32 +92,27 @@ static bool hasStyles(const SolidBaselines& baselines,
     return !isAnyKnown;
 }
 
+/// Files which kinds exports take as older versions do: once for all baselines.
+static void fileKinds(FieldList& file, SolidBaselines& baselines) {
+    const auto fileKind = [&](bool SolidExportOptions::*isTaken, auto styles) {
+        bool isAnyTaken = std::ranges::any_of(baselines, [&](const auto& entry) { return entry.options.*isTaken; });
+        if (file.version() >= 1212)
+            file.value(isAnyTaken);
+        else if (file.reading())
+            isAnyTaken = hasStyles(baselines, styles);
+        for (RvcCorridorSolidBaselineEntry& entry : baselines)
+            if (file.reading()) entry.options.*isTaken = isAnyTaken;
+    };
+    fileKind(&SolidExportOptions::takesShapes, &RvcCorridorSolidSubassemblyEntry::shapeStyles);
+    fileKind(&SolidExportOptions::takesLinks, &RvcCorridorSolidSubassemblyEntry::linkStyles);
+}
+
 void RvcCorridorSolidSelection::fields(FieldList& file) {
     file.value(defaultStyle);
     file.list(baselines);
     file.value(refreshFlag);
     file.softPointers(extraIds);
-    if (file.version() >= 1212) {
-        file.value(takesShapes);
-        file.value(takesLinks);
-    } else if (file.reading()) {
-        takesShapes = hasStyles(baselines, &RvcCorridorSolidSubassemblyEntry::shapeStyles);
-        takesLinks = hasStyles(baselines, &RvcCorridorSolidSubassemblyEntry::linkStyles);
-    }
-}
-
-void RvcCorridorSolidSelection::dropOtherKinds(std::vector<RvcCorridorSolidSubassemblyEntry>& entries) const {
-    for (RvcCorridorSolidSubassemblyEntry& entry : entries) {
-        if (!takesShapes) entry.shapeStyles.clear();
-        if (!takesLinks) entry.linkStyles.clear();
-    }
-}
-
-void RvcCorridorSolidSelection::dropOtherKinds() {
-    for (auto& baseline : baselines)
-        for (auto& group : baseline.groups)
-            for (auto& region : group.regions)
-                dropOtherKinds(region.subassemblies);
+    if (file.version() < 1220) fileKinds(file, baselines);
 }
 
 RvcCorridorSolidSettings::RvcCorridorSolidSettings() {
@@ -113,6 +126,14 @@ RvcCorridorSolidSettings::RvcCorridorSolidSettings() {
     recordJournalForLoft = kernel.number("RecordJournalForLoft") != 0;
     recordJournalForSlice = kernel.number("RecordJournalForSlice") != 0;
     journalDir = kernel.text("JournalDir", "C:\\Temp\\");
+}
+
+void RvcCorridorSolidSettings::noteOptions() {
+    for (RvcCorridorSolidBaselineEntry& entry : selection.baselines) {
+        entry.options.takesNewRegions = selection.refreshFlag == 0;
+        entry.options.shapesAsSolids = shapesAsSolids;
+        entry.options.plainLoft = plainLoft;
+    }
 }
 
 void RvcCorridorSolidSettings::fields(FieldList& file) {
@@ -135,6 +156,7 @@ void RvcCorridorSolidSettings::fields(FieldList& file) {
     file.value(shapesAsSolids);
     file.value(plainLoft);
     file.value(selection);
+    if (file.reading() && file.version() < 1220) noteOptions();
 }
 
 void pruneUnselectedEntries(SolidBaselines& baselines) {
@@ -167,7 +189,11 @@ void dropStaleEntries(SolidBaselines& baselines, const RvcDbCorridor& corridor) 
             std::erase_if(group.regions, [&](const auto& region) { return region.regionIndex >= count; });
         std::erase_if(baseline.groups, [](const auto& group) { return group.regions.empty(); });
     }
-    std::erase_if(baselines, [](const auto& baseline) { return baseline.groups.empty(); });
+    std::erase_if(baselines, [&](const auto& baseline) {
+        const bool mayGetRegions =
+            baseline.options.takesNewRegions && baseline.baselineIndex < corridor.baselineCount();
+        return baseline.groups.empty() && !mayGetRegions;
+    });
 }
 
 void resolveEntryGuids(SolidBaselines& baselines, const RvcDbCorridor& corridor) {
@@ -198,7 +224,7 @@ void resolveEntryIndices(SolidBaselines& baselines, const RvcDbCorridor& corrido
     }
 }
 
-bool allEntriesFullySelected(const SolidBaselines& baselines) {
+bool allEntriesFullySelected(std::span<const RvcCorridorSolidBaselineEntry> baselines) {
     const auto isFull = [](const auto& entry) { return entry.state == SolidChoice::full; };
     return std::ranges::all_of(baselines, [&](const auto& baseline) {
         return isFull(baseline) && std::ranges::all_of(baseline.groups, isFull);

@@ -6,6 +6,7 @@
 #include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/sections/elements.h"
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -57,6 +58,16 @@ struct RvcCorridorSolidRegionEntry {
     void fields(FieldList& file);
 };
 
+/// How an export was asked for. Solids that come later are made in the same way.
+struct SolidExportOptions {
+    bool takesShapes = true, takesLinks = true;
+    bool takesNewRegions = false; // and new baselines
+    bool shapesAsSolids = false;  // else all become bodies
+    bool plainLoft = false;       // without holes
+
+    void fields(FieldList& file);
+};
+
 /// A group of regions. Those that are made here have one region each; drawings may hold more.
 struct RvcCorridorSolidRegionGroup {
     StationSpan span; // the whole region, also when only a part of it is selected
@@ -70,26 +81,26 @@ struct RvcCorridorSolidRegionGroup {
     void fields(FieldList& file);
 };
 
+/// What one export takes of a baseline.
 struct RvcCorridorSolidBaselineEntry {
     uint32_t baselineIndex = 0;
     Guid baselineGuid; // null as long as the GUID of a region
     std::vector<RvcCorridorSolidRegionGroup> groups;
     SolidChoice state = SolidChoice::full;
     CountedLine along; // of all stations in the groups
+    SolidExportOptions options;
 
+    /// Removes the styles of kinds that the export does not take.
+    void dropOtherKinds();
     void fields(FieldList& file);
 };
 
 struct RvcCorridorSolidSelection {
     std::vector<RvcCorridorSolidBaselineEntry> baselines;
     RvcCorridorSolidStyle defaultStyle; // what new entries begin with
-    uint32_t refreshFlag = 1;           // 0: a corridor whose entries are all full is selected anew when it changes
+    uint32_t refreshFlag = 1;           // 0: baselines that are selected in full take up what comes new
     std::vector<CxDbObjectId> extraIds; // kept for others
-    bool takesShapes = true, takesLinks = true; // also from parts of the corridor that come later
 
-    /// Removes the styles of kinds that the corridor's solids do not take.
-    void dropOtherKinds(std::vector<RvcCorridorSolidSubassemblyEntry>& entries) const;
-    void dropOtherKinds();
     void fields(FieldList& file);
 };
 
@@ -105,15 +116,19 @@ struct RvcCorridorSolidSettings {
     bool recordDebugInfo;                  // what cannot be made is written to the file
     std::string debugOutputFilePath;
     bool recordJournalForLoft, recordJournalForSlice;
-    std::string journalDir;      // gets what the solid kernel is asked to do
-    bool shapesAsSolids = false; // else all become bodies
-    bool plainLoft = false;      // without holes
+    std::string journalDir;                         // gets what the solid kernel is asked to do
+    bool shapesAsSolids = false, plainLoft = false; // see SolidExportOptions
     RvcCorridorSolidSelection selection;
+
+    /// Notes in all selected baselines how this export was asked for, but for the kinds that it takes.
+    void noteOptions();
 
     void fields(FieldList& file);
 };
 
 using SolidBaselines = std::vector<RvcCorridorSolidBaselineEntry>;
+/// Whether all baselines and all their regions are selected in full.
+bool allEntriesFullySelected(std::span<const RvcCorridorSolidBaselineEntry> baselines);
 
 /// Removes entries that are not selected, and styles that are not exported.
 void pruneUnselectedEntries(SolidBaselines& baselines);
@@ -123,8 +138,6 @@ void dropStaleEntries(SolidBaselines& baselines, const RvcDbCorridor& corridor);
 void resolveEntryGuids(SolidBaselines& baselines, const RvcDbCorridor& corridor);
 /// Finds the baselines and regions of entries again after a change. What is gone gets a place that none has.
 void resolveEntryIndices(SolidBaselines& baselines, const RvcDbCorridor& corridor);
-/// Whether all baselines and all their regions are selected in full.
-bool allEntriesFullySelected(const SolidBaselines& baselines);
 
 /// Calls with every style of a region entry.
 template <class Visit> void forEachStyle(RvcCorridorSolidRegionEntry& region, Visit&& visit) {

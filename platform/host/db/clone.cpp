@@ -75,11 +75,7 @@ public:
                 importReferences(*clones_[i].copy);
         bool isApart = false; // the one whose ids are translated
         const FieldList::Visitor translate = [&](CxDbObjectId& id, bool) {
-            if (!isApart && ids_.apart_.contains(id)) return;
-            if (const CxDbObjectId copy = ids_.find(id); !copy.isNull())
-                id = copy;
-            else if (ids_.from != ids_.to && id.database() != ids_.to)
-                id = {};
+            if (isApart || !ids_.apart_.contains(id)) id = ids_.translated(id);
         };
         for (auto& [source, copy] : clones_) {
             isApart = ids_.apart_.contains(source);
@@ -90,6 +86,7 @@ public:
             if (const auto source = open<CxDbObject>(sourceId, Access::read))
                 CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectCopied(*source, *copy); });
         clones_.clear(); // now they close, and are told as added
+        CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectsCloned(ids_); });
         return ids_;
     }
 
@@ -146,6 +143,11 @@ private:
     std::vector<Clone> clones_;
 };
 
+CxDbObjectId IdMap::translated(CxDbObjectId id) const {
+    if (const CxDbObjectId clone = find(id); !clone.isNull()) return clone;
+    return from == to || id.database() == to ? id : CxDbObjectId();
+}
+
 Opened<CxDbObject> CxDbObject::subDeepClone(CxDbObjectId owner, IdMap& ids, bool) {
     auto copy = clone(ids.context == CloneContext::writeOut ? FilerKind::wblockClone : FilerKind::copy);
     if (!copy) return Crvx::eCreationFailed;
@@ -174,9 +176,7 @@ IdMap insertDrawing(CxDbDatabase& into, CxDbDatabase& from, bool modelSpaceOnly)
         cloning.expect(source);
     for (const CxDbObjectId source : sources)
         cloning.import(source);
-    const IdMap ids = cloning.finish();
-    CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectsInserted(into, ids, from); });
-    return ids;
+    return cloning.finish();
 }
 
 IdMap updateClone(CxDbObjectId source, const KnownClones& known, CxDbDatabase& drawing) {

@@ -33,6 +33,8 @@ public:
         const auto found = clones_.find(source);
         return found == clones_.end() ? CxDbObjectId() : found->second;
     }
+    /// What a clone names in place of an object that its source names.
+    CxDbObjectId translated(CxDbObjectId id) const;
     /// Whether the object is among those that are cloned, perhaps later. Into another drawing more may come along:
     /// there ids that name nothing cloned become null by themselves.
     bool covers(CxDbObjectId source) const { return expected_.contains(source) || clones_.contains(source); }

@@ -23,7 +23,6 @@ public:
     /// A drawing is saved, and its file not yet written: what is stored now gets into it.
     virtual void drawingSaving(CxDbDatabase&, const std::string& /*path*/) {}
     virtual void drawingSaved(CxDbDatabase&, const std::string& /*path*/) {}
-    virtual void objectsInserted(CxDbDatabase& /*into*/, const IdMap&, CxDbDatabase& /*from*/) {}
     /// An object was added, and its maker has closed it.
     virtual void objectAdded(CxDbObject&) {}
     /// An object was modified; comes once for each time that it closes so.
@@ -32,6 +31,8 @@ public:
     virtual void objectErased(CxDbObject&, bool /*erasing*/) {}
     /// An object was cloned. All that are cloned together have their ids, and none of them was told as added.
     virtual void objectCopied(CxDbObject& /*source*/, CxDbObject& /*copy*/) {}
+    /// Objects were cloned together, and all clones are closed.
+    virtual void objectsCloned(const IdMap&) {}
     /// A change is over, and everybody has heard of it: a command with its queue, undo or redo, or what was changed
     /// outside of these. Whatever is derived follows now. Comes again when a command has more to do after that.
     virtual void changeEnded() {}

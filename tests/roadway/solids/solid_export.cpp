@@ -22,7 +22,7 @@ struct SolidExport : RebuildTest {
     struct Pavement : Subassembly::Code {
         void inputs(Subassembly::Declaration& declare) const override { declare(Subassembly::side); }
         void draw(Subassembly::CrossSection& section) const override {
-            if (fails) throw std::runtime_error("Not today.");
+            if (section.isOnRoad() && ++sections == failing) throw std::runtime_error("Not here.");
             const auto crown = section.point(0, 0), edge = section.point(4, 0);
             const auto below = section.point(4, -depth), base = section.point(0, -depth);
             section.shape({section.link(crown, edge, {"Top"}), section.link(edge, below), section.link(below, base),
@@ -31,14 +31,14 @@ struct SolidExport : RebuildTest {
             if (hasSlope) section.link(edge, section.point(6, -1), {"Slope"});
         }
         inline static double depth;
-        inline static bool hasSlope, fails;
+        inline static bool hasSlope;
+        inline static int sections = 0, failing = 0; // the number of the one that fails
     };
 
     SolidExport() {
         RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Pavement>}});
         Pavement::depth = 0.5;
         Pavement::hasSlope = true;
-        Pavement::fails = false;
         const CxDbObjectId assembly = addAssembly();
         open<RvcDbSubassembly>(objectsOf<RvcDbSubassembly>(&drawing)[0], Access::write)->setName("Pavement");
         addRoad({assembly, assembly});
@@ -422,12 +422,55 @@ TEST_F(SolidExport, SolidsThatCannotBeMadeThisTimeStay) {
     EXPECT_EQ(kept().size(), 4u);
     EXPECT_NEAR(volumeOf(solid), 80, 1e-6);
 
-    Pavement::fails = true;
+    RvcDotNetUtils::offer(code, {});
     rebuildWith(1, true);
-    EXPECT_EQ(kept().size(), 4u) << "the code will be mended";
-    Pavement::fails = false;
+    EXPECT_EQ(kept().size(), 4u) << "the code will be back";
+    RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Pavement>}});
     rebuildWith(0, true);
     EXPECT_EQ(kept().size(), 2u) << "there is no layer any more";
+}
+
+TEST_F(SolidExport, SolidsGoWhereTheRoadLacksAPieceNow) {
+    exportAndKeep();
+    Pavement::failing = Pavement::sections + 2;
+    rebuildWith(1, true);
+    EXPECT_NEAR(keptVolume(), 4 * 1 * 20, 1e-6) << "in the first region nothing is left on both sides of the gap";
+}
+
+TEST_F(SolidExport, SolidsThatAreErasedAndComeBackFollowAgain) {
+    exportAndKeep();
+    const std::vector<RvcCorridorSolidRecord> solids = kept();
+    rebuildWith(0.5, false); // without slopes
+    const auto eraseAll = [&](bool erasing) {
+        const CommandScope command(drawing, "ERASE");
+        for (const CxDbObjectId solid : {solids[0].solidId, solids[2].solidId})
+            open<CxDbEntity>(solid, Access::write, {.acceptErased = true})->erase(erasing);
+    };
+    eraseAll(true);
+    rebuildWith(1, true);
+    EXPECT_TRUE(kept().empty()) << "nobody wants them any more";
+    eraseAll(false);
+    EXPECT_NEAR(keptVolume(), 4 * 1 * 40, 1e-6) << "as the road is now";
+    rebuildWith(2, true);
+    EXPECT_NEAR(keptVolume(), 4 * 2 * 40, 1e-6);
+}
+
+TEST_F(SolidExport, ALaterExportOfMoreTakesWhatComesNewToo) {
+    for (const uint32_t refreshFlag : {0, 1}) {
+        SCOPED_TRACE(refreshFlag);
+        rebuildWith(0.5, false);
+        for (const bool withLinks : {false, true}) {
+            RvcCorridorSolidExportRequest request(id);
+            request.selectAll();
+            request.exportLinks = withLinks;
+            request.settings.selection.refreshFlag = refreshFlag;
+            keep(request);
+        }
+        rebuildWith(0.5, true);
+        EXPECT_EQ(objectsOf<CxDbBody>(&drawing).size(), 2u) << "the slopes";
+        for (const RvcCorridorSolidRecord& record : kept())
+            open<CxDbEntity>(record.solidId, Access::write)->erase();
+    }
 }
 
 TEST_F(SolidExport, SolidsOfAPartGoWithTheRoadThere) {
@@ -488,6 +531,30 @@ TEST_F(SolidExport, SolidsStayTheSameEntitiesInADrawingThatTheyAreInsertedInto) 
         EXPECT_EQ(keptOf(copy).at(0).solidId, solids[0].solidId);
         EXPECT_NEAR(volumeOf(solids[0].solidId), 80 * depth, 1e-6);
     }
+}
+
+TEST_F(SolidExport, SolidsOfCopiesFollowTheCopy) {
+    exportAndKeep();
+    CxDbObjectIdArray objects{id};
+    for (const RvcCorridorSolidRecord& record : kept())
+        objects.push_back(record.solidId);
+    objects.pop_back(); // the last slope
+    CxDbDatabase other;
+    const auto written = writeOut(objects);
+    const CxDbObjectId copies[]{cloneObjects(objects).find(id), cloneObjects(objects, other.modelSpace()).find(id),
+                                objectsOf<RvcDbCorridor>(&*written).at(0)};
+    const double before = keptVolume();
+    for (const CxDbObjectId copy : copies) {
+        const WorkingDatabase there(copy.database());
+        ASSERT_EQ(keptOf(copy).size(), 3u);
+        const CxDbObjectId solid = keptOf(copy)[0].solidId;
+        Pavement::depth = 2;
+        open<RvcDbCorridor>(copy, Access::write)->rebuildAll(true);
+        EXPECT_EQ(keptOf(copy).size(), 3u);
+        EXPECT_NEAR(volumeOf(solid), 4 * 2 * 20, 1e-6);
+    }
+    EXPECT_EQ(keptVolume(), before);
+    EXPECT_TRUE(keptOf(cloneObjects({id}).find(id)).empty()) << "a corridor that is copied alone";
 }
 
 TEST_F(SolidExport, TheDrawingRemembersWhichSolidsItKeeps) {
