@@ -107,7 +107,14 @@ TEST_F(Rebuild, BuildsAListOfRegions) {
     EXPECT_EQ(corridor->rebuildRegions(ends, true), Crvx::eOk);
     EXPECT_EQ(std::exchange(Lane::runs, 0), 6);
     EXPECT_TRUE(region(0, 1).stationData().empty());
+    EXPECT_TRUE(corridor->isOutOfDate()) << "one region is still to be built";
+    corridor->rebuildAll(false);
+    EXPECT_FALSE(region(0, 1).stationData().empty());
+    corridor->setRegionTangentFrequency(0, 0, 5);
+    corridor->setRegionTangentFrequency(0, 2, 5);
+    EXPECT_EQ(corridor->rebuildRegions(ends, true), Crvx::eOk);
     EXPECT_FALSE(corridor->isOutOfDate());
+    Lane::runs = 0;
     const std::array<Imp::RegionPlace, 2> beyond{{{0, 3}, {0, 1}}};
     EXPECT_EQ(corridor->rebuildRegions(beyond, true), Crvx::eInvalidInput);
     EXPECT_EQ(Lane::runs, 3) << "the one that is there";
