@@ -1,15 +1,16 @@
 #include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/settings/name_templates.h"
 #include "platform/settings/property_sets.h"
 #include "platform/solid/solid_entity.h"
 #include "roadhost/commands.h"
 #include "roadhost/opened_drawing.h"
 #include "roadhost/table.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/solids/region_solids.h"
 #include "roadway/solids/solid_export.h"
 #include "roadway/solids/solid_manager.h"
+#include "roadway/solids/solid_properties.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -27,10 +28,11 @@ void provideSolids(CxDbObjectId corridor, RvcDbCorridorSolidMgr& manager) {
     if (!request.results.empty()) manager.keep(corridor, request.settings, std::move(request.results));
 }
 
-/// What a property set says of a solid, by the number of the property's name.
-std::string propertyOf(const CxDbEntity& solid, int32_t name) {
+/// What a property set says of a solid.
+std::string propertyOf(const CxDbEntity& solid, const ResourceText& name) {
     for (const CxDbObjectId id : propertySets(solid))
-        if (std::string text = open<PropertySet>(id, Access::read)->text(roadwayText(name)); !text.empty()) return text;
+        if (std::string text = open<PropertySet>(id, Access::read)->text(resourceText(name)); !text.empty())
+            return text;
     return {};
 }
 
@@ -40,7 +42,7 @@ using Volumes = std::vector<std::pair<std::string, double>>; // by material, in 
 
 /// Prints a row for each solid, and adds its volume to that of its material.
 void print(const RvcDbCorridor& corridor, const std::vector<RvcCorridorSolidRecord>& solids, Volumes& volumes) {
-    constexpr int32_t codeDescriptions = 1717, startStation = 1785, endStation = 1786;
+    using namespace solidProperty;
     Table table({{"Alignment", Table::left},
                  {"From"},
                  {"To"},

@@ -57,7 +57,7 @@ std::span<const AttributeDefinition> ownRows() {
          .displayName = {60003, module},
          .isField = true,
          .kind = ValueKind::choice,
-         .choices = {{1, {20739, module}}, {2, {21023, module}}}},
+         .choices = {{1, leftSide}, {2, rightSide}}},
         {.id = attr::startStation,
          .name = "StartStation",
          .displayName = {60006, module},

@@ -36,13 +36,19 @@ struct ChoiceRule {
     std::vector<uint32_t> excluded;
 };
 
+/// Headings under which panels show attributes of many kinds of objects.
+namespace headings {
+inline constexpr ResourceText information{3073, "RvcvBase130"}, defaultStyles{3392, "RvcvBase130"},
+    nameTemplates{3393, "RvcvBase130"};
+} // namespace headings
+
 struct AttributeDefinition {
     uint32_t id;
     std::string_view name; // "": values are stored, nothing is shown
     ResourceText displayName = {}, description = {};
     bool isField = false;
     ValueKind kind = ValueKind::none;
-    int category = 0; // number of the heading under which a panel shows it
+    ResourceText heading = {}; // under which a panel shows it; none: "General"
     int option = 0;
     std::optional<Range> range = {};
     std::vector<Choice> choices = {};      // in the order of their values

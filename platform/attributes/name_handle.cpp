@@ -40,9 +40,9 @@ bool hasBeenName(std::string_view text) {
 
 static std::string fixedNameText(NameHandle name) {
     const auto number = static_cast<int32_t>(name);
-    std::string text = resourceText("RvcvBase130", number);
+    std::string text = resourceText({number, "RvcvBase130"});
     for (const TesAppDbx* application : startedApplications())
-        if (text.empty()) text = resourceText(application->name(), number);
+        if (text.empty()) text = resourceText({number, application->name()});
     return text;
 }
 

@@ -1,14 +1,7 @@
 #include "platform/entities/land_entity.h"
 
-#include "platform/common/command_line.h"
-#include "platform/common/text.h"
 #include "platform/framework/relations.h"
-#include "platform/framework/resource_texts.h"
 #include "platform/styles/style_audit.h"
-
-void listLine(int32_t text, const std::string& value) {
-    cxutPrintf("%s", formatText(resourceText("RvcLand130", text), value).c_str());
-}
 
 void RvcImpLandEntity::collectReferences(ReferenceCollector& references) const {
     RvcImpEnt::collectReferences(references);

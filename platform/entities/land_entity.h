@@ -30,9 +30,6 @@ inline Crvx::ErrorStatus storeStyle(TesDbEntity& entity, CxDbObjectId& stored, C
 /// Whether a change may concern geometry: it says so, or says nothing.
 inline bool saysGeometry(const ChangeList& changes) { return changes.empty() || hasChange(changes, Change::geometry); }
 
-/// Prints a line for a user who lists an object. The texts are those of the land module, each for one value.
-void listLine(int32_t text, const std::string& value);
-
 class RvcImpLandEntity : public RvcImpEnt {
 public:
     CxDbObjectId style, site;

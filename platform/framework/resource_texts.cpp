@@ -53,14 +53,12 @@ Modules& resourceModules() { return globalState<ResourceModules>().modules; }
 
 } // namespace
 
-std::string resourceText(std::string_view module, int32_t number) {
-    const auto texts = resourceModules().find(upperCase(module));
+std::string resourceText(const ResourceText& text) {
+    const auto texts = resourceModules().find(upperCase(text.module));
     if (texts == resourceModules().end()) return {};
-    const auto text = texts->second.find(number);
-    return text == texts->second.end() ? std::string() : text->second;
+    const auto found = texts->second.find(text.number);
+    return found == texts->second.end() ? std::string() : found->second;
 }
-
-std::string resourceText(const ResourceText& text) { return resourceText(text.module, text.number); }
 
 bool TesResMgr::load(std::string_view module, const std::filesystem::path& folder) {
     auto texts = readTexts(folder / (std::string(module) + ".json"));

@@ -1,5 +1,11 @@
 // What the product says, by module and number.
+//
+// Code gives each text a name, `constexpr ResourceText noAssembly{1822};`, beside its only user or in a header that all
+// users include, and says it with that name.
 #pragma once
+
+#include "platform/common/text.h"
+#include "platform/host/rx/object.h"
 
 #include <cstdint>
 #include <filesystem>
@@ -7,11 +13,17 @@
 #include <string>
 #include <string_view>
 
-struct ResourceText;
+// ---- Texts that many rooms use
+inline constexpr ResourceText leftSide{20739, "RvcvBase130"}, rightSide{21023, "RvcvBase130"};
+inline constexpr ResourceText comma{6157, "RvcLand130"}; // with the blank behind it
 
-/// The text that a resource module has under a number; "" when it has none or is not loaded.
-std::string resourceText(std::string_view module, int32_t number);
+/// The text; "" when its module has none under this number or is not loaded.
 std::string resourceText(const ResourceText& text);
+/// The text with values in its fields, see `formatText`.
+template <class... Values>
+requires(sizeof...(Values) > 0) std::string resourceText(const ResourceText& text, const Values&... values) {
+    return formatText(resourceText(text), values...);
+}
 
 /// Resource modules. Each is a file "<module>.json": one object, number to text. Those of the product lie in the folder
 /// "texts" beside the binaries and are loaded on first use.

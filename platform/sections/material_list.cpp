@@ -60,8 +60,8 @@ RvcDbQuantityTakeoffCriteriaData::MATERIAL_CRITERIA::surfaces() const {
 }
 
 std::string RvcDbQuantityTakeoffCriteriaData::MATERIAL_CRITERIA::nameAs(Kind part) const {
-    constexpr int32_t cutText = 1386, fillText = 1387;
-    return name + resourceText("RvcLand130", part == fill ? fillText : cutText);
+    constexpr ResourceText inCut{1386, "RvcLand130"}, onFill{1387, "RvcLand130"};
+    return name + resourceText(part == fill ? onFill : inCut);
 }
 
 const RvcDbQuantityTakeoffCriteriaData::MATERIAL_CRITERIA*

@@ -9,9 +9,9 @@
 #include <algorithm>
 
 static std::string headingOf(const AttributeDefinition& definition) {
-    constexpr int32_t general = 60200;
-    const std::string heading = resourceText("RvcvBase130", definition.category);
-    return heading.empty() ? resourceText("RvcvBase130", general) : heading;
+    constexpr ResourceText general{60200, "RvcvBase130"};
+    const std::string heading = resourceText(definition.heading);
+    return heading.empty() ? resourceText(general) : heading;
 }
 
 std::vector<PropertyGroup> RvcAttrPropertySource::properties(const IRvcAttributeBin& object) const {

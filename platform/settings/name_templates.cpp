@@ -157,20 +157,21 @@ int64_t TakenNames::freeNumber(std::string_view base, int64_t from) const {
 
 namespace {
 
-constexpr std::string_view module = "RvcvBase130";
-
 std::string booleanText(bool value, ValueKind kind) {
-    const auto text = [value](int32_t yes, int32_t no) { return resourceText(module, value ? yes : no); };
+    constexpr std::string_view module = "RvcvBase130";
+    constexpr ResourceText isTrue{60100, module}, isFalse{60101, module}, yes{60102, module}, no{60103, module},
+        on{60106, module}, off{60107, module};
     switch (kind) {
-    case ValueKind::yesNo: return text(60102, 60103);
-    case ValueKind::onOff: return text(60106, 60107);
-    case ValueKind::leftRight: return text(20739, 21023);
-    default: return text(60100, 60101);
+    case ValueKind::yesNo: return resourceText(value ? yes : no);
+    case ValueKind::onOff: return resourceText(value ? on : off);
+    case ValueKind::leftRight: return resourceText(value ? leftSide : rightSide);
+    default: return resourceText(value ? isTrue : isFalse);
     }
 }
 
 std::string colourText(const CxCmColor& colour) {
-    if (colour.isByLayer()) return resourceText(module, 60108);
+    constexpr ResourceText byLayer{60108, "RvcvBase130"};
+    if (colour.isByLayer()) return resourceText(byLayer);
     return formatText("%d", colour.colorIndex());
 }
 

@@ -249,7 +249,7 @@ std::string localisedText(std::string_view text, const RvcFilename& resourceModu
     const char* end = text.data() + text.size();
     const auto [stopped, error] = std::from_chars(text.data(), end, number);
     if (text.empty() || error != std::errc() || stopped != end) return std::string(text);
-    return resourceText(resourceModule.title(), number);
+    return resourceText({number, resourceModule.title()});
 }
 
 void RvcBaseParameterData::fields(FieldList& file) {

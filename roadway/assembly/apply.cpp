@@ -18,6 +18,10 @@ namespace {
 /// How often subassembly code may ask to be run again. What never stops asking must not hang the host.
 constexpr int mostRepeats = 100;
 
+// What warnings say. Each text is given the place, then what is in the way.
+constexpr ResourceText unusedAxis{1480}, unsupportedAxis{1485}, unsuitedType{1494}, groupsWithoutAxis{1495},
+    onlyOneGroup{1498}, noAxis{1499}, unusedCant{1505}, neverEnds{1820};
+
 /// One application of one baseline at one station.
 class Application {
 public:
@@ -82,7 +86,7 @@ private:
             if (asksForItself && !isEndless) continue;
             asked_.add(status);
             if (isEndless) {
-                warn(1820, member.name);
+                warn(neverEnds, member.name);
                 failed_.push_back(id);
             } else if (asksForAll) {
                 repeatAll_ = true;
@@ -134,26 +138,27 @@ private:
 
     void warn(const AxisOfRotationPass::Problems& problems) const {
         if (alignment_->kind() == RvcDbAlignment::rail) {
-            if (assembly_.type != AssemblyType::railway) warn(1505);
+            if (assembly_.type != AssemblyType::railway) warn(unusedCant);
             return;
         }
-        if (!problems.groupsWithoutPivot.empty()) warn(1495, join(problems.groupsWithoutPivot));
-        if (problems.unsuitedType) warn(1494);
-        if (problems.suppressed) warn(1480);
+        if (!problems.groupsWithoutPivot.empty()) warn(groupsWithoutAxis, join(problems.groupsWithoutPivot));
+        if (problems.unsuitedType) warn(unsuitedType);
+        if (problems.suppressed) warn(unusedAxis);
         for (const CxDbObjectId id : problems.unsupported)
-            warn(1485, nameOf(id));
-        if (problems.oneGroup) warn(1498);
-        if (problems.noPivot) warn(1499);
+            warn(unsupportedAxis, nameOf(id));
+        if (problems.oneGroup) warn(onlyOneGroup);
+        if (problems.noPivot) warn(noAxis);
     }
 
     /// Warns the user. The text says where, and what is given.
-    void warn(int32_t text, const std::string& what = {}) const {
-        state_.report({{}, static_cast<uint32_t>(text), what}, [&] {
+    void warn(const ResourceText& text, const std::string& what = {}) const {
+        constexpr ResourceText placeInCorridor{1481};
+        state_.report({{}, static_cast<uint32_t>(text.number), what}, [&] {
             const std::string station = alignment_ ? alignment_->stationText(request_.station, 0.01) : "";
             const std::string corridor =
                 context_.corridorId.isNull() ? context_.corridorName : nameOf(context_.corridorId);
-            const std::string place = formatText(roadwayText(1481), station, nameOf(request_.alignmentId), corridor);
-            return rebuildEvent(RvcEvent::warning, formatText(roadwayText(text), place, what));
+            const std::string place = resourceText(placeInCorridor, station, nameOf(request_.alignmentId), corridor);
+            return rebuildEvent(RvcEvent::warning, resourceText(text, place, what));
         });
     }
 

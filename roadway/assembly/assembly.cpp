@@ -2,6 +2,7 @@
 
 #include "platform/attributes/attribute_ids.h"
 #include "platform/entities/land_entity.h"
+#include "platform/entities/listing.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/settings/name_templates.h"
@@ -233,12 +234,12 @@ Crvx::ErrorStatus RvcDbAssembly::subClose() {
     return RvcDbBridgeImpl::subClose();
 }
 
-Crvx::ErrorStatus RvcDbAssembly::subGetClassID(Guid& id) const { return automationClassId(1004, id); }
+Crvx::ErrorStatus RvcDbAssembly::subGetClassID(Guid& id) const { return automationClassId({1004}, id); }
 
 void RvcImpAssembly::list() const {
     if (!assembly()) return;
-    listLine(1265, assembly()->name());
-    listLine(1292, assembly()->description());
-    listLine(1263, nameOf(styleId));
-    listLine(1286, nameOf(codeSetStyleId));
+    listLine(listed::name, assembly()->name());
+    listLine(listed::description, assembly()->description());
+    listLine(listed::style, nameOf(styleId));
+    listLine(listed::codeSetStyle, nameOf(codeSetStyleId));
 }

@@ -1,8 +1,8 @@
 // The points by which users move an assembly and its baselines.
+#include "platform/framework/resource_texts.h"
 #include "platform/host/db/open.h"
 #include "platform/labels/label_properties.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/common/texts.h"
 
 #include <cmath>
 #include <set>
@@ -25,7 +25,10 @@ public:
         if (assembly) assembly->setInsertionGripMovesBaseline(!movesBaseline_);
         return assembly.status();
     }
-    std::string tooltip() const override { return roadwayText(movesBaseline_ ? 1464 : 1465); }
+    std::string tooltip() const override {
+        constexpr ResourceText showInsertionGrip{1464}, showBaselineGrip{1465};
+        return resourceText(movesBaseline_ ? showInsertionGrip : showBaselineGrip);
+    }
 
 private:
     bool movesBaseline_;

@@ -4,11 +4,11 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/guid.h"
 #include "platform/framework/reference_audit.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/host/db/database.h"
 #include "platform/settings/units.h"
 #include "platform/styles/marker_style.h"
 #include "roadway/assembly/attribute_ids.h"
-#include "roadway/common/texts.h"
 
 #include <algorithm>
 #include <array>
@@ -19,14 +19,12 @@ namespace {
 constexpr std::array markers{attr::markerAtOrigin, attr::markerAtMainBaseline, attr::markerAtMainBaselineOrigin,
                              attr::markerAtOffsetBaseline, attr::markerAtOffsetBaselineOrigin};
 
-constexpr int standardStyles = 3392; // the heading under which a panel shows them
-
 AttributeDefinition markerDefinition(uint32_t id, std::string_view name, int32_t displayName) {
     return {.id = id,
             .name = name,
             .displayName = {displayName},
             .kind = ValueKind::style,
-            .category = standardStyles,
+            .heading = headings::defaultStyles,
             .ofClass = styles::marker.className};
 }
 
@@ -35,7 +33,7 @@ const AttributeDefinition definitions[] = {
      .name = "AssemblyStyleMarkerComponent",
      .displayName = {1040},
      .kind = ValueKind::choice,
-     .category = standardStyles,
+     .heading = headings::defaultStyles,
      .choices = {{0, {1361}}, {1, {1362}}, {2, {1363}}, {3, {1364}}, {4, {1365}}}},
     markerDefinition(attr::markerAtOrigin, "AssemblyStyleMarkerAtAssemblyOrigin", 1039),
     markerDefinition(attr::markerAtMainBaseline, "AssemblyStyleMarkerAtMainBaseline", 1041),
@@ -48,8 +46,8 @@ const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
 } // namespace
 
 std::string RvcDbAssemblyStyle::displayComponentName(int component) const {
-    constexpr int32_t firstName = 1371;
-    return component >= 0 && component < std::ssize(markers) ? roadwayText(firstName + component) : std::string();
+    constexpr ResourceText names[] = {{1371}, {1372}, {1373}, {1374}, {1375}};
+    return component >= 0 && component < std::ssize(names) ? resourceText(names[component]) : std::string();
 }
 
 CxDbObjectId RvcDbAssemblyStyle::markerStyle(size_t component) const {

@@ -6,7 +6,7 @@
 /// A style of assemblies. Its marker styles belong to this style alone, and copies of it get copies of them.
 class RvcDbAssemblyStyle : public RvcRoadwayStyle {
 public:
-    RvcDbAssemblyStyle() : RvcRoadwayStyle(1412, 1005) {}
+    RvcDbAssemblyStyle() : RvcRoadwayStyle({1412}, {1005}) {}
 
     /// The marker style for one of the things that an assembly draws; null when this style has none for it.
     CxDbObjectId markerStyle(size_t component) const;

@@ -49,17 +49,10 @@ std::optional<TurningGroup> turningGroup(const CxDbObjectIdArray& members, Subas
     return group;
 }
 
-/// Texts for what stands against turning.
-enum Note : int32_t {
-    hasOffsets = 1482,
-    isUnsupported = 1484,
-    crownNeedsGroups = 1496,
-    crownNeedsType = 1497,
-    planarNeedsGroups = 1500,
-    dividedNeedsCrown = 1501,
-    crownedNeedsGroups = 1502,
-};
-using Notes = std::vector<int32_t>;
+// What stands against turning
+constexpr ResourceText hasOffsets{1482}, isUnsupported{1484}, crownNeedsGroups{1496}, crownNeedsType{1497},
+    planarNeedsGroups{1500}, dividedNeedsCrown{1501}, crownedNeedsGroups{1502};
+using Notes = std::vector<ResourceText>;
 
 Notes notesOnGroup(const RvcDbAssembly& assembly, const TurningGroup& group, const Subassemblies& unsupported) {
     const auto hangsFromUnsupported = [&](const TurningPoint& point) {
@@ -104,12 +97,12 @@ public:
         writeAt(foot + CxGeVector3d{side * length / 2, height_ - width() / 2, 0}, notes);
     }
     void writeAt(const CxGePoint3d& centre, const Notes& notes) const {
-        constexpr int32_t title = 1483;
+        constexpr ResourceText title{1483};
         if (notes.empty()) return;
         CxDbMText label;
-        label.contents = roadwayText(title);
-        for (const int32_t note : notes)
-            label.contents += "\n" + roadwayText(note);
+        label.contents = resourceText(title);
+        for (const ResourceText& note : notes)
+            label.contents += "\n" + resourceText(note);
         label.location = centre;
         label.attachment = 5; // its middle
         label.textHeight = textHeight_;

@@ -2,11 +2,11 @@
 
 #include "platform/entities/entity.h"
 #include "platform/files/filename.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/hooks/pipe_network.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
 #include "platform/services/user_interface.h"
-#include "roadway/common/texts.h"
 
 #include <algorithm>
 
@@ -33,9 +33,9 @@ constexpr TargetClass targetClasses[] = {
 
 /// Names an object in an attached drawing that has no name there.
 std::string placeOf(const TesObjectReference& reference) {
-    constexpr int32_t object = 1523;
+    constexpr ResourceText object{1523};
     const CxDbObjectId id = reference.id();
-    return RvcFilename(id.database()->fileName()).name() + "|" + roadwayText(object) + "-" +
+    return RvcFilename(id.database()->fileName()).name() + "|" + resourceText(object) + "-" +
            id.handle().getIntoAsciiBuffer();
 }
 

@@ -23,15 +23,13 @@ TesObjectReference targetOf(const RvcVantrelParamValue& value) {
     return list && list->size() == 1 ? list->front() : TesObjectReference();
 }
 
-constexpr int32_t textOfNoTarget = 1296;
-
 std::string targetText(const RvcVantrelParamValue& value) {
-    constexpr int32_t emptyList = 1418, several = 1466;
+    constexpr ResourceText several{1466};
     const TesObjectReference object = targetOf(value);
     if (const auto surface = open<RvcDbSurfaceTin>(object.id(), Access::read)) return surface->name();
     if (RvcLogicalNameMappedTarget target{object}; target.refresh()) return target.displayName;
     const auto* list = value.getIf<std::vector<TesObjectReference>>();
-    return roadwayText(!list ? textOfNoTarget : list->empty() ? emptyList : several);
+    return resourceText(!list ? noTarget : list->empty() ? nothing : several);
 }
 
 /// What the rows of one subassembly have in common.
@@ -82,7 +80,7 @@ void addLogicalNames(RvcParameterTable& table, const RvcParameterData& pattern,
         row.description = value.description().displayName;
         row.targetKind = type;
         row.value = RvcVantrelParamValue(*typeOf(*kind));
-        row.targetText = roadwayText(textOfNoTarget);
+        row.targetText = resourceText(noTarget);
     }
 }
 
@@ -111,7 +109,7 @@ bool collectParameters(RvcParameterTable& table, uint32_t usage, const RvcDbSuba
 
 /// Collects the rows of each subassembly in the order of the assembly; the answer is that of the last one.
 template <class Collect> bool collectAll(CxDbObjectId assemblyId, Collect collect) {
-    constexpr int32_t eventSource = 1774, eventText = 1775;
+    constexpr ResourceText unusableAssembly{1774}, unusableCode{1775};
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     if (!assembly) return false;
     bool answered = true;
@@ -120,8 +118,7 @@ template <class Collect> bool collectAll(CxDbObjectId assemblyId, Collect collec
         answered = subassembly && collect(*subassembly);
         if (answered) continue;
         const std::string name = subassembly ? subassembly->subassemblyName() : "";
-        postEvent({RvcEvent::error, formatText(roadwayText(eventSource), assembly->name()),
-                   formatText(roadwayText(eventText), name)},
+        postEvent({RvcEvent::error, resourceText(unusableAssembly, assembly->name()), resourceText(unusableCode, name)},
                   assembly->database());
     }
     return answered;

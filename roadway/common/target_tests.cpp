@@ -1,12 +1,12 @@
 #include "roadway/common/target_tests.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/geometry/fuzzy.h"
 #include "platform/hooks/pipe_network.h"
 #include "platform/host/db/attached_drawing.h"
 #include "platform/host/db/database.h"
 #include "roadway/common/target_points.h"
-#include "roadway/common/texts.h"
 
 #include <algorithm>
 #include <array>
@@ -101,5 +101,6 @@ std::string targetObjectKey(const TesObjectReference& target) {
     if (id.isNull() || !id.database()) return {};
     const CxDbDatabase& drawing = *id.database();
     const std::string file = drawing.isExternalReference() ? RvcFilename(drawing.fileName()).name() : "";
-    return file + "|" + roadwayText(1523) + "-" + id.handle().getIntoAsciiBuffer();
+    constexpr ResourceText object{1523};
+    return file + "|" + resourceText(object) + "-" + id.handle().getIntoAsciiBuffer();
 }

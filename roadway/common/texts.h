@@ -2,14 +2,17 @@
 #pragma once
 
 #include "platform/common/status.h"
+#include "platform/framework/resource_texts.h"
 
 #include <cstdint>
 #include <string>
 
 struct Guid;
 
-/// The text with this number in texts/RvcRoadway130.json.
-std::string roadwayText(int32_t number);
+// ---- Texts that several rooms use
+inline constexpr ResourceText corridorSection{1352}, noTarget{1296}, nothing{1418};
+inline constexpr ResourceText regionNumber{1307};       // "Region (%d)"
+inline constexpr ResourceText applyingAssemblies{1411}; // while it goes on
 
 /// The name of the module's texts and of its entries in registers: "RvcRoadway130".
 std::string roadwayAppName();
@@ -19,4 +22,4 @@ std::string roadwayAppShortName();
 /// codes, and when there is no such text.
 std::string getRoadwayErrorMessage(uint32_t code);
 /// Gives the id under which automation knows a class: one of the module's texts. eClassIdRefused when that is none.
-Crvx::ErrorStatus automationClassId(int32_t text, Guid& id);
+Crvx::ErrorStatus automationClassId(const ResourceText& text, Guid& id);

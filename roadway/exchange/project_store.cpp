@@ -10,6 +10,7 @@ void RvcPseCorridor::collectDependentShortcuts(CxDbDatabase* drawing, const Requ
                                                std::vector<Shortcut>& shortcuts) const {
     const RvcPseShareObjectBase* profiles = projectStore().find("RvcDbVAlignment");
     if (!drawing || !profiles || !sameText(request.className, sharedClassName())) return;
+    constexpr ResourceText shortcut{60300, "RvcvBase130"};
     CxDbObjectIdArray needed;
     RvcCorridorReferenceHandler::collectDependencyIds(drawing->getCxDbObjectId(request.handle), needed);
     for (const CxDbObjectId id : needed) {
@@ -17,7 +18,7 @@ void RvcPseCorridor::collectDependentShortcuts(CxDbDatabase* drawing, const Requ
         for (size_t k = 0; k < profiles->entries.size(); ++k) {
             const Entry& entry = profiles->entries[k];
             if (entry.drawingKey == request.drawingKey && entry.handle == id.handle())
-                shortcuts.push_back({entry.path, formatText("%s%d", resourceText("RvcvBase130", 60300), k + 1)});
+                shortcuts.push_back({entry.path, resourceText(shortcut, k + 1)});
         }
     }
 }

@@ -3,8 +3,8 @@
 #include "platform/common/command_line.h"
 #include "platform/common/text.h"
 #include "platform/entities/land_entity.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/services/event_log.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/given_lines.h"
 #include "roadway/intersection/intersection.h"
@@ -71,8 +71,9 @@ Crvx::ErrorStatus RvcDbAssocIxCorridor::onEvaluate() {
 Crvx::ErrorStatus RvcDbAssocIxCorridor::onDependencyErased(CxDbObjectId id) {
     detach(*this);
     const auto intersection = open<RvcDbIntersection>(ownerId(), Access::read);
+    constexpr ResourceText lineIsErased{2091};
     if (intersection && id != intersection->corridorId())
-        postEvent({RvcEvent::warning, intersection->name(), formatText(roadwayText(2091), intersection->name())},
+        postEvent({RvcEvent::warning, intersection->name(), resourceText(lineIsErased, intersection->name())},
                   database());
     return Crvx::eOk;
 }

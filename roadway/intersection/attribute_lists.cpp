@@ -20,7 +20,7 @@ constexpr uint32_t ofEdges[]{attr::ixOffsetOrigin,        attr::ixOffsetAlignmen
 constexpr uint32_t gradeRules[]{attr::ixAppliesGradeRules, attr::ixMaximumGrade, attr::ixMaximumGradeChange,
                                 attr::ixDistanceRuleType, attr::ixDistance};
 
-constexpr int stylesHeading = 3103; // number of the text
+constexpr ResourceText stylesHeading{3103};
 
 struct TemplateFields {
     uint32_t nameTemplate;
@@ -93,7 +93,7 @@ std::optional<AttributeDefinition> RvcDbIntersection::getAttributeDefinition(uin
         definition->descriptionText = nameOf(getRoads()[road].alignmentId) + ", " + textOf(side, database());
     }
     switch (id) {
-    case attr::ixStyle: definition->category = stylesHeading; break; // settings show it among the standard styles
+    case attr::ixStyle: definition->heading = stylesHeading; break; // settings show it among the standard styles
     case attr::ixOffsetAlignment: definition->applies = origin(attr::ixOffsetOrigin) != OffsetLineOrigin::made; break;
     case attr::ixOffsetDistance:
         definition->applies = origin(attr::ixOffsetOrigin) != OffsetLineOrigin::assigned;

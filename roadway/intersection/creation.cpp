@@ -30,8 +30,12 @@ using Request = RvcIntersectionCreationData;
 
 namespace {
 
-template <class... Values> bool refuse(int32_t text, const Values&... values) {
-    postEvent({RvcEvent::error, roadwayAppName(), formatText(roadwayText(text), values...)});
+// Why there is no intersection
+constexpr ResourceText crossTwice{2081}, runTogether{2082}, noCurveOfCurbReturn{2084}, edgesDoNotMeet{2085},
+    needsTwoRoads{2086}, noRoomForEdge{2088}, corridorIsLocked{2089};
+
+template <class... Values> bool refuse(const ResourceText& text, const Values&... values) {
+    postEvent({RvcEvent::error, roadwayAppName(), resourceText(text, values...)});
     return false;
 }
 
@@ -80,8 +84,8 @@ bool makeJunction(const RvcDbIntersection& intersection, const Request& request)
     const std::vector<IntersectionRoad>& roads = intersection.getRoads();
     if (roads.size() < 2 || roads[0].alignmentId != request.alignmentIds[0] ||
         roads[1].alignmentId != request.alignmentIds[1])
-        return refuse(2080, main, side);
-    if (intersection.getQuadrants().empty() || runAlongEachOther(roads)) return refuse(2082, main, side);
+        return refuse(doNotCross, main, side);
+    if (intersection.getQuadrants().empty() || runAlongEachOther(roads)) return refuse(runTogether, main, side);
     return true;
 }
 
@@ -140,7 +144,7 @@ bool RvcIntersectionCreator::createOffsetAlignments(const RvcDbSettings& setting
                 entry.alignmentId =
                     createOffsetAlignment(settings, intersection, *road, entry, side, request.offsetsWholeLength);
                 if (entry.alignmentId.isNull())
-                    return refuse(2088, formatText("%g", entry.offset), nameOf(wanted.alignmentId));
+                    return refuse(noRoomForEdge, formatText("%g", entry.offset), nameOf(wanted.alignmentId));
             }
             edge.alignmentId = entry.alignmentId;
             return true;
@@ -203,9 +207,9 @@ void nameQuadrants(std::span<IntersectionQuadrant> quadrants, const RvcDbInterse
 bool explain(CurbReturnFault fault, const IntersectionQuadrant& quadrant) {
     switch (fault) {
     case CurbReturnFault::none: return true;
-    case CurbReturnFault::edgesDoNotMeet: return refuse(2085, quadrant.name);
-    case CurbReturnFault::noRoom: return refuse(2083, quadrant.name);
-    case CurbReturnFault::noCurve: return refuse(2084, quadrant.name);
+    case CurbReturnFault::edgesDoNotMeet: return refuse(edgesDoNotMeet, quadrant.name);
+    case CurbReturnFault::noRoom: return refuse(noRoomForCurbReturn, quadrant.name);
+    case CurbReturnFault::noCurve: return refuse(noCurveOfCurbReturn, quadrant.name);
     }
     return false;
 }
@@ -296,7 +300,8 @@ CxDbObjectId RvcIntersectionCreator::createCorridor(CxDbDatabase* database) {
     CxDbDatabase* drawing = database ? database : CxDbDatabase::working();
     if (!drawing) return {};
     const auto corridor = drawing->add(std::make_unique<RvcDbCorridor>());
-    corridor->setName(roadwayText(1698));
+    constexpr ResourceText intersectionCorridor{1698};
+    corridor->setName(resourceText(intersectionCorridor));
     corridor->setLayer(provideObjectLayer(drawing, desc<RvcDbCorridor>(), corridor->name()));
     const auto settings = open<RvcDbSettings>(commandSettings(drawing, corridorSettings), Access::read);
     const auto styleOr = [&](uint32_t id, const StyleClass& styles) {
@@ -329,7 +334,8 @@ RvcDbIntersection::RegionAssemblies collectRegionAssemblies(QuadrantLayout layou
         for (const RvcParameterData& name : names)
             entry.targets.push_back({name.subassemblyId, static_cast<int32_t>(name.targetKind), name.name});
     }
-    cxutPrintf("%s\n", formatText(roadwayText(1389), imported).c_str());
+    constexpr ResourceText addedAssemblies{1389};
+    if (imported) cxutPrintf("%s\n", resourceText(addedAssemblies, imported).c_str());
     return assemblies;
 }
 
@@ -355,7 +361,7 @@ namespace {
 bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& drawing,
                const std::function<bool()>& confirmContinue) {
     using Creator = RvcIntersectionCreator;
-    if (!isComplete(request)) return refuse(2086);
+    if (!isComplete(request)) return refuse(needsTwoRoads);
     const auto type = valueIn(settings, attr::trafficSide, 0) == 1 ? IntersectionType::trafficOnTheLeft
                                                                    : IntersectionType::trafficOnTheRight;
     auto made = std::make_unique<RvcDbIntersection>(type, request.alignmentIds, request.pickPoint);
@@ -381,7 +387,8 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
         if (request.withCurbReturnAlignments && !Creator::createCurbReturnAlignments(settings, *intersection, request))
             return false;
     }
-    if (meetTwice(*intersection)) return refuse(2081, nameOf(request.alignmentIds[0]), nameOf(request.alignmentIds[1]));
+    if (meetTwice(*intersection))
+        return refuse(crossTwice, nameOf(request.alignmentIds[0]), nameOf(request.alignmentIds[1]));
     Creator::setOffsetAlignmentRanges(settings, *intersection, request);
     if (request.withProfiles) {
         Creator::createOffsetProfiles(settings, *intersection, request);
@@ -410,7 +417,7 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
     if (intersection->createCorridorRegions(request.corridorId, request.regionOption,
                                             collectRegionAssemblies(intersection->getQuadrantLayoutCode(),
                                                                     request.crownMode, request.assemblySet, drawing)))
-        return refuse(2089);
+        return refuse(corridorIsLocked);
     // The new baselines lie along lines that follow the roads: regions that stayed behind would fit nowhere.
     intersection->setRegionUpdate(true);
     if (!request.newCorridor) return true;

@@ -3,10 +3,10 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
 #include "platform/entities/anchor.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/profiles/profile.h"
 #include "platform/services/event_log.h"
 #include "platform/settings/name_templates.h"
-#include "roadway/common/texts.h"
 #include "roadway/intersection/given_lines.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/quadrants.h"
@@ -61,16 +61,16 @@ Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments() {
     connectLines();
     // What lay on the left of a reversed road lies on its right.
     if (lines != imp().lines() || !std::ranges::equal(before, getQuadrants(), haveSameArms)) ofRegions.replace(*this);
+    constexpr ResourceText isOtherKind{2090};
     if (stations) {
         if (getRoads().size() > 1)
-            postEvent(
-                {RvcEvent::warning, name(),
-                 formatText(roadwayText(2080), nameOf(getRoads()[0].alignmentId), nameOf(getRoads()[1].alignmentId))},
-                database());
+            postEvent({RvcEvent::warning, name(),
+                       resourceText(doNotCross, nameOf(getRoads()[0].alignmentId), nameOf(getRoads()[1].alignmentId))},
+                      database());
         return stations;
     }
     if (status == Crvx::eNotImplemented)
-        postEvent({RvcEvent::warning, name(), formatText(roadwayText(2090), name())}, database());
+        postEvent({RvcEvent::warning, name(), resourceText(isOtherKind, name())}, database());
     fitOffsetAlignments();
     reportLostCurbReturns();
     return status;
@@ -150,7 +150,7 @@ void RvcDbIntersection::reportLostCurbReturns() const {
         auto wanted = curbReturnOf(quadrant, alignment->curbReturnData()->form);
         AlignmentPath path;
         if (!wanted || wanted->lay(path) != CurbReturnFault::none)
-            postEvent({RvcEvent::warning, name(), formatText(roadwayText(2083), quadrant.name)}, database());
+            postEvent({RvcEvent::warning, name(), resourceText(noRoomForCurbReturn, quadrant.name)}, database());
     }
 }
 

@@ -34,7 +34,7 @@ QuadrantLayout RvcDbIntersectionBase::getQuadrantLayoutCode() const {
     return imp().quadrantLayout;
 }
 
-Crvx::ErrorStatus RvcDbIntersectionBase::subGetClassID(Guid& id) const { return automationClassId(1009, id); }
+Crvx::ErrorStatus RvcDbIntersectionBase::subGetClassID(Guid& id) const { return automationClassId({1009}, id); }
 
 // ---- The junction
 
@@ -112,7 +112,7 @@ Opened<CxDbObject> RvcDbIntersection::subDeepClone(CxDbObjectId owner, IdMap& id
     return made;
 }
 
-Crvx::ErrorStatus RvcDbIntersection::subGetClassID(Guid& id) const { return automationClassId(1008, id); }
+Crvx::ErrorStatus RvcDbIntersection::subGetClassID(Guid& id) const { return automationClassId({1008}, id); }
 
 /// Whether another intersection has the curb return too.
 static bool isUsedByOthers(CxDbObjectId curbReturn, CxDbObjectId intersection) {
@@ -142,20 +142,22 @@ Crvx::ErrorStatus RvcImpIntersection::erased(bool erasing) {
 }
 
 void RvcImpIntersection::list() const {
-    const auto print = [&](int32_t number, const std::string& value) {
-        cxutPrintf("%s\n", formatText(roadwayText(number), value).c_str());
+    constexpr ResourceText theName{1403}, description{1396}, style{1406}, theRoads{1388}, alignmentName{1400},
+        kind{1402}, station{1401}, primary{1399}, secondary{1405};
+    const auto print = [&](const ResourceText& text, const std::string& value) {
+        cxutPrintf("%s\n", resourceText(text, value).c_str());
     };
     const auto* intersection = dynamic_cast<const RvcDbIntersection*>(entity());
     if (!intersection) return;
-    print(1403, intersection->name());
-    print(1396, intersection->description());
-    print(1406, nameOf(styleId));
-    print(1388, "");
+    print(theName, intersection->name());
+    print(description, intersection->description());
+    print(style, nameOf(styleId));
+    print(theRoads, "");
     for (const IntersectionRoad& road : roads) {
         const auto alignment = open<RvcDbAlignment>(road.alignmentId, Access::read);
         if (!alignment) continue;
-        print(1400, alignment->name());
-        print(1402, roadwayText(road.kind == RoadKind::side ? 1405 : 1399));
-        print(1401, alignment->stationText(road.station, 0.01));
+        print(alignmentName, alignment->name());
+        print(kind, resourceText(road.kind == RoadKind::side ? secondary : primary));
+        print(station, alignment->stationText(road.station, 0.01));
     }
 }

@@ -21,6 +21,9 @@ struct RvcUserParam {
 };
 using RvcUserParamVec = std::vector<RvcUserParam>;
 
+// What keeps roads from making a junction, when it is created and later on
+inline constexpr ResourceText doNotCross{2080}, noRoomForCurbReturn{2083};
+
 /// Stands for all kinds of intersections; there is one.
 class RvcDbIntersectionBase : public RvcDbBridgeImpl<RvcDbEntity, RvcImpIntersectionBase> {
 public:

@@ -12,7 +12,7 @@ inline constexpr StyleClass intersection{"RvcDbIntersectionStyle", 4145};
 /// What all kinds of intersections look like: nothing.
 class RvcDbIntersectionBaseStyle : public RvcRoadwayStyle {
 public:
-    RvcDbIntersectionBaseStyle() : RvcRoadwayStyle(1430, 1010) {}
+    RvcDbIntersectionBaseStyle() : RvcRoadwayStyle({1430}, {1010}) {}
 
 protected:
     using RvcRoadwayStyle::RvcRoadwayStyle;
@@ -21,7 +21,7 @@ protected:
 /// The marker style belongs to this style alone, and copies of it get a copy.
 class RvcDbIntersectionStyle : public RvcDbIntersectionBaseStyle {
 public:
-    RvcDbIntersectionStyle() : RvcDbIntersectionBaseStyle(1431, 1012) {}
+    RvcDbIntersectionStyle() : RvcDbIntersectionBaseStyle({1431}, {1012}) {}
 
     /// The style of the marker; null when there is none.
     CxDbObjectId markerStyle() const;

@@ -71,7 +71,9 @@ RvcDbIntersectionLocationLabel::getAttributeDefinition(uint32_t id, const RvcAtt
     }
 }
 
-Crvx::ErrorStatus RvcDbIntersectionLocationLabel::subGetClassID(Guid& id) const { return automationClassId(1011, id); }
+Crvx::ErrorStatus RvcDbIntersectionLocationLabel::subGetClassID(Guid& id) const {
+    return automationClassId({1011}, id);
+}
 
 bool RvcDbIntersectionLocationLabel::FindLabels(std::set<CxDbObjectId>& labels, CxDbObjectId object, bool append) {
     if (!append) labels.clear();
@@ -113,14 +115,15 @@ void fillIntersectionLabelStyle(CxDbObjectId id, uint32_t labelKind) {
     setValue(*style, attr::labelOrientation, orientation);
     // The name stands above the junction, its roads below
     constexpr int32_t lowerEdge = 7, upperEdge = 1;
-    LabelComponent name(LabelComponent::text, roadwayText(1408));
+    constexpr ResourceText nameOfIntersection{1408}, crossingAlignment{1463}, intersectionWith{1397}, atStation{1398};
+    LabelComponent name(LabelComponent::text, resourceText(nameOfIntersection));
     name.set({attr::textPlace, lowerEdge});
     name.set({attr::labelContents, fieldText(attr::name)});
-    LabelComponent roads(LabelComponent::text, roadwayText(1463));
+    LabelComponent roads(LabelComponent::text, resourceText(crossingAlignment));
     roads.repeatedFor = attr::ixAlignments;
     roads.set({attr::textPlace, upperEdge});
-    roads.set({attr::labelContents,
-               roadwayText(1397) + fieldText(attr::ixAlignmentName) + roadwayText(1398) + fieldText(attr::station)});
+    roads.set({attr::labelContents, resourceText(intersectionWith) + fieldText(attr::ixAlignmentName) +
+                                        resourceText(atStation) + fieldText(attr::station)});
     style->addComponent(std::move(name), attr::labelAnchor);
     style->addComponent(std::move(roads), attr::labelAnchor);
 }

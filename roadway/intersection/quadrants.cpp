@@ -1,7 +1,7 @@
 #include "roadway/intersection/quadrants.h"
 
 #include "platform/alignments/alignment.h"
-#include "roadway/common/texts.h"
+#include "platform/framework/resource_texts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -161,8 +161,9 @@ void tellApart(std::vector<RvcRoadArm>& arms, const std::vector<IntersectionRoad
 }
 
 std::string cornerName(int32_t position) {
-    constexpr int32_t texts[]{0, 1293, 1292, 1295, 1294};
-    return roadwayText(texts[position % 240]) + " - " + roadwayText(1404);
+    constexpr ResourceText northWest{1293}, northEast{1292}, southWest{1295}, southEast{1294}, quadrant{1404};
+    constexpr ResourceText corners[]{{}, northWest, northEast, southWest, southEast};
+    return resourceText(corners[position % 240]) + " - " + resourceText(quadrant);
 }
 
 } // namespace

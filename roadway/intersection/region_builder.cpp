@@ -1,9 +1,9 @@
 #include "roadway/intersection/region_builder.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/geometry/polyline.h"
 #include "roadway/assembly/parameter_tables.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/quadrants.h"
 #include "roadway/subassembly/attribute_ids.h"
@@ -106,9 +106,10 @@ std::optional<CxGePoint3d> cornerOf(const RvcIxRegionInfo::Targets& targets, con
 }
 
 std::string nameOfCurbReturn(int32_t position) {
-    constexpr int32_t texts[]{0, 1393, 1392, 1395, 1394};
+    constexpr ResourceText northWest{1393}, northEast{1392}, southWest{1395}, southEast{1394}, curbReturn{1391};
+    constexpr ResourceText corners[]{{}, northWest, northEast, southWest, southEast};
     const int32_t corner = position % 240;
-    return roadwayText(1391) + (corner >= 1 && corner <= 4 ? roadwayText(texts[corner]) : "");
+    return resourceText(curbReturn) + (corner >= 1 && corner <= 4 ? resourceText(corners[corner]) : "");
 }
 
 } // namespace

@@ -31,6 +31,8 @@ namespace {
 using Region = RvcIxRegionInfo;
 using Baseline = RvcIxBaselineInfo;
 
+constexpr ResourceText addedByIntersection{1037}; // how stations are described
+
 /// Regions of the last layout, each of which serves one region of the new one.
 class OldRegions {
 public:
@@ -119,7 +121,7 @@ public:
         if (!r) return false;
         auto added = corridor_.regionAddedStations(b, *r).value_or(AddedStations());
         added.eraseIf([&](const AddedStation& each) {
-            return each.description == roadwayText(1037) &&
+            return each.description == resourceText(addedByIntersection) &&
                    std::ranges::none_of(wanted.addedStations, [&](double station) { return isAt(each, station); });
         });
         corridor_.setRegionAddedStations(b, *r, added);
@@ -163,7 +165,8 @@ private:
 
     /// Whether a station is the one that a layout has added there: it is called so, and moves with the corridor.
     static bool isAt(const AddedStation& added, double station) {
-        return added.description == roadwayText(1037) && std::abs(added.station - station) <= corridorTolerance;
+        return added.description == resourceText(addedByIntersection) &&
+               std::abs(added.station - station) <= corridorTolerance;
     }
 
     /// Adds the stations that a region lacks.
@@ -172,7 +175,7 @@ private:
         for (const double station : wanted.addedStations)
             if (std::ranges::none_of(std::as_const(added),
                                      [&](const AddedStation& each) { return isAt(each, station); }))
-                added.push_back({station, roadwayText(1037)});
+                added.push_back({station, resourceText(addedByIntersection)});
         corridor_.setRegionAddedStations(b, r, added);
     }
 
@@ -225,9 +228,10 @@ OtherBuilders findOtherBuilders(const RvcDbIntersection& intersection, CxDbObjec
 /// Says who else builds the roads where this intersection does: another one that lies too close, or was not erased when
 /// this one was made anew, and regions that an erased one has left behind.
 void reportOverlaps(const RvcDbIntersection& intersection) {
-    const auto warn = [&](int32_t text, CxDbObjectId other, CxDbObjectId road) {
+    constexpr ResourceText overlapsIntersection{2092}, overlapsRegions{2093};
+    const auto warn = [&](const ResourceText& text, CxDbObjectId other, CxDbObjectId road) {
         postEvent({RvcEvent::warning, intersection.name(),
-                   formatText(roadwayText(text), intersection.name(), nameOf(other), nameOf(road))},
+                   resourceText(text, intersection.name(), nameOf(other), nameOf(road))},
                   intersection.database());
     };
     for (const IntersectionRoad& road : intersection.getRoads()) {
@@ -237,10 +241,10 @@ void reportOverlaps(const RvcDbIntersection& intersection) {
         for (const CxDbObjectId id : others.intersections) {
             const auto other = open<RvcDbIntersection>(id, Access::read);
             const auto there = other->imp().rangeOfCurbReturns(road.alignmentId); // its regions may have yet to follow
-            if (there && overlap(*here, *there) > leastOverlap) warn(2092, id, road.alignmentId);
+            if (there && overlap(*here, *there) > leastOverlap) warn(overlapsIntersection, id, road.alignmentId);
         }
         for (const CxDbObjectId id : others.corridors)
-            warn(2093, id, road.alignmentId);
+            warn(overlapsRegions, id, road.alignmentId);
     }
 }
 
@@ -260,8 +264,9 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
                                                            bool isAssigned) {
     RvcIxCorridorRegionBuilder builder(imp());
     RvcIxCorridorRegionData layout = builder.build();
+    constexpr ResourceText lacksRegion{2087};
     if (isAssigned && builder.lacksThroughRoad())
-        postEvent({RvcEvent::warning, roadwayAppName(), formatText(roadwayText(2087), name())}, database());
+        postEvent({RvcEvent::warning, roadwayAppName(), resourceText(lacksRegion, name())}, database());
     OldRegions old(imp().corridorRegions);
     CorridorUpkeep upkeep(*this, corridor, surface);
 

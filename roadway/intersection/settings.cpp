@@ -13,22 +13,9 @@ namespace {
 
 // ---- Attributes
 
-// Headings under which a panel shows them; numbers of texts.
-enum Heading {
-    facts = 3073,
-    roads = 3105,
-    standardStyles = 3392,
-    nameTemplates = 3393,
-    creation = 4209,
-    offsets = 4210,
-    crossSlopes = 4211,
-    curbReturns = 4212,
-    incomingLane = 4213,
-    outgoingLane = 4214,
-    profileExtension = 4215,
-    widening = 4218,
-    gradeRules = 4219,
-};
+using namespace headings;
+constexpr ResourceText general{}, roads{3105}, creation{4209}, offsets{4210}, crossSlopes{4211}, curbReturns{4212},
+    incomingLane{4213}, outgoingLane{4214}, profileExtension{4215}, widening{4218}, gradeRules{4219};
 
 std::vector<ChoiceRule> curbReturnRules() {
     const std::vector<uint32_t> arcs{attr::ixRadius1, attr::ixRadius2, attr::ixRadius3, attr::ixLength1,
@@ -50,10 +37,11 @@ std::vector<ChoiceRule> transitionRules() {
             {5, {ixLinearType, ixTaperRatio, ixTransitionRadius2, ixReverseRadius}}};
 }
 
-AttributeDefinition row(uint32_t id, std::string_view name, int32_t text, ValueKind kind, int heading) {
-    return {.id = id, .name = name, .displayName = {text}, .kind = kind, .category = heading};
+AttributeDefinition row(uint32_t id, std::string_view name, int32_t text, ValueKind kind, const ResourceText& heading) {
+    return {.id = id, .name = name, .displayName = {text}, .kind = kind, .heading = heading};
 }
-AttributeDefinition reference(uint32_t id, std::string_view name, int32_t text, int heading, std::string_view ofClass) {
+AttributeDefinition reference(uint32_t id, std::string_view name, int32_t text, const ResourceText& heading,
+                              std::string_view ofClass) {
     AttributeDefinition definition = row(id, name, text, ValueKind::object, heading);
     definition.ofClass = ofClass;
     return definition;
@@ -65,13 +53,13 @@ AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t tex
     return definition;
 }
 /// Defines an attribute that governs others: they apply only while it is true.
-AttributeDefinition governing(uint32_t id, std::string_view name, int32_t text, int heading,
+AttributeDefinition governing(uint32_t id, std::string_view name, int32_t text, const ResourceText& heading,
                               std::vector<uint32_t> dependents) {
     AttributeDefinition definition = row(id, name, text, ValueKind::yesNo, heading);
     definition.dependents = std::move(dependents);
     return definition;
 }
-AttributeDefinition choice(uint32_t id, std::string_view name, int32_t text, int heading,
+AttributeDefinition choice(uint32_t id, std::string_view name, int32_t text, const ResourceText& heading,
                            std::initializer_list<std::pair<int32_t, int32_t>> values,
                            std::vector<ChoiceRule> rules = {}) {
     AttributeDefinition definition = row(id, name, text, ValueKind::choice, heading);
@@ -86,21 +74,21 @@ AttributeDefinition field(AttributeDefinition definition) {
 }
 
 const AttributeDefinition definitions[] = {
-    field(row(0x1907A000, "IntersectionAllAlignments", 2100, ValueKind::objectList, facts)),
-    field(row(0x0A07A001, "IntersectingAlignmentName", 2101, ValueKind::text, facts)),
-    field(row(0x0407A002, "IntersectingAlignmentDescription", 2102, ValueKind::text, facts)),
-    field(row(0x0A07A003, "IntersectingProfileName", 2103, ValueKind::text, facts)),
-    field(row(0x0407A004, "IntersectingProfileDescription", 2104, ValueKind::text, facts)),
-    field(row(0x0207A005, "IntersectingProfileElevation", 2105, ValueKind::elevation, facts)),
-    field(row(0x0407A010, "IntersectingRegionName", 2106, ValueKind::text, facts)),
-    field(reference(0x0F07A011, "IntersectingIncomingLaneCenterline", 2107, facts, "RvcDbAlignment")),
-    field(reference(0x0F07A012, "IntersectingOutgoingLaneCenterline", 2108, facts, "RvcDbAlignment")),
-    field(reference(0x0F07A061, "IntersectingIncomingLaneCenterlineVA", 2109, facts, "RvcDbVAlignment")),
-    field(reference(0x0F07A062, "IntersectingOutgoingLaneCenterlineVA", 2110, facts, "RvcDbVAlignment")),
-    field(row(0x0207A013, "IntersectingAngle", 2111, ValueKind::angle, facts)),
-    field(row(0x0407A070, "IntersectionIntersectionName", 2112, ValueKind::text, facts)),
-    field(row(0x0407A071, "IntersectionIncomingLaneCenterlineName", 2113, ValueKind::text, facts)),
-    field(row(0x0407A072, "IntersectionOutgoingLaneCenterlineName", 2114, ValueKind::text, facts)),
+    field(row(0x1907A000, "IntersectionAllAlignments", 2100, ValueKind::objectList, information)),
+    field(row(0x0A07A001, "IntersectingAlignmentName", 2101, ValueKind::text, information)),
+    field(row(0x0407A002, "IntersectingAlignmentDescription", 2102, ValueKind::text, information)),
+    field(row(0x0A07A003, "IntersectingProfileName", 2103, ValueKind::text, information)),
+    field(row(0x0407A004, "IntersectingProfileDescription", 2104, ValueKind::text, information)),
+    field(row(0x0207A005, "IntersectingProfileElevation", 2105, ValueKind::elevation, information)),
+    field(row(0x0407A010, "IntersectingRegionName", 2106, ValueKind::text, information)),
+    field(reference(0x0F07A011, "IntersectingIncomingLaneCenterline", 2107, information, "RvcDbAlignment")),
+    field(reference(0x0F07A012, "IntersectingOutgoingLaneCenterline", 2108, information, "RvcDbAlignment")),
+    field(reference(0x0F07A061, "IntersectingIncomingLaneCenterlineVA", 2109, information, "RvcDbVAlignment")),
+    field(reference(0x0F07A062, "IntersectingOutgoingLaneCenterlineVA", 2110, information, "RvcDbVAlignment")),
+    field(row(0x0207A013, "IntersectingAngle", 2111, ValueKind::angle, information)),
+    field(row(0x0407A070, "IntersectionIntersectionName", 2112, ValueKind::text, information)),
+    field(row(0x0407A071, "IntersectionIncomingLaneCenterlineName", 2113, ValueKind::text, information)),
+    field(row(0x0407A072, "IntersectionOutgoingLaneCenterlineName", 2114, ValueKind::text, information)),
     field(row(0x0407A0A0, "IntersectionPrimaryAlignmentName", 2115, ValueKind::text, roads)),
     field(row(0x0407A0A1, "IntersectionSecondaryAlignmentName", 2116, ValueKind::text, roads)),
     field(row(0x0407A0A6, "IntersectionPrimaryProfileName", 2117, ValueKind::text, roads)),
@@ -173,15 +161,15 @@ const AttributeDefinition definitions[] = {
     field(choice(0x0D07A083, "IntersectionSideRoadProfileDistanceRuleType", 2193, gradeRules, {{1, 2194}, {2, 2195}},
                  {{1, {attr::ixDistance}}})),
     field(row(0x0207A084, "IntersectionSideRoadProfileDistanceValue", 2196, ValueKind::distance, gradeRules)),
-    row(0x1007B000, "IntersectionStyle", 2197, ValueKind::style, standardStyles),
-    row(0x1007B002, "IntersectionOffsetAlignmentStyle", 2198, ValueKind::style, standardStyles),
-    row(0x1007B003, "IntersectionCurbReturnAlignmentStyle", 2199, ValueKind::style, standardStyles),
-    row(0x1007B004, "IntersectionOffsetProfileStyle", 2200, ValueKind::style, standardStyles),
-    row(0x1007B005, "IntersectionCurbReturnProfileStyle", 2201, ValueKind::style, standardStyles),
-    row(0x1007B007, "IntersectionOffsetAlignmentLabelSet", 2202, ValueKind::style, standardStyles),
-    row(0x1007B008, "IntersectionCurbReturnAlignmentLabelSet", 2203, ValueKind::style, standardStyles),
-    row(0x1007B009, "IntersectionOffsetProfileLabelSet", 2204, ValueKind::style, standardStyles),
-    row(0x1007B00A, "IntersectionCurbReturnProfileLabelSet", 2205, ValueKind::style, standardStyles),
+    row(0x1007B000, "IntersectionStyle", 2197, ValueKind::style, defaultStyles),
+    row(0x1007B002, "IntersectionOffsetAlignmentStyle", 2198, ValueKind::style, defaultStyles),
+    row(0x1007B003, "IntersectionCurbReturnAlignmentStyle", 2199, ValueKind::style, defaultStyles),
+    row(0x1007B004, "IntersectionOffsetProfileStyle", 2200, ValueKind::style, defaultStyles),
+    row(0x1007B005, "IntersectionCurbReturnProfileStyle", 2201, ValueKind::style, defaultStyles),
+    row(0x1007B007, "IntersectionOffsetAlignmentLabelSet", 2202, ValueKind::style, defaultStyles),
+    row(0x1007B008, "IntersectionCurbReturnAlignmentLabelSet", 2203, ValueKind::style, defaultStyles),
+    row(0x1007B009, "IntersectionOffsetProfileLabelSet", 2204, ValueKind::style, defaultStyles),
+    row(0x1007B00A, "IntersectionCurbReturnProfileLabelSet", 2205, ValueKind::style, defaultStyles),
     nameTemplate(0x0407A063, "IntersectionIntersectionNameTemplate", 2206),
     nameTemplate(0x0407A069, "IntersectionQuadrantNameTemplate", 2207),
     nameTemplate(0x0407A064, "IntersectionOffsetAlignmentNameTemplate", 2208),
@@ -189,15 +177,16 @@ const AttributeDefinition definitions[] = {
     nameTemplate(0x0407A066, "IntersectionOffsetProfileNameTemplate", 2210),
     nameTemplate(0x0407A067, "IntersectionCurbReturnProfileNameTemplate", 2211),
     nameTemplate(0x0407A068, "IntersectionCorridorRegionNameTemplate", 2212),
-    choice(0x0D07A050, "IntersectionOffsetAssignToExistingFeature", 2213, 0, {{1, 2214}, {2, 2215}}),
-    choice(0x0D07A090, "IntersectionOffsetVAAssignToExistingFeature", 2216, 0, {{1, 2214}, {2, 2215}}),
-    reference(0x0F07A051, "IntersectionOffsetEntity", 2217, 0, "RvcDbAlignment"),
-    reference(0x0F07A091, "IntersectionOffsetVAEntity", 2218, 0, "RvcDbVAlignment"),
-    row(0x0207A052, "IntersectionOffsetDist", 2219, ValueKind::distance, 0),
-    row(0x0207A092, "IntersectionOffsetVASlope", 2220, ValueKind::slope, 0),
-    field(choice(0x0D07A060, "IntersectionRoadType", 2221, 0, {{1, 2222}, {2, 2223}})),
-    field(choice(0x0D07A0A4, "IntersectionQuadrantLocation", 2224, 0, {{0, 2225}, {1, 2226}, {2, 2227}, {3, 2228}})),
-    field(choice(0x0D07A0A8, "IntersectionCorridorRegionType", 2229, 0,
+    choice(0x0D07A050, "IntersectionOffsetAssignToExistingFeature", 2213, general, {{1, 2214}, {2, 2215}}),
+    choice(0x0D07A090, "IntersectionOffsetVAAssignToExistingFeature", 2216, general, {{1, 2214}, {2, 2215}}),
+    reference(0x0F07A051, "IntersectionOffsetEntity", 2217, general, "RvcDbAlignment"),
+    reference(0x0F07A091, "IntersectionOffsetVAEntity", 2218, general, "RvcDbVAlignment"),
+    row(0x0207A052, "IntersectionOffsetDist", 2219, ValueKind::distance, general),
+    row(0x0207A092, "IntersectionOffsetVASlope", 2220, ValueKind::slope, general),
+    field(choice(0x0D07A060, "IntersectionRoadType", 2221, general, {{1, 2222}, {2, 2223}})),
+    field(choice(0x0D07A0A4, "IntersectionQuadrantLocation", 2224, general,
+                 {{0, 2225}, {1, 2226}, {2, 2227}, {3, 2228}})),
+    field(choice(0x0D07A0A8, "IntersectionCorridorRegionType", 2229, general,
                  {{0, 2222},
                   {1, 2223},
                   {2, 2230},
@@ -219,7 +208,7 @@ const AttributeDefinition commandDefinitions[] = {
      .name = "DefaultIntersectionLocationLabelStyle",
      .displayName = {1641},
      .kind = ValueKind::labelStyle,
-     .category = standardStyles},
+     .heading = defaultStyles},
 };
 const RvcAttributeInitializer commandInitializer("RvcCsiIntersection", commandDefinitions);
 

@@ -2,11 +2,11 @@
 
 #include "platform/common/command_line.h"
 #include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/services/event_log.h"
 #include "platform/settings/name_templates.h"
 #include "roadway/codefiles/change_tracker.h"
 #include "roadway/common/events.h"
-#include "roadway/common/texts.h"
 #include "roadway/missingcode/subassembly_groups.h"
 
 #include <algorithm>
@@ -31,10 +31,11 @@ std::string subassemblyNames(const CxDbObjectIdArray& ids) {
     return join({names.begin(), names.end()});
 }
 
-void print(int32_t text) { cxutPrintf("%s\n", roadwayText(text).c_str()); }
+void print(const ResourceText& text) { cxutPrintf("%s\n", resourceText(text).c_str()); }
 
 /// Tells the user which of the subassemblies have code in this state, and who uses them.
-void report(const std::set<CxDbObjectId>& ids, CodeFileState state, RvcEvent::Kind kind, int32_t header, int32_t item) {
+void report(const std::set<CxDbObjectId>& ids, CodeFileState state, RvcEvent::Kind kind, const ResourceText& header,
+            const ResourceText& item) {
     CxDbObjectIdArray concerned;
     for (const CxDbObjectId id : ids) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
@@ -44,9 +45,9 @@ void report(const std::set<CxDbObjectId>& ids, CodeFileState state, RvcEvent::Ki
     print(header);
     for (const SubassembliesAtCallback& group : GroupSubassembliesByCallback(concerned)) {
         const auto users = group.consumingAssembliesAndCorridors();
-        postEvent(rebuildEvent(kind, formatText(roadwayText(item), group.displayText, namesOf(users.assemblies),
-                                                namesOf(users.corridors), subassemblyNames(group.subassemblies),
-                                                group.assemblyFile.text())),
+        postEvent(rebuildEvent(kind, resourceText(item, group.displayText, namesOf(users.assemblies),
+                                                  namesOf(users.corridors), subassemblyNames(group.subassemblies),
+                                                  group.assemblyFile.text())),
                   group.subassemblies.front().database());
     }
 }
@@ -57,7 +58,7 @@ CodeWarningScope::CodeWarningScope() { RvcSAChangeTracker::Instance().startTrack
 CodeWarningScope::~CodeWarningScope() { RvcSAChangeTracker::Instance().stopTracking(issueWarnings); }
 
 void issueWarnings(const RvcSAChangeTracker& tracker) {
-    constexpr int32_t missingItem = 1804, missing = 1805, upgradedItem = 1806, upgraded = 1807, onNetwork = 1808;
+    constexpr ResourceText missingItem{1804}, missing{1805}, upgradedItem{1806}, upgraded{1807}, onNetwork{1808};
     report(tracker.missing(), CodeFileState::missing, RvcEvent::warning, missing, missingItem);
     report(tracker.autoUpgraded(), CodeFileState::asStored, RvcEvent::information, upgraded, upgradedItem);
     if (tracker.isNetworkLocationDetected()) print(onNetwork);

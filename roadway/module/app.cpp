@@ -84,4 +84,7 @@ Crvx::ErrorStatus RvcRoadwayApp::stopServices() {
     return RvcAppDbx::stopServices();
 }
 
-std::string RvcRoadwayApp::localizedTitle() const { return roadwayText(1038); }
+std::string RvcRoadwayApp::localizedTitle() const {
+    constexpr ResourceText title{1038};
+    return resourceText(title);
+}

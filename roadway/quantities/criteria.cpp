@@ -15,15 +15,14 @@ namespace {
 
 using Material = RvcDbQuantityTakeoffCriteriaData::MATERIAL_CRITERIA;
 
-// The headings under which a panel shows them
-constexpr int criteriaHeading = 286, defaultStylesHeading = 3392, nameTemplatesHeading = 3393;
+constexpr ResourceText criteriaHeading{286};
 
 AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, ValueKind kind,
-                               int heading = criteriaHeading) {
-    return {.id = id, .name = name, .displayName = {displayName}, .kind = kind, .category = heading};
+                               const ResourceText& heading = criteriaHeading) {
+    return {.id = id, .name = name, .displayName = {displayName}, .kind = kind, .heading = heading};
 }
 AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t displayName, int32_t description) {
-    AttributeDefinition row = definition(id, name, displayName, ValueKind::nameTemplate, nameTemplatesHeading);
+    AttributeDefinition row = definition(id, name, displayName, ValueKind::nameTemplate, headings::nameTemplates);
     row.description = {description};
     row.ofClass = styles::quantityCriteria.className;
     row.counterGroup = CounterGroup::takeoffMaterials;
@@ -37,14 +36,14 @@ AttributeDefinition reUse() {
 }
 AttributeDefinition defaultCriteria() {
     AttributeDefinition row = definition(attr::defaultCriteria, "QuantityTakeoffCriteriaDefaultStyle", 1218,
-                                         ValueKind::style, defaultStylesHeading);
+                                         ValueKind::style, headings::defaultStyles);
     row.description = {1340};
     row.ofClass = styles::quantityCriteria.className;
     return row;
 }
 AttributeDefinition counter() {
     AttributeDefinition row = definition(attr::nextMaterialList, "QuantityTakeoffCriteriaNextMaterialListNameCounter",
-                                         1208, ValueKind::text, nameTemplatesHeading);
+                                         1208, ValueKind::text, headings::nameTemplates);
     row.description = {1224};
     row.isField = true;
     return row;

@@ -10,7 +10,7 @@ inline constexpr StyleClass quantityCriteria{"RvcDbQuantityTakeoffCriteria", 286
 
 class RvcDbQuantityTakeoffCriteria : public RvcRoadwayStyle {
 public:
-    RvcDbQuantityTakeoffCriteria() : RvcRoadwayStyle(1416, 1003) {}
+    RvcDbQuantityTakeoffCriteria() : RvcRoadwayStyle({1416}, {1003}) {}
 
     const RvcDbQuantityTakeoffCriteriaData& data() const { return data_; }
     /// The materials for a change; needs the style open for write.

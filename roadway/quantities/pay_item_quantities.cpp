@@ -2,8 +2,8 @@
 
 #include "platform/attributes/attribute_definitions.h"
 #include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/geometry/polygon.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/features/link_areas.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/rebuild/station_run.h"
@@ -56,7 +56,8 @@ public:
 
     PayItemQuantities run() {
         const bool byLength = found_.measure == PayItemMeasure::length;
-        description_ = roadwayText(byLength ? 1440 : 1439);
+        constexpr ResourceText linksWithCode{1439}, linesWithCode{1440};
+        description_ = resourceText(byLength ? linesWithCode : linksWithCode);
         for (uint32_t i = 0; i < corridor_.baselineCount(); ++i) {
             const CorridorBaseline& baseline = corridor_.baselines[i];
             if (!query_.alignment.isNull() && baseline.alignmentId != query_.alignment) continue;

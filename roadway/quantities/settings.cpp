@@ -19,23 +19,23 @@ constexpr std::string_view assignToArea = "RvcQuantityTakeoff\\RvcAssignPayItemT
 
 constexpr double oneDegree = std::numbers::pi / 180;
 
-// The headings under which a panel shows them
-constexpr int general = 3748, computing = 3783, reporting = 3784, areas = 3785, information = 3073;
+using headings::information;
+constexpr ResourceText general{3748}, computing{3783}, reporting{3784}, areas{3785};
 
 AttributeDefinition property(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
-                             ValueKind kind, int heading) {
+                             ValueKind kind, const ResourceText& heading) {
     return {.id = id,
             .name = name,
             .displayName = {displayName},
             .description = {description},
             .kind = kind,
-            .category = heading};
+            .heading = heading};
 }
 ResourceText reportText(int32_t number) { return {number, "RvcQTO130"}; }
 AttributeDefinition report(uint32_t id, std::string_view name, int32_t displayName, int32_t description, ValueKind kind,
-                           int heading = reporting, std::initializer_list<int32_t> choices = {}) {
+                           const ResourceText& heading = reporting, std::initializer_list<int32_t> choices = {}) {
     AttributeDefinition row{
-        .id = id, .name = name, .displayName = reportText(displayName), .kind = kind, .category = heading};
+        .id = id, .name = name, .displayName = reportText(displayName), .kind = kind, .heading = heading};
     if (description) row.description = reportText(description);
     for (const int32_t text : choices)
         row.choices.push_back({static_cast<int32_t>(row.choices.size()), reportText(text)});
@@ -158,7 +158,7 @@ std::map<uint32_t, std::string> RvcCsiQuantityTakeoff::attributeCommandMap() {
     std::map<uint32_t, std::string> commandOf;
     for (const AttributeDefinition& row : definitions) {
         const bool isOfReport = row.displayName.module == "RvcQTO130";
-        if (isOfReport) commandOf.emplace(row.id, row.category == reporting ? takeOff : assignToArea);
+        if (isOfReport) commandOf.emplace(row.id, row.heading.number == reporting.number ? takeOff : assignToArea);
     }
     return commandOf;
 }

@@ -15,12 +15,12 @@ namespace {
 
 constexpr uint32_t slopeFormat = 0x0204D204; // carries the format of slopes in the settings of subassemblies
 
-/// The texts of one warning in the product's user interface, by their numbers.
 struct WarningText {
-    int32_t title, sentence;
+    ResourceText title, sentence;
 };
-constexpr WarningText groundSlope{3426, 3423}, correctedSlope{3478, 3477}, gradient{3474, 3473},
-    laneBreakText{3476, 3475};
+constexpr std::string_view ui = "RvcUiRoadway130";
+constexpr WarningText groundSlope{{3426, ui}, {3423, ui}}, correctedSlope{{3478, ui}, {3477, ui}},
+    gradient{{3474, ui}, {3473, ui}}, laneBreakText{{3476, ui}, {3475, ui}};
 
 class Note {
 public:
@@ -31,10 +31,9 @@ public:
         ValueFormat written = valueFormat(format, settings_);
         if (number != ValueFormat::byKind) written.number = number;
         if (number == ValueFormat::plain) written.precision += 2; // as exact as in percent
-        const auto words = [](int32_t text) { return resourceText("RvcUiRoadway130", text); };
         if (!text.empty()) text += '\n';
-        text += words(warning.title) + '\n' +
-                formatText(words(warning.sentence), formatValue(value, written), formatValue(other, written));
+        text += resourceText(warning.title) + '\n' +
+                resourceText(warning.sentence, formatValue(value, written), formatValue(other, written));
     }
     void addPair(const WarningText& warning, const RehabValues& values, int32_t first, int32_t second) {
         const auto value = values.find(first), other = values.find(second);

@@ -65,7 +65,7 @@ void RvcDbRoadwayState::reset() {
 
 /// Gives no class to the command that lists what users can select: they cannot select the state.
 Crvx::ErrorStatus RvcDbRoadwayState::subGetClassID(Guid& id) const {
-    return CommandScope::name() == "QSELECT" ? Crvx::eClassIdRefused : automationClassId(1015, id);
+    return CommandScope::name() == "QSELECT" ? Crvx::eClassIdRefused : automationClassId({1015}, id);
 }
 
 bool RvcDbRoadwayState::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {

@@ -26,7 +26,8 @@ std::string joined(std::string first, std::string_view between, const std::strin
 std::string shortText(const Status& status) {
     const std::string code = getRoadwayErrorMessage(status.code);
     const std::string text = status.message.empty() ? code : code + " [" + status.message + "]";
-    return text.empty() ? "" : formatText(roadwayText(1369), text, status.detail);
+    constexpr ResourceText withDetail{1369};
+    return text.empty() ? "" : resourceText(withDetail, text, status.detail);
 }
 
 /// The message about a run in a corridor, with the place at which it happened.
@@ -35,18 +36,18 @@ std::string longText(const Status& status, const RvcDbRoadwayState& state) {
     const auto formatted = [settings = commandSettings(state.database(), "", false)](double value, uint32_t attribute) {
         return formatValue(value, valueFormat(attribute, settings));
     };
-    constexpr int32_t ofDotNetCode = 1367, ofOtherCode = 1368;
+    constexpr ResourceText ofDotNetCode{1367}, ofOtherCode{1368};
 
     const auto subassembly = open<RvcDbSubassembly>(context.subassemblyId, Access::read);
     const bool isDotNet = subassembly && subassembly->codeKind() == SubassemblyCodeKind::dotNet;
-    return formatText(roadwayText(isDotNet ? ofDotNetCode : ofOtherCode),
-                      stationText(context.alignmentId, context.station, state.database()),
-                      joined(getRoadwayErrorMessage(status.code), "\r\n", status.message),
-                      formatted(context.offset, attr::offset), formatted(context.elevation, attr::surfaceElevation),
-                      objectName(context.corridorId, context.corridorName), objectName(context.baselineAlignmentId),
-                      objectName(context.alignmentId), objectName(context.profileId), objectName(context.assemblyId),
-                      context.baselineName, context.groupName, subassembly ? subassembly->subassemblyName() : "",
-                      state.className, state.codeFile, state.className, status.detail);
+    return resourceText(isDotNet ? ofDotNetCode : ofOtherCode,
+                        stationText(context.alignmentId, context.station, state.database()),
+                        joined(getRoadwayErrorMessage(status.code), "\r\n", status.message),
+                        formatted(context.offset, attr::offset), formatted(context.elevation, attr::surfaceElevation),
+                        objectName(context.corridorId, context.corridorName), objectName(context.baselineAlignmentId),
+                        objectName(context.alignmentId), objectName(context.profileId), objectName(context.assemblyId),
+                        context.baselineName, context.groupName, subassembly ? subassembly->subassemblyName() : "",
+                        state.className, state.codeFile, state.className, status.detail);
 }
 
 } // namespace

@@ -3,9 +3,9 @@
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/settings/settings.h"
 #include "platform/settings/units.h"
-#include "roadway/common/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
 RunReports::RunReports(RvcImpRoadwayState& state) : gathered_(state.reports, this) {}
@@ -20,11 +20,12 @@ void RunReports::add(const Subject& subject, CxDbObjectId alignment, double stat
 }
 
 void RunReports::post(CxDbDatabase* drawing) {
+    constexpr ResourceText andFurther{1829};
     for (Report& report : reports_) {
         if (report.stations > 1)
             report.event.message =
-                formatText(roadwayText(1829), report.event.message,
-                           stationText(report.alignment, report.lastStation, drawing), report.stations);
+                resourceText(andFurther, report.event.message,
+                             stationText(report.alignment, report.lastStation, drawing), report.stations);
         postEvent(std::move(report.event), drawing);
     }
     reports_.clear();

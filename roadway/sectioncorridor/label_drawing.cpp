@@ -4,10 +4,10 @@
 #include "platform/common/reset.h"
 #include "platform/common/text.h"
 #include "platform/framework/display.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/geometry/polygon.h"
 #include "platform/labels/text_note.h"
 #include "platform/sections/section_view.h"
-#include "roadway/common/texts.h"
 
 namespace {
 struct CodeListLabels {
@@ -118,8 +118,9 @@ void SectionLabelDrawing::draw() {
             for (const PlacedLabel& each : placed.of(kind))
                 if (each.label.labelled == &drawn_) each.draw(out_, scale_);
             if (kind != ElementKind::point) continue;
+            constexpr ResourceText isInterpolated{1762}, reason{1763};
             for (const CxGePoint3d& place : view.interpolated)
-                TesTextItem{roadwayText(1762) + "\n" + roadwayText(1763), place}.draw(out_);
+                TesTextItem{resourceText(isInterpolated) + "\n" + resourceText(reason), place}.draw(out_);
         }
     }
 }

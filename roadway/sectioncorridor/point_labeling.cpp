@@ -68,12 +68,12 @@ void RvcDbSectionCorridorPointLabeling::listAttributeIds(std::vector<uint32_t>& 
 std::optional<AttributeDefinition>
 RvcDbSectionCorridorPointLabeling::getAttributeDefinition(uint32_t id, const RvcAttributeContext& context) const {
     if (id != attr::sectionPointLabel) return RvcDbBridgeImpl::getAttributeDefinition(id, context);
-    constexpr int32_t ofOneLabel = 3305, ofAll = 3792;
-    return AttributeDefinition{id, "CorridorPointLabelStyle", {context.label ? ofOneLabel : ofAll}};
+    constexpr ResourceText ofOneLabel{3305}, ofAll{3792};
+    return AttributeDefinition{id, "CorridorPointLabelStyle", context.label ? ofOneLabel : ofAll};
 }
 
 Crvx::ErrorStatus RvcDbSectionCorridorPointLabeling::subGetClassID(Guid& id) const {
-    return automationClassId(1675, id);
+    return automationClassId({1675}, id);
 }
 
 void RvcDbViewSectionCorridorPointLabeling::drawPrepared(TesDispRepTData& data, RvcDbLabeling& label) {
@@ -81,10 +81,12 @@ void RvcDbViewSectionCorridorPointLabeling::drawPrepared(TesDispRepTData& data, 
     const auto& group = static_cast<RvcDbSectionCorridorPointLabeling&>(label);
     const auto section = open<RvcDbSection>(group.imp().section.id(), Access::read);
     if (!section) return;
+    constexpr ResourceText isInterpolated{1760}, reason{1761};
     for (const RvcFeatureAnchorDefinition& anchor : group.anchors())
         if (valueOf(anchor, attr::storedLabelFlag, false))
             if (const auto place = section->getAnchorPlacement(anchor))
-                TesTextItem{roadwayText(1760) + "\n" + roadwayText(1761), place->point}.draw(*data.stream);
+                TesTextItem{resourceText(isInterpolated) + "\n" + resourceText(reason), place->point}.draw(
+                    *data.stream);
 }
 
 // ---- New groups
@@ -137,15 +139,18 @@ void fillSectionPointLabelStyle(CxDbObjectId id, uint32_t labelKind) {
     // Points lie close to each other: so the texts run up along the line
     constexpr double upright = std::numbers::pi / 2;
     const double gap = style->componentSize() * 0.02;
-    LabelComponent line(LabelComponent::line, resourceText("RvcLand130", 0x1642));
+    constexpr ResourceText leader{5698, "RvcLand130"}, pointCode{1262}, offsetAndElevation{1680}, shortOffset{1266},
+        shortElevation{1265}, narrowComma{6319, "RvcLand130"};
+    LabelComponent line(LabelComponent::line, resourceText(leader));
     line.set({attr::lineLength, 2 * plotSize(style->database(), 38, 1.5)});
     line.set({attr::lineAngle, upright});
     line.set({attr::lineAnchor, int32_t(attr::groupAnchor)});
     const std::string lineName = line.name;
     style->addComponent(std::move(line), attr::groupAnchor);
 
-    const auto addText = [&](int32_t name, int32_t place, double distance, std::string contents, uint32_t pointOfLine) {
-        LabelComponent text(LabelComponent::text, roadwayText(name));
+    const auto addText = [&](const ResourceText& name, int32_t place, double distance, std::string contents,
+                             uint32_t pointOfLine) {
+        LabelComponent text(LabelComponent::text, resourceText(name));
         text.set({attr::lineAngle, upright});
         text.set({attr::textPlace, place});
         text.set({attr::textPlace2, int32_t{5}});
@@ -155,10 +160,10 @@ void fillSectionPointLabelStyle(CxDbObjectId id, uint32_t labelKind) {
         if (style->addComponent(std::move(text), attr::labelAnchor)) style->attach(textName, pointOfLine, lineName);
     };
     constexpr int32_t lowerRight = 8, upperLeft = 0; // of the text: it ends, or begins, at its point of the line
-    addText(0x4EE, lowerRight, gap, fieldText(attr::pointCode), attr::linkEnd);
-    addText(0x690, upperLeft, -2 * gap,
-            roadwayText(0x4F2) + " " + fieldText(attr::pointOffset) + resourceText("RvcLand130", 0x18AF) + " " +
-                roadwayText(0x4F1) + " " + fieldText(attr::pointElevation),
+    addText(pointCode, lowerRight, gap, fieldText(attr::pointCode), attr::linkEnd);
+    addText(offsetAndElevation, upperLeft, -2 * gap,
+            resourceText(shortOffset) + " " + fieldText(attr::pointOffset) + resourceText(narrowComma) + " " +
+                resourceText(shortElevation) + " " + fieldText(attr::pointElevation),
             attr::lineFoot);
 }
 

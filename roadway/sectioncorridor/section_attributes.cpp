@@ -55,7 +55,7 @@ bool RvcDbSectionCorridor::getAttribute(RvcAttribute& attribute, const RvcAttrib
     case attr::lowestOffset: return is(offsetLimit(*this, &ValueRange::first, attr::leftEndOffset));
     case attr::highestOffset: return is(offsetLimit(*this, &ValueRange::second, attr::rightEndOffset));
     case attr::sectionKind: return is(int32_t{RvcSampledObjectInfo::corridor});
-    case attr::sectionText: return is(roadwayText(1352));
+    case attr::sectionText: return is(resourceText(corridorSection));
     case attr::sectionSource: return is(sourceId());
     case attr::sourceName:
     case attr::sourceName2: return sourceId().isAlive() && is(nameOf(sourceId()));

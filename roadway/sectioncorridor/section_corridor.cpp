@@ -2,6 +2,7 @@
 
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
+#include "platform/entities/listing.h"
 #include "platform/entities/references.h"
 #include "platform/framework/reference_audit.h"
 #include "platform/host/db/undo.h"
@@ -40,7 +41,7 @@ void RvcImpSectionCorridor::list() const {
     RvcImpSection::list();
     const auto line = open<RvcDbSampleLine>(sampleLineId, Access::read);
     const auto alignment = open<RvcDbAlignment>(line ? line->alignmentId() : CxDbObjectId(), Access::read);
-    if (alignment) listLine(1296, alignment->stationText(line->station(), 0.01));
+    if (alignment) listLine(listed::station, alignment->stationText(line->station(), 0.01));
 }
 
 // ---- The data
@@ -248,4 +249,4 @@ Crvx::ErrorStatus RvcDbSectionCorridor::subGetOsnapPoints(const SnapRequest&, Cx
     return Crvx::eNotApplicable;
 }
 
-Crvx::ErrorStatus RvcDbSectionCorridor::subGetClassID(Guid& id) const { return automationClassId(1019, id); }
+Crvx::ErrorStatus RvcDbSectionCorridor::subGetClassID(Guid& id) const { return automationClassId({1019}, id); }

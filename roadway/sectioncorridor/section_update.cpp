@@ -39,10 +39,9 @@ RvcSectionCutLine cutLineOf(const RvcDbSampleLine& line) {
 /// Warns that the results of a corridor are old: once for each corridor, until its extents change.
 void warnOfOldResults(const RvcDbCorridor& corridor, CxDbDatabase* drawing) {
     constexpr uint32_t outOfDate = 0x80040012;
-    constexpr int32_t corridorSection = 1352;
     CxDbExtents extents;
     corridor.subGetGeomExtents(extents);
-    const RvcEvent event{RvcEvent::warning, roadwayText(corridorSection), getRoadwayErrorMessage(outOfDate),
+    const RvcEvent event{RvcEvent::warning, resourceText(corridorSection), getRoadwayErrorMessage(outOfDate),
                          EventPlace{.kind = EventPlace::extents,
                                     .zoom = true,
                                     .text = corridor.name(),

@@ -29,14 +29,14 @@ const Viewport* findViewport(uint32_t number) {
 }
 
 const std::vector<AttributeDefinition> definitions = [] {
-    constexpr int heading = 385;
+    constexpr ResourceText heading{385};
     std::vector<AttributeDefinition> rows;
     for (const Viewport& viewport : viewports) {
         AttributeDefinition& row = rows.emplace_back(AttributeDefinition{viewport.attribute, viewport.name});
         row.displayName = {viewport.displayName};
         row.description = {viewport.description, "RvcLand130"};
         row.kind = ValueKind::choice;
-        row.category = heading;
+        row.heading = heading;
         row.choices = {{Config::noView, {1479}},
                        {Config::plan, {1476}},
                        {Config::profile, {1477}},

@@ -2,12 +2,12 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/host/db/database.h"
 #include "platform/settings/name_templates.h"
 #include "platform/settings/property_sets.h"
 #include "platform/settings/settings.h"
 #include "platform/solid/solid_entity.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_settings.h"
@@ -18,30 +18,35 @@
 
 namespace {
 
-/// A property set definition, by the numbers of its texts.
+using namespace solidProperty;
+
+/// A property set definition, by its texts.
 struct DefinitionRow {
-    int32_t name;
-    std::vector<int32_t> properties;
+    ResourceText name;
+    std::vector<ResourceText> properties;
     bool hasVolume = false;
 };
+constexpr ResourceText corridorIdentity{1706}, corridorShape{1707}, userDefined{1708}, modelInformation{1788};
 const DefinitionRow definitions[] = {
-    {1706, {1709, 1710, 1711, 1712, 1713, 1714}},
-    {1707, {1715, 1721, 1716, 1717, 1718, 1719, 1720}, true},
-    {1788, {1776, 1779, 1780, 1777, 1778, 1787, 1781, 1782, 1783, 1785, 1786, 1784}},
-    {1708, {}}, // for users to fill
+    {corridorIdentity, {corridorName, corridorDescription, baselineName, alignmentName, profileName, regionName}},
+    {corridorShape, {codes, side, payItems, codeDescriptions, assemblyName, regionStart, regionEnd}, true},
+    {modelInformation,
+     {corridorHandle, alignmentHandle, profileHandle, assemblyHandle, subassemblyHandle, subassemblyName, baselineGuid,
+      regionGuid, shapeGuid, startStation, endStation, occurrence}},
+    {userDefined, {}},
 };
 constexpr const char* volume = "Volume";
 
 void complete(PropertySetDefinition& definition, const DefinitionRow& row) {
     const std::vector<std::string> appliesTo{"CxDb3dSolid", "CxDbBody", "RvcDbCorridor"};
-    const auto isKnown = [&](int32_t text) { return definition.find(roadwayText(text)); };
+    const auto isKnown = [&](const ResourceText& text) { return definition.find(resourceText(text)); };
     if (definition.appliesTo == appliesTo && std::ranges::all_of(row.properties, isKnown) &&
         (!row.hasVolume || definition.find(volume)))
         return;
     definition.assertWriteEnabled();
     definition.appliesTo = appliesTo;
-    for (const int32_t text : row.properties)
-        if (const std::string name = roadwayText(text); !definition.find(name))
+    for (const ResourceText& text : row.properties)
+        if (const std::string name = resourceText(text); !definition.find(name))
             definition.properties.push_back({name, name, {}});
     if (row.hasVolume && !definition.find(volume)) definition.properties.push_back({volume, volume, volume});
 }
@@ -52,9 +57,14 @@ void addOnce(std::vector<std::string>& texts, const std::string& text) {
 
 std::string handleOf(CxDbObjectId id) { return id.handle().getIntoAsciiBuffer(); }
 
+struct ByNumber {
+    bool operator()(const ResourceText& a, const ResourceText& b) const { return a.number < b.number; }
+};
+using PropertyValues = std::map<ResourceText, std::string, ByNumber>;
+
 /// The values of a solid's properties, by the texts that name these. The format is that of stations.
-std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const RvcCorridorSolidRecord& record,
-                                        const ValueFormat& format) {
+PropertyValues valuesOf(const RvcDbCorridor& corridor, const RvcCorridorSolidRecord& record,
+                        const ValueFormat& format) {
     const uint32_t baseline = record.baselineIndex, region = record.regionIndex;
     const CxDbObjectId alignment = corridor.baselineAlignmentId(baseline).value_or(CxDbObjectId());
     const auto line = open<RvcDbAlignment>(alignment, Access::read);
@@ -62,46 +72,46 @@ std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const Rvc
     const CxDbObjectId profile = corridor.baselineProfileId(baseline).value_or(CxDbObjectId());
     const StationSpan span = corridor.imp().baselines[baseline].regionSpan(region);
 
-    std::vector<std::string> payItems, codeTexts;
+    std::vector<std::string> items, codeTexts;
     if (const auto codeSet = open<RvcDbRoadwayStyleSet>(corridor.codeSetStyleId(), Access::read)) {
         const bool isSolid = record.solidId.runtimeClass() == desc<CxDb3dSolid>();
         for (const std::string& code : record.codes) {
             if (const auto* entry = codeSet->styles().of(ElementKind::link).find(code))
                 for (const RvcPayItemId& item : entry->payItems)
-                    addOnce(payItems, item.text);
+                    addOnce(items, item.text);
             if (const auto* entry = codeSet->styles().of(isSolid ? ElementKind::shape : ElementKind::link).find(code))
                 addOnce(codeTexts, entry->extraText);
         }
     }
-    std::map<int32_t, std::string> values{
-        {1709, corridor.name()},
-        {1710, corridor.description()},
-        {1711, corridor.baselineName(baseline).value_or("")},
-        {1712, nameOf(alignment)},
-        {1713, nameOf(profile)},
-        {1714, corridor.regionName(baseline, region).value_or("")},
-        {1715, join(record.codes.names())},
-        {1716, join(payItems)},
-        {1717, join(codeTexts)},
-        {1718, nameOf(record.assemblyId)},
-        {1719, station(span.start)},
-        {1720, station(span.end)},
-        {1721, solidSideText(record.subassemblyId)},
-        {1776, handleOf(corridor.objectId())},
-        {1777, handleOf(record.assemblyId)},
-        {1778, handleOf(record.subassemblyId)},
-        {1779, handleOf(alignment)},
-        {1780, handleOf(profile)},
-        {1781, record.baselineGuid.text()},
-        {1782, record.regionGuid.text()},
-        {1783, record.keyGuid.text()},
-        {1784, std::to_string(record.occurrenceIndex)},
-        {1787, nameOf(record.subassemblyId)},
+    PropertyValues values{
+        {corridorName, corridor.name()},
+        {corridorDescription, corridor.description()},
+        {baselineName, corridor.baselineName(baseline).value_or("")},
+        {alignmentName, nameOf(alignment)},
+        {profileName, nameOf(profile)},
+        {regionName, corridor.regionName(baseline, region).value_or("")},
+        {codes, join(record.codes.names())},
+        {payItems, join(items)},
+        {codeDescriptions, join(codeTexts)},
+        {assemblyName, nameOf(record.assemblyId)},
+        {regionStart, station(span.start)},
+        {regionEnd, station(span.end)},
+        {side, solidSideText(record.subassemblyId)},
+        {corridorHandle, handleOf(corridor.objectId())},
+        {assemblyHandle, handleOf(record.assemblyId)},
+        {subassemblyHandle, handleOf(record.subassemblyId)},
+        {alignmentHandle, handleOf(alignment)},
+        {profileHandle, handleOf(profile)},
+        {baselineGuid, record.baselineGuid.text()},
+        {regionGuid, record.regionGuid.text()},
+        {shapeGuid, record.keyGuid.text()},
+        {occurrence, std::to_string(record.occurrenceIndex)},
+        {subassemblyName, nameOf(record.subassemblyId)},
     };
     const StationSpan& made = record.making.span;
     if (made.start < made.end) { // else it was read with a drawing, and the texts there hold
-        values[1785] = station(made.start);
-        values[1786] = station(made.end);
+        values[startStation] = station(made.start);
+        values[endStation] = station(made.end);
     }
     return values;
 }
@@ -111,7 +121,8 @@ std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const Rvc
 std::string solidSideText(CxDbObjectId subassembly) {
     const auto opened = open<RvcDbSubassembly>(subassembly, Access::read);
     const SubassemblySide side = opened ? opened->side(true) : SubassemblySide::undetermined;
-    return roadwayText(side == SubassemblySide::left ? 1722 : side == SubassemblySide::right ? 1723 : 1724);
+    constexpr ResourceText left{1722}, right{1723}, none{1724};
+    return resourceText(side == SubassemblySide::left ? left : side == SubassemblySide::right ? right : none);
 }
 
 ValueFormat solidStationFormat(CxDbDatabase& drawing) {
@@ -123,7 +134,7 @@ CxDbObjectIdArray ensureCorridorSolidPropertySetDefs(CxDbDatabase& drawing) {
     const auto all = propertySetDefinitions(drawing);
     if (!all) return ids;
     for (const DefinitionRow& row : definitions) {
-        const std::string name = roadwayText(row.name);
+        const std::string name = resourceText(row.name);
         const CxDbObjectId known = all->find(name);
         const auto definition = known.isNull() ? all->set(name, std::make_unique<PropertySetDefinition>())
                                                : open<PropertySetDefinition>(known, Access::write);
@@ -145,25 +156,24 @@ CxDbObjectId getPropertySetDefsDictionary(CxDbDatabase& drawing) {
 void applyCorridorSolidProperties(const RvcDbCorridor& corridor, std::span<const RvcCorridorSolidRecord> records,
                                   CxDbDatabase& drawing) {
     // What each definition has of our properties; users may have added some to others
-    std::vector<std::pair<CxDbObjectId, std::map<std::string, int32_t>>> propertiesOf;
+    std::vector<std::pair<CxDbObjectId, std::map<std::string, ResourceText>>> propertiesOf;
     for (const CxDbObjectId id : ensureCorridorSolidPropertySetDefs(drawing)) {
         const auto definition = open<PropertySetDefinition>(id, Access::read);
-        auto& properties = propertiesOf.emplace_back(id, std::map<std::string, int32_t>()).second;
+        auto& properties = propertiesOf.emplace_back(id, std::map<std::string, ResourceText>()).second;
         for (const DefinitionRow& row : definitions)
-            for (const int32_t number : row.properties)
-                if (const std::string name = roadwayText(number); definition->find(name))
-                    properties.emplace(name, number);
+            for (const ResourceText& text : row.properties)
+                if (const std::string name = resourceText(text); definition->find(name)) properties.emplace(name, text);
     }
     const ValueFormat format = solidStationFormat(drawing);
     for (const RvcCorridorSolidRecord& record : records) {
         const auto solid = open<CxDbEntity>(record.solidId, Access::write);
         if (!solid || !corridor.getRegionGuid(record.baselineIndex, record.regionIndex)) continue;
-        const std::map<int32_t, std::string> values = valuesOf(corridor, record, format);
+        const PropertyValues values = valuesOf(corridor, record, format);
         for (const auto& [definition, properties] : propertiesOf) {
             if (addPropertySet(*solid, definition) != Crvx::eOk) continue;
             const auto set = open<PropertySet>(propertySet(*solid, definition), Access::write);
-            for (const auto& [name, number] : properties)
-                if (const auto value = values.find(number); value != values.end()) set->setText(name, value->second);
+            for (const auto& [name, text] : properties)
+                if (const auto value = values.find(text); value != values.end()) set->setText(name, value->second);
         }
     }
 }

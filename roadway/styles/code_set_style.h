@@ -6,7 +6,7 @@
 
 class RvcDbRoadwayStyleSet : public RvcRoadwayStyle {
 public:
-    RvcDbRoadwayStyleSet() : RvcRoadwayStyle(1435, 60120) {}
+    RvcDbRoadwayStyleSet() : RvcRoadwayStyle({1435}, {60120}) {}
 
     const RvcRoadwayStyleSetData& styles() const {
         assertReadEnabled();

@@ -1,11 +1,11 @@
 #include "roadway/styles/element_styles.h"
 
 #include "platform/attributes/attribute_definitions.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/geometry/box_clip.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
 #include "platform/styles/display.h"
-#include "roadway/common/texts.h"
 #include "roadway/styles/area_fill.h"
 
 namespace {
@@ -54,8 +54,8 @@ void RvcDbCorridorStyle::createDisplayComponents() {
 }
 
 std::string RvcDbCorridorStyle::displayComponentName(int component) const {
-    constexpr int32_t names[] = {1377, 1379, 1378, 1376};
-    return component >= 0 && component < std::ssize(names) ? roadwayText(names[component]) : std::string();
+    constexpr ResourceText names[] = {{1377}, {1379}, {1378}, {1376}};
+    return component >= 0 && component < std::ssize(names) ? resourceText(names[component]) : std::string();
 }
 
 // ---- Links
@@ -65,7 +65,8 @@ void RvcDbRoadwayLinkStyle::createDisplayComponents() {
 }
 
 std::string RvcDbRoadwayLinkStyle::displayComponentName(int component) const {
-    return component == 0 ? roadwayText(60110) : std::string();
+    constexpr ResourceText link{60110};
+    return component == 0 ? resourceText(link) : std::string();
 }
 
 void RvcDbRoadwayLinkStyle::fields(FieldList& file) {
@@ -107,7 +108,8 @@ void RvcDbRoadwayShapeStyle::createHatchComponents() {
 }
 
 std::string RvcDbRoadwayShapeStyle::displayComponentName(int component) const {
-    return component == outline ? roadwayText(60111) : component == fill ? roadwayText(60112) : std::string();
+    constexpr ResourceText border{60111}, areaFill{60112};
+    return component == outline ? resourceText(border) : component == fill ? resourceText(areaFill) : std::string();
 }
 
 std::string RvcDbRoadwayShapeStyle::hatchComponentName(int component) const {

@@ -11,7 +11,7 @@ class TesStreamCxGi;
 
 class RvcDbSubAssemblyStyle : public RvcRoadwayStyle {
 public:
-    RvcDbSubAssemblyStyle() : RvcRoadwayStyle(1437, 1018) {}
+    RvcDbSubAssemblyStyle() : RvcRoadwayStyle({1437}, {1018}) {}
     void createDisplayComponents() override;
 };
 
@@ -20,14 +20,14 @@ class RvcDbCorridorStyle : public RvcRoadwayStyle {
 public:
     enum Component { regionOutline = 0, changedStations = 1, problemStations = 2, allStations = 3 };
 
-    RvcDbCorridorStyle() : RvcRoadwayStyle(1414, 1007) {}
+    RvcDbCorridorStyle() : RvcRoadwayStyle({1414}, {1007}) {}
     void createDisplayComponents() override;
     std::string displayComponentName(int component) const override;
 };
 
 class RvcDbRoadwayLinkStyle : public RvcRoadwayStyle {
 public:
-    RvcDbRoadwayLinkStyle() : RvcRoadwayStyle(1432, 60121) {}
+    RvcDbRoadwayLinkStyle() : RvcRoadwayStyle({1432}, {60121}) {}
     void createDisplayComponents() override;
     std::string displayComponentName(int component) const override;
     void fields(FieldList& file) override;
@@ -37,7 +37,7 @@ class RvcDbRoadwayShapeStyle : public RvcRoadwayStyle {
 public:
     enum Component { outline = 0, fill = 1 };
 
-    RvcDbRoadwayShapeStyle() : RvcRoadwayStyle(1433, 60122) {}
+    RvcDbRoadwayShapeStyle() : RvcRoadwayStyle({1433}, {60122}) {}
     void createDisplayComponents() override;
     void createHatchComponents() override;
     std::string displayComponentName(int component) const override;

@@ -9,7 +9,7 @@
 
 bool RvcRoadwayStyle::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     if (attribute.id() != attr::styleType) return RvcDbStyle::getAttribute(attribute, context);
-    attribute = RvcAttribute(attr::styleType, roadwayText(typeText_));
+    attribute = RvcAttribute(attr::styleType, resourceText(typeText_));
     return true;
 }
 

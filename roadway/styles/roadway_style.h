@@ -27,12 +27,14 @@ public:
     };
 
 protected:
-    /// Takes the numbers of the texts for the name of the class and for its automation id.
-    RvcRoadwayStyle(int32_t typeText, int32_t classIdText) : typeText_(typeText), classIdText_(classIdText) {}
+    /// Takes the texts that hold the name of the class and its automation id.
+    RvcRoadwayStyle(const ResourceText& typeText, const ResourceText& classIdText)
+        : typeText_(typeText),
+          classIdText_(classIdText) {}
     void addComponents(std::initializer_list<ComponentLook> looks);
     /// Tells how components look for which the style has marker styles, in plans or in models. Other views have none.
     std::vector<Component> componentsOf(const CxDbObjectIdArray& markers, int view) const;
 
 private:
-    int32_t typeText_, classIdText_;
+    ResourceText typeText_, classIdText_;
 };

@@ -17,8 +17,7 @@ std::string sideWord(double offset, CxDbDatabase* drawing) {
     const bool isLeft = offset < 0;
     const auto words = open<RvcDbSettings>(classSettings(drawing, desc<RvcDbEntity>(), false), Access::read);
     const std::string word = words ? valueOf(*words, isLeft ? attr::leftWord : attr::rightWord, "") : "";
-    constexpr int32_t left = 20739, right = 21023;
-    return word.empty() ? resourceText("RvcvBase130", isLeft ? left : right) : word;
+    return word.empty() ? resourceText(isLeft ? leftSide : rightSide) : word;
 }
 
 } // namespace

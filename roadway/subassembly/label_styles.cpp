@@ -5,7 +5,6 @@
 #include "platform/host/db/open.h"
 #include "platform/labels/label_style.h"
 #include "platform/settings/name_templates.h"
-#include "roadway/common/texts.h"
 #include "roadway/subassembly/attribute_ids.h"
 
 void fillSubassemblyLabelStyle(CxDbObjectId id, uint32_t labelKind) {
@@ -18,16 +17,16 @@ void fillSubassemblyLabelStyle(CxDbObjectId id, uint32_t labelKind) {
     const double size = style->componentSize();
     const bool isShape = labelKind == attr::shapeLabel, isLink = labelKind == attr::linkLabel;
     constexpr int32_t below = 7; // the middle of its lower edge lies at the anchor
-    LabelComponent text(LabelComponent::text, roadwayText(isLink ? 1045 : 1046));
+    constexpr ResourceText ofLinks{1045}, ofPoints{1046};
+    LabelComponent text(LabelComponent::text, resourceText(isLink ? ofLinks : ofPoints));
     text.set({attr::textHeight, size * (isShape ? 0.2 : 0.1)});
     if (!isShape) {
         text.set({attr::textPlace, below});
         text.set({attr::textDistance, size * 0.01});
         text.set({attr::textGap, size * 0.01});
     }
-    constexpr int32_t separator = 6157;
     const std::string offsetAndElevation =
-        fieldText(attr::pointOffset) + resourceText("RvcLand130", separator) + fieldText(attr::pointElevation);
+        fieldText(attr::pointOffset) + resourceText(comma) + fieldText(attr::pointElevation);
     text.set({attr::labelContents, isShape  ? fieldText(attr::shapeCode)
                                    : isLink ? fieldText(attr::linkGrade)
                                             : offsetAndElevation});

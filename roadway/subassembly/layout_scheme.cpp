@@ -11,7 +11,7 @@ namespace {
 
 /// What the layout of a subassembly asks for; other numbers ask for nothing.
 enum LayoutKind : uint32_t { arrowIn = 0, arrowOut = 2, slopeArrows = 3, slopeText = 4, branches = 5 };
-enum Text : int32_t { up = 1459, down = 1460, in = 1461, out = 1462 };
+constexpr ResourceText up{1459}, down{1460}, in{1461}, out{1462};
 
 /// Draws to the side on which the subassembly lies.
 class Scheme {
@@ -21,18 +21,18 @@ public:
           stream_(*data.stream),
           side_(subassembly_.side(true) == SubassemblySide::left ? -1 : 1) {}
 
-    void drawArrow(const CxGePoint3d& start, int32_t number) const {
+    void drawArrow(const CxGePoint3d& start, const ResourceText& text) const {
         const CxGeVector3d shaft = outwards(2);
         stream_.line(start, start + shaft);
-        const CxGePoint3d end = write(start + outwards(2.5), roadwayText(number));
+        const CxGePoint3d end = write(start + outwards(2.5), resourceText(text));
         stream_.line(end, end + shaft);
         drawSchemeCircle(stream_, end + shaft);
     }
 
-    void drawSlopeArrow(const CxGePoint3d& start, double rise, int32_t number) const {
+    void drawSlopeArrow(const CxGePoint3d& start, double rise, const ResourceText& text) const {
         const CxGeVector3d shaft = outwards(2, rise);
         stream_.line(start, start + shaft);
-        const CxGePoint3d end = write(start + shaft + shaft.normalized() * 0.5, roadwayText(number),
+        const CxGePoint3d end = write(start + shaft + shaft.normalized() * 0.5, resourceText(text),
                                       side_ * std::copysign(std::numbers::pi / 4, rise));
         stream_.line(end, end + shaft);
         drawSchemeCircle(stream_, end + shaft);
@@ -58,7 +58,7 @@ public:
             stream_.polyline(branch);
             drawSchemeCircle(stream_, branch.back());
         }
-        write(start + outwards(4, -0.5), roadwayText(in));
+        write(start + outwards(4, -0.5), resourceText(in));
         write(start + outwards(4, 0.5), subassembly_.getLocalName());
     }
 

@@ -1,5 +1,6 @@
 // What drawings remember for the commands of subassemblies.
 #include "platform/attributes/attribute_definitions.h"
+#include "platform/framework/resource_texts.h"
 #include "roadway/common/command_group.h"
 #include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
@@ -7,34 +8,34 @@
 
 namespace {
 
-constexpr int ofOutlines = 3283, ofNames = 3716; // headings
-constexpr ResourceText right{21023, "RvcvBase130"}, left{20739, "RvcvBase130"};
+constexpr ResourceText fromPolylines{3283}, adding{3716}; // headings
 
 AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
-                               ValueKind kind, int category, std::vector<Choice> choices = {}) {
+                               ValueKind kind, const ResourceText& heading, std::vector<Choice> choices = {}) {
     return {.id = id,
             .name = name,
             .displayName = {displayName},
             .description = {description},
             .kind = kind,
-            .category = category,
+            .heading = heading,
             .choices = std::move(choices)};
 }
 
 const AttributeDefinition definitions[] = {
-    definition(attr::polylineMidOrdinate, "SubassemblyCommandMidOrdinate", 1650, 1658, ValueKind::distance, ofOutlines),
-    definition(attr::polylineLinkCreation, "SubassemblyCommandLinkCreation", 1651, 1662, ValueKind::choice, ofOutlines,
-               {{0, {1659}}, {1, {1660}}, {2, {1661}}}),
-    definition(attr::toolSide, "SubassemblyCommandCurrentSide", 1652, 1663, ValueKind::choice, ofNames,
-               {{0, right}, {1, left}}),
-    definition(attr::toolDetectsSide, "SubassemblyCommandAutoDetectSide", 1653, 1664, ValueKind::onOff, ofNames),
-    definition(attr::toolGroupName, "SubassemblyCommandGroupName", 1654, 1667, ValueKind::choice, ofNames,
+    definition(attr::polylineMidOrdinate, "SubassemblyCommandMidOrdinate", 1650, 1658, ValueKind::distance,
+               fromPolylines),
+    definition(attr::polylineLinkCreation, "SubassemblyCommandLinkCreation", 1651, 1662, ValueKind::choice,
+               fromPolylines, {{0, {1659}}, {1, {1660}}, {2, {1661}}}),
+    definition(attr::toolSide, "SubassemblyCommandCurrentSide", 1652, 1663, ValueKind::choice, adding,
+               {{0, rightSide}, {1, leftSide}}),
+    definition(attr::toolDetectsSide, "SubassemblyCommandAutoDetectSide", 1653, 1664, ValueKind::onOff, adding),
+    definition(attr::toolGroupName, "SubassemblyCommandGroupName", 1654, 1667, ValueKind::choice, adding,
                {{0, {1665}}, {1, {1666}}}),
-    definition(attr::toolAsksForGroupName, "SubassemblyCommandGroupNamePrompt", 1655, 1664, ValueKind::onOff, ofNames),
-    definition(attr::toolSubassemblyName, "SubassemblyCommandMacroSAName", 1656, 1670, ValueKind::choice, ofNames,
+    definition(attr::toolAsksForGroupName, "SubassemblyCommandGroupNamePrompt", 1655, 1664, ValueKind::onOff, adding),
+    definition(attr::toolSubassemblyName, "SubassemblyCommandMacroSAName", 1656, 1670, ValueKind::choice, adding,
                {{0, {1668}}, {1, {1669}}}),
     definition(attr::toolAsksForSubassemblyName, "SubassemblyCommandSANamePrompt", 1657, 1671, ValueKind::onOff,
-               ofNames),
+               adding),
 };
 const RvcAttributeInitializer initializer("RvcCsiSubAssembly", definitions);
 

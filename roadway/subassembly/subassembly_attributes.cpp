@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int32_t information = 3073;
+constexpr ResourceText nameTemplates{3713}; // heading
 
 AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, ValueKind kind,
                                std::vector<Choice> choices = {}) {
@@ -19,7 +19,7 @@ AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displ
             .displayName = {displayName},
             .isField = true,
             .kind = kind,
-            .category = information,
+            .heading = headings::information,
             .choices = std::move(choices)};
 }
 
@@ -34,14 +34,14 @@ AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t dis
             .displayName = {displayName},
             .description = {description},
             .kind = ValueKind::nameTemplate,
-            .category = CounterGroup::subassemblies,
+            .heading = nameTemplates,
             .ofClass = "RvcDbSubassembly",
             .counterGroup = CounterGroup::subassemblies};
 }
 
 /// Defines an attribute without a name, only so that stored values have a kind.
 AttributeDefinition unnamed(uint32_t id, ValueKind kind) {
-    return {.id = id, .name = "", .kind = kind, .category = information};
+    return {.id = id, .name = "", .kind = kind, .heading = headings::information};
 }
 
 const AttributeDefinition definitions[] = {

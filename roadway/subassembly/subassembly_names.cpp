@@ -2,9 +2,9 @@
 #include "platform/attributes/name_handle.h"
 #include "platform/entities/land_entity.h"
 #include "platform/framework/name_index.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/settings/name_templates.h"
 #include "roadway/common/numbered_name.h"
-#include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -44,7 +44,8 @@ std::optional<std::string> RvcDbSubassembly::makeUniqueName(std::string_view nam
     std::erase(wanted, '?');
     if (!isValidName(wanted)) {
         if (!subassemblyName().empty()) return {};
-        wanted = roadwayText(1436);
+        constexpr ResourceText subassembly{1436};
+        wanted = resourceText(subassembly);
     }
     if (imp().nameNumberingOff || !imp().assemblyId.isNull() || !database() || !hasBeenName(wanted)) return wanted;
     return numberedName(wanted, otherNames(*this));

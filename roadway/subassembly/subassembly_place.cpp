@@ -1,7 +1,7 @@
 // Where a subassembly stands: alone or in its assembly, and on which side of the road.
 #include "platform/entities/land_entity.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/geometry/fuzzy.h"
-#include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly.h"
 
 CxDbObjectId RvcDbSubassembly::assemblyId() const {
@@ -55,10 +55,11 @@ SubassemblySide RvcDbSubassembly::side(bool onlyParameter) const {
 bool RvcDbSubassembly::setSide(SubassemblySide side) { return setIntParam("Side", static_cast<int32_t>(side)); }
 
 std::string RvcDbSubassembly::sideName(SubassemblySide side) {
+    constexpr ResourceText right{1801}, none{1802}, left{1803};
     switch (side) {
-    case SubassemblySide::right: return roadwayText(1801);
-    case SubassemblySide::left: return roadwayText(1803);
-    case SubassemblySide::undetermined: return roadwayText(1802);
+    case SubassemblySide::right: return resourceText(right);
+    case SubassemblySide::left: return resourceText(left);
+    case SubassemblySide::undetermined: return resourceText(none);
     }
     return {};
 }

@@ -300,8 +300,9 @@ void writeText(std::string& text, std::string_view field) {
 } // namespace
 
 std::string RvcTransitionCsvError::message() const {
-    constexpr int32_t firstText = 1850, place = 1849; // "Line %d, column %d: %s"
-    return formatText(roadwayText(place), line, column, roadwayText(firstText + code));
+    constexpr ResourceText place{1849};
+    constexpr int32_t firstText = 1850; // those of the codes follow each other
+    return resourceText(place, line, column, resourceText({firstText + code}));
 }
 
 RvcCorridorTransitionDataCodecCsv::RvcCorridorTransitionDataCodecCsv(const CxDbObjectIdArray& subassemblies) {

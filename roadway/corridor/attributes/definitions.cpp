@@ -3,39 +3,34 @@
 #include "platform/attributes/attribute_definitions.h"
 #include "platform/settings/name_templates.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/styles/attribute_ids.h"
 
 #include <limits>
 
 namespace {
 
-// Headings under which a panel shows them; numbers of texts.
-enum Heading {
-    general = 0,
-    information = 3073,
-    stations = 3074,
-    standardStyles = 3392,
-    nameTemplates = 3393,
-    regions = 3730,
-    featureLines = 3732,
-};
+using namespace headings;
+constexpr ResourceText general{}, stations{3074};
 
 /// The texts of an attribute by their numbers; 0: there is none.
 struct Texts {
     int32_t name, description = 0;
 };
 
-AttributeDefinition definition(uint32_t id, std::string_view name, Texts texts, ValueKind kind, Heading heading) {
+AttributeDefinition definition(uint32_t id, std::string_view name, Texts texts, ValueKind kind,
+                               const ResourceText& heading) {
     AttributeDefinition row{id, name};
     row.displayName = {texts.name};
     if (texts.description) row.description = {texts.description};
     row.kind = kind;
-    row.category = heading;
+    row.heading = heading;
     return row;
 }
 
 /// Defines an attribute that commands offer for new corridors.
-AttributeDefinition offered(uint32_t id, std::string_view name, Texts texts, ValueKind kind, Heading heading) {
+AttributeDefinition offered(uint32_t id, std::string_view name, Texts texts, ValueKind kind,
+                            const ResourceText& heading) {
     AttributeDefinition row = definition(id, name, texts, kind, heading);
     row.isField = true;
     return row;
@@ -120,12 +115,12 @@ const AttributeDefinition definitions[] = {
     definition(attr::nextRegionNumber, "CorridorRegionNextNameCounterValue", {1075}, text, nameTemplates),
 
     // Styles
-    definition(attr::corridorStyle, "CorridorStyle", {1087, 1334}, style, standardStyles),
-    definition(attr::codeSetStyle, "RoadwayCodeSetStyle", {1225, 1358}, style, standardStyles),
+    definition(attr::corridorStyle, "CorridorStyle", {1087, 1334}, style, defaultStyles),
+    definition(attr::codeSetStyle, "RoadwayCodeSetStyle", {1225, 1358}, style, defaultStyles),
     codeSetStyleName(),
     definition(attr::extractedLineCodeSetStyle, "CodeSetStyle4ExtractedFeatureLine", {1704, 1705}, style,
-               standardStyles),
-    offered(attr::corridorSurfaceStyle, "CorridorSurfaceStyle", {1095, 1336}, style, standardStyles),
+               defaultStyles),
+    offered(attr::corridorSurfaceStyle, "CorridorSurfaceStyle", {1095, 1336}, style, defaultStyles),
 
     // Feature lines
     lineNameTemplate(),

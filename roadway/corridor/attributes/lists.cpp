@@ -3,9 +3,9 @@
 #include "platform/attributes/attribute_definitions.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/services/properties.h"
 #include "platform/services/protocols.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/corridor_settings.h"
@@ -74,13 +74,13 @@ std::string numberOf(size_t index, size_t total) {
     return formatText("%0" + width + "u", index + 1);
 }
 
-std::string numbered(int32_t text, size_t index, size_t total) {
-    return formatText(roadwayText(text), numberOf(index, total));
+std::string numbered(const ResourceText& text, size_t index, size_t total) {
+    return resourceText(text, numberOf(index, total));
 }
 
 /// Names a region by its number; regions are numbered through the whole corridor.
 std::string regionNumbered(const BaselineList& baselines, uint32_t baseline, uint32_t region) {
-    constexpr int32_t text = 1306;
+    constexpr ResourceText text{1306};
     size_t before = 0, total = 0;
     for (uint32_t i = 0; i < baselines.size(); ++i) {
         if (i < baseline) before += baselines[i].regions.size();
@@ -91,7 +91,7 @@ std::string regionNumbered(const BaselineList& baselines, uint32_t baseline, uin
 
 /// Names a line of an offset baseline by its number. "": there is no such line, or no such offset baseline.
 std::string offsetLineNumbered(const CorridorRegion& region, int64_t selector) {
-    constexpr int32_t alignment = 1308, profile = 1309;
+    constexpr ResourceText alignment{1308}, profile{1309};
     const std::vector<std::string> names = region.offsetBaselineNames();
     const auto index = static_cast<uint64_t>(selector) / 2;
     const OffsetBaseline* offset = index < names.size() ? region.findOffsetBaseline(names[index]) : nullptr;
@@ -111,9 +111,9 @@ std::optional<AttributeDefinition> RvcDbCorridor::getAttributeDefinition(uint32_
     const auto baseline = static_cast<uint32_t>(*context.first);
     switch (id) {
     case attr::baselineAlignmentName: {
-        constexpr int32_t nameOfBaseline = 1299, aboutBaseline = 1002;
+        constexpr ResourceText nameOfBaseline{1299}, aboutBaseline{1002};
         definition->displayText = numbered(nameOfBaseline, baseline, model.baselines.size());
-        definition->description = {aboutBaseline};
+        definition->description = aboutBaseline;
         break;
     }
     case attr::regionAssemblyName:

@@ -242,8 +242,7 @@ const Row rows[] = {
     {attr::codesAtPlace,
      [](const Request& ask) {
          if (!ask.about.location) return Value();
-         return Value(
-             join(getPointCodesAtLocation(ask.corridor, *ask.about.location), resourceText("RvcLand130", 6157)));
+         return Value(join(getPointCodesAtLocation(ask.corridor, *ask.about.location), resourceText(comma)));
      }},
     {attr::lineCode, lineCode},
     {attr::lineOffsetAlignment, lineAlignment},

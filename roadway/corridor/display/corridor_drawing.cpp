@@ -1,12 +1,12 @@
 #include "roadway/corridor/display/corridor_drawing.h"
 
 #include "platform/common/command_line.h"
+#include "platform/framework/resource_texts.h"
 #include "roadway/common/draw_hooks.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/styles/code_set_style.h"
 
-static constexpr int32_t hatchFailed = 1383;
+static constexpr ResourceText hatchFailed{1383};
 
 int64_t RvcDispRepTDataCorridor::addMarker(CorridorMarker piece) const {
     return corridor->addMarker(stream->viewKey(), stream->suppressMarkers(), std::move(piece));
@@ -31,7 +31,7 @@ void RvcDbViewCorridor::drawPieces(RvcDispRepTDataCorridor& data) {
     drawFeatureLines(data);
     drawSlopePatterns(data);
     drawRegions(data);
-    if (data.lacksHatch) cxutPrintf("%s\n", roadwayText(hatchFailed).c_str());
+    if (data.lacksHatch) cxutPrintf("%s\n", resourceText(hatchFailed).c_str());
 }
 
 void RvcDbViewCorridor::drawPrepared(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) {

@@ -1,6 +1,6 @@
 #include "roadway/corridor/editing/region_split.h"
 
-#include "roadway/common/texts.h"
+#include "platform/framework/resource_texts.h"
 #include "roadway/corridor/editing/region_insertion.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/intersection_hooks.h"
@@ -50,7 +50,8 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     corridor->setRegionEndStation(b, old, station, false);
     // What users have split is their own.
     intersectionHooks().releaseRegion(id, *corridor->getBaselineGuid(b), *corridor->getRegionGuid(b, old));
-    const std::string name = *corridor->regionName(b, old) + " " + roadwayText(1508);
+    constexpr ResourceText copy{1508};
+    const std::string name = *corridor->regionName(b, old) + " " + resourceText(copy);
     const auto made = insertRegion(id, b, *settings, name, {station, range.span.end});
     if (*made <= old) ++old;
     applyRegionSettings(id, b, *made, *settings);

@@ -2,8 +2,8 @@
 
 #include "platform/common/command_line.h"
 #include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/settings/name_templates.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/made_from.h"
 #include "roadway/corridor/model/target_lists.h"
@@ -105,8 +105,8 @@ bool RvcDbCorridor::setRegionTargets(const TargetPlace& place, const Targets& ta
         return made.contains(each.id()) && !(old && old->refersTo(each.id()));
     };
     if (const auto own = std::ranges::find_if(added, isOwn); own != added.end()) {
-        constexpr int32_t text = 1837;
-        cxutPrintf("\n%s\n", formatText(roadwayText(text), nameOf(own->id()), name()).c_str());
+        constexpr ResourceText cannotBeTarget{1837};
+        cxutPrintf("\n%s\n", resourceText(cannotBeTarget, nameOf(own->id()), name()).c_str());
         return false;
     }
     imp().recordSettings(codeOf(place.kind), {place.baseline, place.region});

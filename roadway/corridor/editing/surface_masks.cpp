@@ -256,9 +256,10 @@ CxGePoint3dArray RvcDbCorridor::getMaskPolygon(std::string_view surface, uint32_
 std::string RvcDbCorridor::surfaceMaskDescription(std::string_view surface, uint32_t index) const {
     const SurfaceMask* mask = surfaceMaskAt(surface, index);
     if (!mask) return {};
+    constexpr ResourceText polygon{1303}, interactivePolygon{1304};
     switch (mask->kind()) {
-    case SurfaceMask::Kind::polygon: return roadwayText(1303);
-    case SurfaceMask::Kind::corridorExtents: return roadwayText(1304);
+    case SurfaceMask::Kind::polygon: return resourceText(polygon);
+    case SurfaceMask::Kind::corridorExtents: return resourceText(interactivePolygon);
     case SurfaceMask::Kind::featureLines: break;
     }
     std::string text;

@@ -3,11 +3,11 @@
 #include "platform/common/signature.h"
 #include "platform/common/text.h"
 #include "platform/framework/drawing_data.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/geometry/line_combine.h"
 #include "platform/geometry/outlines.h"
 #include "platform/geometry/polygon.h"
 #include "roadway/common/events.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/features/mask_runs.h"
 #include "roadway/corridor/features/section_envelope.h"
@@ -269,7 +269,8 @@ private:
 };
 
 void warnOfMask(const std::string& surface, size_t mask, const CxGePoint2d& crossing, CxDbDatabase* drawing) {
-    const std::string message = formatText(roadwayText(1301), static_cast<uint32_t>(mask), surface);
+    constexpr ResourceText maskCrossesItself{1301};
+    const std::string message = resourceText(maskCrossesItself, static_cast<uint32_t>(mask), surface);
     postEvent(rebuildEvent(RvcEvent::error, message, CxGePoint3d{crossing.x, crossing.y, 0}), drawing);
 }
 

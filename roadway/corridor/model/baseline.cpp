@@ -165,7 +165,8 @@ void CorridorBaseline::fields(FieldList& file, StationReferenceKind kind, bool p
     file.valueSince(303, enabled, true);
     fileBuildState(file);
     fileLineState(file);
-    file.valueSince(602, name, formatText(roadwayText(1298), number));
+    constexpr ResourceText baselineNumber{1298};
+    file.valueSince(602, name, resourceText(baselineNumber, number));
     file.valueSince(746, guid, Guid());
     fileAddedStations(file, partial);
     if (version >= 1214 && !file.keepShared(places)) file.softPointerMap(places);
@@ -221,7 +222,7 @@ void CorridorBaseline::fileRegions(FieldList& file, RegionList& regions, Station
     for (uint32_t i = 0; i < count && file; ++i) {
         CorridorRegion& region = regions.emplace_back(kind, CxDbObjectId(), CxDbObjectId());
         region.fields(file, kind, partial);
-        if (file.version() < 408) region.name = formatText(roadwayText(1307), i + 1);
+        if (file.version() < 408) region.name = resourceText(regionNumber, i + 1);
     }
 }
 

@@ -60,7 +60,7 @@ Crvx::ErrorStatus RvcDbCorridor::subTransformBy(const CxGeMatrix3d& transform) {
     return Crvx::eOk;
 }
 
-Crvx::ErrorStatus RvcDbCorridor::subGetClassID(Guid& id) const { return automationClassId(1006, id); }
+Crvx::ErrorStatus RvcDbCorridor::subGetClassID(Guid& id) const { return automationClassId({1006}, id); }
 
 Crvx::ErrorStatus RvcDbCorridor::subExplode(std::vector<std::unique_ptr<CxDbEntity>>& pieces) const {
     const std::string command = CommandScope::name();

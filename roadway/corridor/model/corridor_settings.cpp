@@ -15,31 +15,21 @@ namespace {
 
 // ---- What the settings are called and how they are edited
 
-// Headings under which a panel shows them; numbers of texts.
-enum Heading {
-    standardStyles = 3392,
-    nameTemplates = 3393,
-    frequencies = 3730,
-    solidExport = 3730,
-    highlight = 3737,
-    matching = 3740,
-    featureLines = 3742,
-    cleanup = 3743,
-    rehabilitation = 4367,
-};
+using namespace headings;
+constexpr ResourceText highlight{3737}, matching{3740}, creation{3742}, cleanup{3743}, rehabilitation{4367};
 
 AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
-                               ValueKind kind, Heading heading) {
+                               ValueKind kind, const ResourceText& heading) {
     AttributeDefinition row{id, name};
     row.displayName = {displayName};
     row.description = {description};
     row.kind = kind;
-    row.category = heading;
+    row.heading = heading;
     return row;
 }
 
 AttributeDefinition frequency(uint32_t id, std::string_view name, int32_t displayName, int32_t description) {
-    AttributeDefinition row = definition(id, name, displayName, description, ValueKind::distance, frequencies);
+    AttributeDefinition row = definition(id, name, displayName, description, ValueKind::distance, regions);
     row.option = 1;
     row.range = {std::numeric_limits<double>::epsilon(), std::numeric_limits<double>::max()};
     return row;
@@ -47,7 +37,7 @@ AttributeDefinition frequency(uint32_t id, std::string_view name, int32_t displa
 
 AttributeDefinition curveChoice(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
                                 std::array<int32_t, 3> texts) {
-    AttributeDefinition row = definition(id, name, displayName, description, ValueKind::choice, frequencies);
+    AttributeDefinition row = definition(id, name, displayName, description, ValueKind::choice, regions);
     for (int32_t value = 0; value < 3; ++value)
         row.choices.push_back({value, {texts[value]}});
     return row;
@@ -63,7 +53,7 @@ AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t dis
 
 /// Defines a field of which the name of a layer for solids can be made.
 AttributeDefinition solidField(uint32_t id, std::string_view name, int32_t displayName, ValueKind kind) {
-    AttributeDefinition row = definition(id, name, displayName, -1, kind, solidExport);
+    AttributeDefinition row = definition(id, name, displayName, -1, kind, regions);
     row.isField = true;
     return row;
 }
@@ -94,14 +84,14 @@ const AttributeDefinition definitions[] = {
     frequency(attr::alongCurves, "DefaultCorridorFreqAlongCurve", 1528, 1685),
     frequency(attr::alongSpirals, "DefaultCorridorFreqAlongSpiral", 1529, 1540),
     frequency(attr::alongProfileCurves, "DefaultCorridorFreqAlongProfileCurves", 1530, 1547),
-    definition(attr::atRangeStart, "DefaultCorridorRangeStart", 1531, 1541, whether, frequencies),
-    definition(attr::atRangeEnd, "DefaultCorridorRangeEnd", 1532, 1542, whether, frequencies),
-    definition(attr::atGeometryPoints, "DefaultCorridorAtHorizGeomPts", 1533, 1543, whether, frequencies),
-    definition(attr::atSuperelevation, "DefaultCorridorAtSuperElevCriticalPts", 1534, 1544, whether, frequencies),
-    definition(attr::atProfileGeometry, "DefaultCorridorAtProfileGeomPts", 1535, 1545, whether, frequencies),
-    definition(attr::atProfileExtremes, "DefaultCorridorAtProfileHighLowPts", 1536, 1548, whether, frequencies),
-    definition(attr::atTargetGeometry, "DefaultCorridorAtOffsetTargetAtGeomPts", 1537, 1546, whether, frequencies),
-    definition(attr::atTargetEnds, "DefaultCorridorAdjacentTargetStartEnd", 1682, 1681, whether, frequencies),
+    definition(attr::atRangeStart, "DefaultCorridorRangeStart", 1531, 1541, whether, regions),
+    definition(attr::atRangeEnd, "DefaultCorridorRangeEnd", 1532, 1542, whether, regions),
+    definition(attr::atGeometryPoints, "DefaultCorridorAtHorizGeomPts", 1533, 1543, whether, regions),
+    definition(attr::atSuperelevation, "DefaultCorridorAtSuperElevCriticalPts", 1534, 1544, whether, regions),
+    definition(attr::atProfileGeometry, "DefaultCorridorAtProfileGeomPts", 1535, 1545, whether, regions),
+    definition(attr::atProfileExtremes, "DefaultCorridorAtProfileHighLowPts", 1536, 1548, whether, regions),
+    definition(attr::atTargetGeometry, "DefaultCorridorAtOffsetTargetAtGeomPts", 1537, 1546, whether, regions),
+    definition(attr::atTargetEnds, "DefaultCorridorAdjacentTargetStartEnd", 1682, 1681, whether, regions),
     frequency(attr::curveMidOrdinate, "DefaultCorridorMODAlongCurve", 1688, 1687),
     frequency(attr::alongTargetCurves, "DefaultCorridorFreqAlongTargetCurve", 1692, 1691),
     frequency(attr::targetCurveMidOrdinate, "DefaultCorridorMODAlongTargetCurve", 1694, 1693),
@@ -110,7 +100,7 @@ const AttributeDefinition definitions[] = {
 
     nameTemplate(attr::lineAlignmentTemplate, "AlignNameTemplateFromFeatureLine", 1549, 1565, "RvcDbAlignment"),
     nameTemplate(attr::lineProfileTemplate, "ProfileTemplateFromFeatureLine", 1550, 1566, "RvcDbVAlignment"),
-    definition(attr::slopePatternStyle, "SlopePatternStyleIdCmdProps", 1551, 1567, ValueKind::style, standardStyles),
+    definition(attr::slopePatternStyle, "SlopePatternStyleIdCmdProps", 1551, 1567, ValueKind::style, defaultStyles),
     definition(attr::marksBaseline, "DefaultRegionHighlightGraphicsBaselineEnabled", 1552, 1568, yesNo, highlight),
     definition(attr::baselineColour, "DefaultRegionHighlightGraphicsBaselineColor", 1553, 1569, ValueKind::colour,
                highlight),
@@ -132,7 +122,7 @@ const AttributeDefinition definitions[] = {
     definition(attr::assemblyLineweight, "DefaultRegionHighlightGraphicsAssemblyLineweight", 1563, 1579,
                ValueKind::lineweight, highlight),
     {attr::smoothsLines, "SmoothExportedCorridorFeatureLine", {1564}},
-    definition(attr::linesCrossBaseline, "FeatureLineCrossBaseline", 1700, 1702, yesNo, featureLines),
+    definition(attr::linesCrossBaseline, "FeatureLineCrossBaseline", 1700, 1702, yesNo, creation),
     definition(attr::cleansTangentsInside, "AutoclearCorridorBowtieTTInner", 1725, 1726, yesNo, cleanup),
     definition(attr::cleansTangentsOutside, "AutoclearCorridorBowtieTTOuter", 1766, 1767, yesNo, cleanup),
     definition(attr::cleansCurvesInside, "AutoclearCorridorBowtieTCInner", 1727, 1728, yesNo, cleanup),
@@ -165,7 +155,7 @@ const AttributeDefinition definitions[] = {
     solidField(attr::solidCodeNames, "CorridorToSolidsCodeNames", 1794, ValueKind::text),
     solidField(attr::solidShapeIndex, "CorridorToSolidsShapeIndex", 1795, ValueKind::integer),
     solidField(attr::solidRegionName, "CorridorToSolidsRegionName", 1791, ValueKind::text),
-    definition(attr::solidColour, "CorridorToSolidsShapeColor", 1796, -1, ValueKind::colour, solidExport),
+    definition(attr::solidColour, "CorridorToSolidsShapeColor", 1796, -1, ValueKind::colour, regions),
     solidField(attr::solidSubassemblyName, "CorridorToSolidsSubassemblyName", 1797, ValueKind::text),
     solidField(attr::solidCorridorName, "CorridorToSolidsCorridorName", 1798, ValueKind::text),
     solidField(attr::solidLinkCodes, "CorridorToSolidsLinkCodeNames", 1799, ValueKind::text),

@@ -4,6 +4,8 @@
 // then from the drawing's own settings. Read them with `setting`.
 #pragma once
 
+#include "platform/host/rx/object.h"
+
 #include <cstdint>
 #include <string_view>
 
@@ -13,6 +15,11 @@ class RvcDbSettings;
 /// The path of the settings that all corridor commands share.
 constexpr std::string_view corridorSettings = "RvcCorridor";
 constexpr std::string_view exportToSolids = "RvcCorridor\\RvcExportCorridorToSolids";
+
+/// Headings under which panels show attributes of corridors.
+namespace headings {
+inline constexpr ResourceText regions{3730}, featureLines{3732};
+} // namespace headings
 
 namespace attr {
 

@@ -3,7 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/scope.h"
-#include "platform/entities/land_entity.h"
+#include "platform/entities/listing.h"
 #include "platform/entities/references.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
@@ -181,7 +181,7 @@ void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {
 void RvcImpCorridor::list() const {
     const RvcDbCorridor* corridor = owningCorridor();
     if (!corridor) return;
-    listLine(1265, corridor->name());
-    listLine(1292, corridor->description());
-    listLine(1286, nameOf(codeSetStyleId));
+    listLine(listed::name, corridor->name());
+    listLine(listed::description, corridor->description());
+    listLine(listed::codeSetStyle, nameOf(codeSetStyleId));
 }

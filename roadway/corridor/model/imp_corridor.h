@@ -501,7 +501,7 @@ private:
     bool markRegions(uint32_t baseline, const std::vector<uint32_t>& regions, BuildState mark);
 
     /// Posts an error to the event log. The text is given the name of the baseline or region, and of the corridor.
-    void reportFailure(int32_t text, const std::string& name) const;
+    void reportFailure(const ResourceText& text, const std::string& name) const;
     /// Builds what is out of date of a baseline, or all.
     Crvx::ErrorStatus buildBaseline(uint32_t baseline, bool force);
     Crvx::ErrorStatus buildRegion(uint32_t baseline, uint32_t region, RvcSubassemblyRunStatus& status);
@@ -511,8 +511,8 @@ private:
     void noteWhatWasBuilt();
     /// Notes how the targets in attached drawings look. False: some of them cannot be seen now.
     bool storeTargetChecksums();
-    static constexpr int32_t unseenTargets = 1673, goneTargets = 1674; // texts
-    void warnOfTargets(int32_t text) const;
+    static constexpr ResourceText unseenTargets{1673}, goneTargets{1674};
+    void warnOfTargets(const ResourceText& text) const;
     /// Takes the corridor for up to date as soon as all its baselines are.
     void settle();
 

@@ -5,10 +5,10 @@
 #include "platform/common/text.h"
 #include "platform/featurelines/feature_line.h"
 #include "platform/framework/relations.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/profiles/profile.h"
 #include "platform/settings/name_templates.h"
 #include "platform/surfaces/surface_entity.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor_follower.h"
@@ -108,8 +108,8 @@ void setErased(CxDbObjectId id, bool erased) {
     if (object && object->isErased() != erased) object->erase(erased);
 }
 
-void refuse(int32_t text, CxDbObjectId line, const RvcDbCorridor& corridor) {
-    cxutPrintf("\n%s\n", formatText(roadwayText(text), nameOf(line), corridor.name()).c_str());
+void refuse(const ResourceText& text, CxDbObjectId line, const RvcDbCorridor& corridor) {
+    cxutPrintf("\n%s\n", resourceText(text, nameOf(line), corridor.name()).c_str());
 }
 
 } // namespace
@@ -180,7 +180,7 @@ bool canRunAlong(const RvcDbCorridor& corridor, CxDbObjectId line, std::optional
     if (!canReferTo(corridor, line)) return false;
     const auto followed = baselineFollowedBy(line, corridor.objectId());
     if (followed ? !isLedBy(corridor.imp(), *followed, baseline) : !isMadeFrom(line, corridor.objectId())) return true;
-    constexpr int32_t cannotRunAlong = 1836;
+    constexpr ResourceText cannotRunAlong{1836};
     refuse(cannotRunAlong, line, corridor);
     return false;
 }
@@ -194,7 +194,7 @@ bool canFollow(CxDbObjectId line, const RvcDbCorridor& corridor, uint32_t follow
             for (const auto& [subassembly, params] : *region.subassemblyParams)
                 isBuiltFrom |= params.refersTo(line);
     }
-    constexpr int32_t cannotFollow = 1839;
+    constexpr ResourceText cannotFollow{1839};
     if (isBuiltFrom) refuse(cannotFollow, line, corridor);
     return !isBuiltFrom;
 }

@@ -13,16 +13,8 @@
 
 namespace {
 
-// Headings under which a panel shows them; numbers of texts.
-enum Heading {
-    none = 0,
-    standardStyles = 3392,
-    view = 3731,
-    profiles = 3732,
-    grid = 3735,
-    gridTexts = 3736,
-    slider = 3741,
-};
+using namespace headings;
+constexpr ResourceText none{}, view{3731}, grid{3735}, gridTexts{3736}, slider{3741};
 
 constexpr double highest = std::numeric_limits<double>::max();
 constexpr Range fromZero{0, highest};
@@ -33,12 +25,12 @@ struct Look {
 };
 
 AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
-                               ValueKind kind, Heading heading, Look look = {}) {
+                               ValueKind kind, const ResourceText& heading, Look look = {}) {
     AttributeDefinition row{id, name};
     row.displayName = {displayName};
     row.description = {description};
     row.kind = kind;
-    row.category = heading;
+    row.heading = heading;
     row.option = look.option;
     row.range = look.range;
     return row;
@@ -52,13 +44,13 @@ const AttributeDefinition definitions[] = {
     definition(attr::arrangesViewports, "CorridorViewSectionAutoViewportConfig", 1580, 1634, onOff, view),
     definition(attr::sectionViewScale, "DefaultCorridorViewSectionViewScale", 1581, 1608, ValueKind::number, view,
                {0, fromZero}),
-    definition(attr::createsProfile, "CreateProfileFromCorridorCmdProps", 1582, 1609, yesNo, profiles),
+    definition(attr::createsProfile, "CreateProfileFromCorridorCmdProps", 1582, 1609, yesNo, featureLines),
     definition(attr::rebuildsLittleOnExit, "DefaultCorridorViewSectionMinRebuildOnExit", 1583, 1610, yesNo, view),
     definition(attr::hidesOtherLayers, "DefaultCorridorViewSectionTurnoffUnassociatedLayers", 1584, 1611, yesNo, view),
     definition(attr::showsSlider, "DefaultCorridorViewSectionSlider", 1585, 1616, yesNo, slider),
     definition(attr::rebuildsOnEdit, "DefaultCorridorViewSectionRebuildOnEdit", 1586, 1612, yesNo, view),
     definition(attr::sectionViewCodeSetStyle, "DefaultCorridorViewSectionCodeSetStyle", 1587, 1613, ValueKind::style,
-               standardStyles),
+               defaultStyles),
     definition(attr::frontClipDistance, "DefaultCorridorViewSectionFrontClipDistance", 1588, 1614, ValueKind::number,
                view, {5}),
     definition(attr::backClipDistance, "DefaultCorridorViewSectionBackClipDistance", 1589, 1615, ValueKind::number,

@@ -5,9 +5,9 @@
 
 #include "platform/common/signature.h"
 #include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/host/db/curve.h"
 #include "roadway/common/events.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/rebuild/target_parameters.h"
@@ -88,10 +88,10 @@ bool RvcImpCorridor::storeTargetChecksums() {
     return std::ranges::none_of(targets, isUnseen);
 }
 
-void RvcImpCorridor::warnOfTargets(int32_t text) const {
+void RvcImpCorridor::warnOfTargets(const ResourceText& text) const {
     const RvcDbCorridor* corridor = owningCorridor();
     if (!corridor) return;
-    std::string message = formatText(roadwayText(text), corridor->name());
+    std::string message = resourceText(text, corridor->name());
     const auto& log = eventLog(database());
     if (!log.empty() && log.back().message == message) return; // said when the change came, and again by the rebuild
     postEvent(rebuildEvent(RvcEvent::warning, std::move(message)), database());

@@ -20,6 +20,10 @@
 
 namespace {
 
+// Why a region cannot be built. Each text is given the names of the region and of its corridor.
+constexpr ResourceText noAlignment{1821}, noAssembly{1822}, noCode{1823}, neverEnds{1824}, noProfile{1825},
+    hasNoSections{1828}, noOffsetProfile{1830}, hasTooManySections{1834};
+
 bool hasAllCode(const RvcDbAssembly& assembly) {
     return std::ranges::all_of(assembly.getSubassemblyIdsByGroup(), [](CxDbObjectId id) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
@@ -77,7 +81,7 @@ public:
         RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(assembly.database());
         for (int pass = 0; pass < mostPasses; ++pass) {
             RunReports reports(state.imp());
-            const RvcProgress progress(roadwayText(1411), stations.size());
+            const RvcProgress progress(resourceText(applyingAssemblies), stations.size());
             RvcSubassemblyRunStatus ofPass;
             size_t k = 0;
             for (const double station : stations) {
@@ -108,11 +112,11 @@ public:
 private:
     /// Warns the user of cross-sections that he has changed and that lie in no place of the region any more.
     void warnOfLostEdits(uint32_t count) const {
-        constexpr int32_t text = 1833;
+        constexpr ResourceText lostEdits{1833};
         const RvcDbCorridor* owner = corridor_.owningCorridor();
-        postEvent(rebuildEvent(RvcEvent::warning,
-                               formatText(roadwayText(text), count, region_.name, owner ? owner->name() : "")),
-                  corridor_.database());
+        postEvent(
+            rebuildEvent(RvcEvent::warning, resourceText(lostEdits, count, region_.name, owner ? owner->name() : "")),
+            corridor_.database());
     }
 
     /// Adds the stations of users, and those that transitions and changed results need. Users see them among their own.
@@ -199,26 +203,27 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
                                               RvcSubassemblyRunStatus& status) {
     CorridorBaseline& baseline = baselines[baselineIndex];
     CorridorRegion& region = baseline.regions[regionIndex];
-    const auto report = [&](int32_t text) {
-        reportFailure(text, region.name.empty() ? formatText(roadwayText(1307), regionIndex + 1) : region.name);
+    const auto report = [&](const ResourceText& text) {
+        reportFailure(text, region.name.empty() ? resourceText(regionNumber, regionIndex + 1) : region.name);
     };
-    const auto fail = [&](Crvx::ErrorStatus why, int32_t text) {
+    const auto fail = [&](Crvx::ErrorStatus why, const ResourceText& text) {
         report(text);
         region.build.inputChanged();
         return why;
     };
     // Everything that can fail comes before the old results go.
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
-    if (!alignment) return fail(alignment.status(), 1821);
+    if (!alignment) return fail(alignment.status(), noAlignment);
     if (!baseline.profileId.isNull()) // without one a road is level; one that has lost it would drop to elevation 0
         if (const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read); !profile)
-            return fail(profile.status(), 1825);
+            return fail(profile.status(), noProfile);
     const bool isApplied = baseline.enabled && region.shown;
     const auto assembly = isApplied ? open<RvcDbAssembly>(region.assemblyId, Access::read) : Opened<RvcDbAssembly>();
-    if (isApplied && !assembly) return fail(assembly.status(), 1822);
-    if (isApplied && !hasAllCode(*assembly)) return fail(Crvx::eCodeFailed, 1823);
+    if (isApplied && !assembly) return fail(assembly.status(), noAssembly);
+    if (isApplied && !hasAllCode(*assembly)) return fail(Crvx::eCodeFailed, noCode);
     if (isApplied)
-        if (const auto profiles = openOffsetProfiles(region, assembly->getAssemblyData())) return fail(profiles, 1830);
+        if (const auto profiles = openOffsetProfiles(region, assembly->getAssemblyData()))
+            return fail(profiles, noOffsetProfile);
 
     // Undo of a rebuild alone brings back the structure that the region had before it.
     if (isApplied && region.assemblyData != assembly->getAssemblyData()) {
@@ -229,11 +234,11 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     RegionBuild build(*this, baselineIndex, regionIndex, *alignment);
     const std::set<double> stations = build.stations();
     if (isApplied && stations.size() + countStationsBeside(*this, region) > StationList::most)
-        return fail(Crvx::eInvalidInput, 1834);
-    if (isApplied && stations.empty()) report(1828);
+        return fail(Crvx::eInvalidInput, hasTooManySections);
+    if (isApplied && stations.empty()) report(hasNoSections);
     build.begin(stations);
     if (!isApplied) region.clearComputed();
-    if (isApplied && !build.applyAt(stations, *assembly, status)) return fail(Crvx::eCodeFailed, 1824);
+    if (isApplied && !build.applyAt(stations, *assembly, status)) return fail(Crvx::eCodeFailed, neverEnds);
     if (isApplied) build.warnOfOffsets();
     region.updateFingerprints(baseline);
     region.build.built();

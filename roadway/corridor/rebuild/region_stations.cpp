@@ -2,10 +2,10 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/geometry/fuzzy.h"
 #include "platform/profiles/profile.h"
 #include "roadway/common/events.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/rebuild/station_sets.h"
 
@@ -13,11 +13,13 @@
 
 namespace {
 
+constexpr ResourceText endsBehindAlignment{1302}, profileIsShort{1827}, offsetWithoutProfile{1831};
+
 /// Warns the user. The text names two stations of the alignment, then that; `at` is shown to the user.
-void warn(int32_t text, const RvcDbAlignment& alignment, double first, double second, double at) {
+void warn(const ResourceText& text, const RvcDbAlignment& alignment, double first, double second, double at) {
     constexpr double decimals = 0.01;
-    const std::string message = formatText(roadwayText(text), alignment.stationText(first, decimals),
-                                           alignment.stationText(second, decimals), alignment.name());
+    const std::string message = resourceText(text, alignment.stationText(first, decimals),
+                                             alignment.stationText(second, decimals), alignment.name());
     postEvent(rebuildEvent(RvcEvent::warning, message, alignment.pointAt(at).value_or(CxGePoint3d())),
               alignment.database());
 }
@@ -28,11 +30,11 @@ void warnOfMissingElevations(const RvcDbAlignment& alignment, const RvcDbVAlignm
     const double first = profile.startStation(), last = profile.endStation();
     const bool startsLate = RvcGeUtils::fuzzyLessThan(span.start, first, corridorTolerance);
     if (span.start < span.end && (startsLate || RvcGeUtils::fuzzyGreaterThan(span.end, last, corridorTolerance)))
-        warn(1827, alignment, first, last, startsLate ? first : last);
+        warn(profileIsShort, alignment, first, last, startsLate ? first : last);
 }
 
 void warnOfMissingProfile(const RvcDbAlignment& alignment, const StationSpan& span) {
-    warn(1831, alignment, span.start, span.end, span.start);
+    warn(offsetWithoutProfile, alignment, span.start, span.end, span.start);
 }
 
 void keepApart(std::set<double>& stations) {
@@ -48,7 +50,7 @@ std::set<double> RegionStations::computeStations(const RvcDbAlignment& alignment
                                                  const StationSpan& span) const {
     if (span.start < alignment.endStation() &&
         RvcGeUtils::fuzzyGreaterThan(span.end, alignment.endStation(), corridorTolerance))
-        warn(1302, alignment, span.end, alignment.endStation(), alignment.endStation());
+        warn(endsBehindAlignment, alignment, span.end, alignment.endStation(), alignment.endStation());
     const double start = std::max(span.start, alignment.startStation()),
                  end = std::min(span.end, alignment.endStation());
     if (profile) warnOfMissingElevations(alignment, *profile, {start, end});

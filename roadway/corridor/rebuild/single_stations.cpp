@@ -111,7 +111,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
     };
 
     RunReports reports(state->imp());
-    const RvcProgress progress(roadwayText(1411), stations.size());
+    const RvcProgress progress(resourceText(applyingAssemblies), stations.size());
     Crvx::ErrorStatus failure = Crvx::eOk;
     for (size_t i = 0; i < stations.size(); ++i) {
         RvcProgress::setProgressStatus(i + 1);

@@ -40,26 +40,26 @@ void keepUnused(const RvcRoadwayStateData& stored, RvcRoadwayStateData& result) 
 
 /// Tells the user that a value entered at the present station has no effect, because a transition gives another one.
 void warnOfDriven(CxDbObjectId subassembly, const std::string& name, const RvcVantrelParamValue& value) {
-    constexpr int32_t text = 1832;
+    constexpr ResourceText isDriven{1832};
     RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(subassembly.database());
-    state.report({subassembly, text, name}, [&] {
+    state.report({subassembly, isDriven.number, name}, [&] {
         const std::string& displayName = value.description().displayName;
         const RvcCurrentRoadwayState& context = state.imp().context;
         return rebuildEvent(RvcEvent::warning,
-                            formatText(roadwayText(text), displayName.empty() ? name : displayName, nameOf(subassembly),
-                                       stationText(context.alignmentId, context.station, state.database())));
+                            resourceText(isDriven, displayName.empty() ? name : displayName, nameOf(subassembly),
+                                         stationText(context.alignmentId, context.station, state.database())));
     });
 }
 
 /// Tells the user that values entered at the present station have no effect, because the section was rebuilt by hand.
 void warnOfEdited(CxDbObjectId subassembly) {
-    constexpr int32_t text = 1835;
+    constexpr ResourceText isEdited{1835};
     RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(subassembly.database());
-    state.report({subassembly, text, ""}, [&] {
+    state.report({subassembly, isEdited.number, ""}, [&] {
         const RvcCurrentRoadwayState& context = state.imp().context;
         return rebuildEvent(RvcEvent::warning,
-                            formatText(roadwayText(text), nameOf(subassembly),
-                                       stationText(context.alignmentId, context.station, state.database())));
+                            resourceText(isEdited, nameOf(subassembly),
+                                         stationText(context.alignmentId, context.station, state.database())));
     });
 }
 

@@ -4,6 +4,7 @@
 #include "platform/common/text.h"
 #include "platform/files/environment.h"
 #include "platform/files/files.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/host/db/database.h"
 #include "platform/json/dom.h"
 #include "platform/subassemblycode/loader.h"
@@ -13,7 +14,6 @@
 #include "roadway/codefiles/file_info_cache.h"
 #include "roadway/codefiles/folder_variables.h"
 #include "roadway/common/events.h"
-#include "roadway/common/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/run/call_code.h"
@@ -100,11 +100,11 @@ void search(const RvcDbSubassembly& subassembly, const RvcFilename& start) {
 
 /// Warns the user that the stock library stands in for the code, unless whoever tracks a whole operation does.
 void warnOfStandIn(const RvcDbSubassembly& subassembly) {
-    constexpr int32_t text = 1809;
+    constexpr ResourceText stockStandsIn{1809};
     const auto& [file, className] = subassembly.imp().code;
     if (!RvcSAChangeTracker::Instance().isTracking())
         postEvent(rebuildEvent(RvcEvent::warning,
-                               formatText(roadwayText(text), file.text(), subassembly.subassemblyName(), className)),
+                               resourceText(stockStandsIn, file.text(), subassembly.subassemblyName(), className)),
                   subassembly.database());
 }
 

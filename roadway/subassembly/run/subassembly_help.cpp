@@ -3,11 +3,11 @@
 #include "platform/common/text.h"
 #include "platform/entities/land_entity.h"
 #include "platform/files/files.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/services/user_interface.h"
 #include "platform/subassemblycode/loader.h"
 #include "platform/xml/document.h"
 #include "roadway/codefiles/code_files.h"
-#include "roadway/common/texts.h"
 #include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -48,8 +48,8 @@ bool mayBeShown(const RvcFilename& document, const RvcFilename& source) {
     constexpr const char* kindsWithCode[] = {".chm", ".doc", ".docx"};
     const bool hasCode = std::ranges::any_of(kindsWithCode, [&](auto kind) { return document.hasExtension(kind); });
     if (!hasCode || RvcDotNetUtils::isTrusted(source)) return true;
-    constexpr int32_t text = 1838;
-    cxutPrintf("\n%s\n", formatText(roadwayText(text), source.text()).c_str());
+    constexpr ResourceText isNotTrusted{1838};
+    cxutPrintf("\n%s\n", resourceText(isNotTrusted, source.text()).c_str());
     return false;
 }
 

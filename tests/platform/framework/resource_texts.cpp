@@ -16,14 +16,14 @@ TEST(ResourceModules, TextsByModuleAndNumber) {
     }
     folder.write("Folder.json/a.txt", "");
     EXPECT_FALSE(TesResMgr::load("Folder", folder.path()));
-    EXPECT_EQ(resourceText("TextsTest130", 12), "Corridor");
-    EXPECT_EQ(resourceText("TextsTest130", -3), "Überhöhung");
-    EXPECT_EQ(resourceText("TextsTest130", 13), "");
-    EXPECT_EQ(resourceText("NoModule", 12), "");
+    EXPECT_EQ(resourceText({12, "TextsTest130"}), "Corridor");
+    EXPECT_EQ(resourceText({-3, "TextsTest130"}), "Überhöhung");
+    EXPECT_EQ(resourceText({13, "TextsTest130"}), "");
+    EXPECT_EQ(resourceText({12, "NoModule"}), "");
 }
 
 TEST(ResourceModules, TextsOfTheProductAreThere) {
-    EXPECT_EQ(resourceText("RvcRoadway130", 1422), "Corridor");
+    EXPECT_EQ(resourceText({1422}), "Corridor");
     EXPECT_TRUE(TesResMgr::isLoaded("RvcXRoadway130"));
 }
 

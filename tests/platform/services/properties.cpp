@@ -28,7 +28,7 @@ public:
                                                               const RvcAttributeContext& context) const override {
         auto definition = RvcDbEntity::getAttributeDefinition(id, context);
         if (id == attr::offset) {
-            definition->category = 3393;
+            definition->heading = headings::nameTemplates;
             definition->displayText = "Post " + std::to_string(*context.first);
         }
         return definition;

@@ -62,7 +62,7 @@ TEST_F(Loading, KnowsWhetherTheUserDragsSomething) {
 }
 
 TEST(ErrorMessage, IsTheTextOfTheResultCode) {
-    EXPECT_EQ(getRoadwayErrorMessage(0x80040011), resourceText("RvcXRoadway130", 10017));
+    EXPECT_EQ(getRoadwayErrorMessage(0x80040011), resourceText({10017, "RvcXRoadway130"}));
     EXPECT_FALSE(getRoadwayErrorMessage(0x80040011).empty());
     for (const uint32_t foreign : {0x7FFFFFFFu, 0x80050000u, 0x80040000u + 0xFFFF})
         EXPECT_EQ(getRoadwayErrorMessage(foreign), "");

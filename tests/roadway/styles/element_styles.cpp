@@ -6,7 +6,6 @@
 #include "platform/framework/resource_texts.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
-#include "roadway/common/texts.h"
 #include "roadway/styles/style_classes.h"
 #include "sample/host_program.h"
 #include "tests/support/reopened.h"
@@ -55,7 +54,7 @@ TEST_F(ElementStyles, BeginWithTheirComponents) {
     const auto corridor = newStyle(styles::corridor);
     const int32_t names[] = {1377, 1379, 1378, 1376};
     for (int component = 0; component < 4; ++component)
-        EXPECT_EQ(corridor->displayComponentName(component), resourceText(roadwayAppName(), names[component]));
+        EXPECT_EQ(corridor->displayComponentName(component), resourceText({names[component]}));
 }
 
 TEST_F(ElementStyles, TellTheirClass) {
