@@ -83,7 +83,7 @@ AttributeDefinition lockMode() {
     return row;
 }
 
-constexpr auto text = ValueKind::text, nameText = ValueKind::nameText, integer = ValueKind::integer;
+constexpr auto text = ValueKind::text, nameOfObject = ValueKind::nameText, integer = ValueKind::integer;
 constexpr auto object = ValueKind::object, style = ValueKind::style;
 
 const AttributeDefinition definitions[] = {
@@ -125,19 +125,19 @@ const AttributeDefinition definitions[] = {
     // Feature lines
     lineNameTemplate(),
     offered(attr::lineCode, "CorridorFeaturelineCode", {1064}, text, featureLines),
-    offered(attr::lineOffsetAlignment, "CorridorFeaturelineBaselineName", {1060}, nameText, featureLines),
+    offered(attr::lineOffsetAlignment, "CorridorFeaturelineBaselineName", {1060}, nameOfObject, featureLines),
     offered(attr::lineRegion, "CorridorFeaturelineRegionName", {1699}, ValueKind::none, general),
     offered(attr::lineSide, "CorridorFeaturelineSide", {1701}, ValueKind::none, general),
 
     // A corridor, its surfaces and its parts
     definition(0x0F04A015, "CorridorId", {1422}, object, information),
     definition(attr::corridorSurfaceGuid, "CorridorSurfaceGuid", {1091}, ValueKind::none, general),
-    definition(attr::corridorSurfaceName, "CorridorSurfaceName", {1092}, nameText, information),
-    definition(attr::baselineAlignmentName, "CorridorBaselineName", {1061}, nameText, information),
-    definition(attr::regionAssemblyName, "CorridorAssemblyName", {1072}, nameText, information),
-    definition(attr::regionAlignmentName, "CorridorAssemblyAlignmentName", {1071}, nameText, information),
-    definition(attr::regionProfileName, "CorridorAssemblyProfileName", {1076}, nameText, information),
-    definition(attr::offsetBaselineLine, "CorridorAssemblyOffsetName", {1056}, nameText, information),
+    definition(attr::corridorSurfaceName, "CorridorSurfaceName", {1092}, nameOfObject, information),
+    definition(attr::baselineAlignmentName, "CorridorBaselineName", {1061}, nameOfObject, information),
+    definition(attr::regionAssemblyName, "CorridorAssemblyName", {1072}, nameOfObject, information),
+    definition(attr::regionAlignmentName, "CorridorAssemblyAlignmentName", {1071}, nameOfObject, information),
+    definition(attr::regionProfileName, "CorridorAssemblyProfileName", {1076}, nameOfObject, information),
+    definition(attr::offsetBaselineLine, "CorridorAssemblyOffsetName", {1056}, nameOfObject, information),
     definition(attr::isStatic, "IsCorridorStatic", {1201}, ValueKind::trueFalse, information),
     lockMode(),
 };
