@@ -52,11 +52,14 @@ private:
 constexpr double narrowest = 0.001; // what is less wide is no ground, and no hole in it
 
 /// Removes the tips of spikes without width, where a ring runs out and back on one line: it would cross itself there.
+/// The corners of a strip that is narrow itself are no tips.
 void removeSpikes(RvcGeUtils::Outline& ring) {
     const auto isTip = [&](size_t i) {
         const PlanVector back = ring[(i + ring.size() - 1) % ring.size()] - ring[i],
                          on = ring[(i + 1) % ring.size()] - ring[i];
-        return back.dot(on) > 0 && std::abs(back.cross(on)) <= narrowest * std::max(back.length(), on.length());
+        constexpr double slim = 10;                                           // times as long as wide
+        const double length = back.dot(on), width = std::abs(back.cross(on)); // both times the longer side
+        return length > slim * width && width <= narrowest * std::max(back.length(), on.length());
     };
     for (size_t i = 0, sound = 0; sound < ring.size() && ring.size() > 3; i = (i + 1) % ring.size()) {
         if (!isTip(i)) {

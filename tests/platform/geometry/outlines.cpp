@@ -71,6 +71,18 @@ TEST(UniteOutlines, LeavesOutSpikesWithoutWidth) {
         EXPECT_TRUE(point.x > -1 && point.y < 11) << point.x << " " << point.y;
 }
 
+// A road may end just behind a cross-section, and askew.
+TEST(UniteOutlines, KeepsTheCornersOfANarrowStrip) {
+    for (const double slant : {0.0, 1e-9, 8.0, -8.0}) {
+        const CxGePoint2d corner{10 + slant, 10};
+        const Outline road{{0, 0}, {10, 0}, corner, {0, 10}},
+            strip{{10, 0}, {10.0005, 0}, corner + PlanVector{0.0005, 0}, corner};
+        const std::vector<double> areas = areasOf({road, strip});
+        ASSERT_EQ(areas.size(), 1u);
+        EXPECT_NEAR(areas[0], 100 + 5 * slant + 0.005, 1e-6) << slant;
+    }
+}
+
 TEST(UniteOutlines, KeepsThePointsThatItWasGiven) {
     const double third = 1 / 3.0;
     const Outline given{{third, third}, {7 * third, third}, {third, 5 * third}};
