@@ -89,8 +89,11 @@ struct GeometryStation {
     int kind = tangentialJoint;
 };
 
-/// Where the alignment turns on the spot.
+/// Where the alignment turns on the spot, and a road along it goes around the corner.
 struct AlignmentCorner {
+    /// Beyond this turn the edges of a road meet far off, or never: it ends there, and another one begins.
+    static constexpr double largestTurn = 2.8;
+
     double station = 0;
     CxGePoint3d point;
     double turn = 0;          // left positive
@@ -142,7 +145,7 @@ public:
     double length() const { return isEmpty() ? 0 : joints_.back(); }
     double startStation() const { return path_.startStation; }
     double endStation() const { return path_.startStation + length(); }
-    /// Whether the curve ends where it starts.
+    /// Whether the curve ends where it starts, and a road along it goes on there: one that turns back is no ring.
     bool isClosed() const { return closed_; }
 
     /// Point and direction at a station; none beyond the ends. At a joint the element that begins there counts.
@@ -176,7 +179,8 @@ public:
     /// Stations along the whole length, for targets: the frequency holds for arcs and clothoids, not for tangents.
     std::vector<double> sampleStations(uint32_t kinds, double curveFrequency, double midOrdinate) const;
 
-    /// All corners, by their stations. One between the end of a closed alignment and its start stands at both.
+    /// All corners around which a road goes, by their stations. One between the end of a closed alignment and its start
+    /// stands at both.
     const std::vector<AlignmentCorner>& corners() const { return corners_; }
     /// How far the sharpest corner turns, to either side.
     double sharpestTurn() const { return sharpestTurn_; }
@@ -212,6 +216,7 @@ private:
     std::optional<double> distanceOf(double station) const;
     size_t pieceAt(double distance) const;
     PlanFrame localFrameAt(double distance) const;
+    bool turnsBackBefore(size_t element) const;
     void findCorners();
     std::optional<Foot> footOf(const CxGePoint2d& point, double slack) const;
     std::optional<Foot> nearest(const CxGePoint3d& point) const;

@@ -27,8 +27,15 @@ std::vector<double> AlignmentCurve::sampleStations(uint32_t kinds, const Station
     if (kinds & StationKind::rangeStart) stations.add(from);
     if (kinds & StationKind::rangeEnd) stations.add(to);
     if (kinds & StationKind::geometry)
-        for (const double joint : joints_)
-            stations.add(startStation() + joint);
+        for (size_t i = 0; i < joints_.size(); ++i) {
+            const double joint = startStation() + joints_[i];
+            if (i > 0 && i < path_.elements.size() && turnsBackBefore(i)) { // one road ends, and another one begins
+                constexpr double beside = 0.001;
+                stations.add(joint - beside);
+                stations.add(joint + beside);
+            } else
+                stations.add(joint);
+        }
     if (kinds & StationKind::superelevation)
         for (const auto& critical : superelevation.stations)
             stations.add(critical.station);

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double largestTurn = SectionLine::largestTurn, onCorner = SectionLine::onCorner;
+constexpr double onCorner = SectionLine::onCorner;
 
 using Corner = AlignmentCorner;
 
@@ -330,9 +330,8 @@ private:
             const Section& section = sections_[number];
             const double width = std::abs(offsets_[number]);
             const auto [start, end] = reachAround(number);
-            if (!corridor_.endsAtTarget(number, side_ > 0) || std::abs(section.turn) > largestTurn ||
-                isNearOthers(section, width) || sections_[section.first].station > start ||
-                sections_[section.last].station < end)
+            if (!corridor_.endsAtTarget(number, side_ > 0) || isNearOthers(section, width) ||
+                sections_[section.first].station > start || sections_[section.last].station < end)
                 return false;
             if (section.isLast) return true;
         }
@@ -386,7 +385,7 @@ private:
     /// edges of the legs before and behind do not meet either.
     bool turnsBack(size_t corner, double offset) const {
         if (corner == 0 || corners_[corner - 1].turn * side_ < 0) return false;
-        return std::abs(corners_[corner - 1].turn + corners_[corner].turn) > largestTurn &&
+        return std::abs(corners_[corner - 1].turn + corners_[corner].turn) > Corner::largestTurn &&
                std::abs(offset) > heightOver(corner);
     }
     /// Ends all sections around two such corners in the place that lies equally far from all three legs.

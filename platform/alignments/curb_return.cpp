@@ -1,7 +1,6 @@
 #include "platform/alignments/curb_return.h"
 
 #include "platform/alignments/alignment.h"
-#include "platform/alignments/section_line.h"
 #include "platform/geometry/polyline.h"
 
 #include <algorithm>
@@ -130,7 +129,7 @@ CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double widt
     const PlanVector along = end->point.inPlan() - start->point.inPlan();
     const auto reachBeside = [&](const AlignmentFrame& edge) {
         const double turn = std::abs(edge.direction.inPlan().turnTo(along));
-        return width * std::tan(std::min(turn, SectionLine::largestTurn) / 2);
+        return width * std::tan(std::min(turn, AlignmentCorner::largestTurn) / 2);
     };
     const double first = incoming.corner + touch.incoming, last = outgoing.corner + touch.outgoing;
     way = incoming.line.part(first - reachBeside(*start), first);

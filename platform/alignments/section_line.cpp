@@ -19,8 +19,7 @@ Legs legsAt(const AlignmentCorner& corner, const AlignmentCurve& alignment, cons
 } // namespace
 
 CxGeVector3d SectionLine::acrossCorner(double turn, const PlanVector& before) {
-    const double half = std::clamp(turn, -largestTurn, largestTurn) / 2;
-    const double cosine = std::cos(half), sine = std::sin(half);
+    const double cosine = std::cos(turn / 2), sine = std::sin(turn / 2);
     return rightOf({before.x * cosine - before.y * sine, before.x * sine + before.y * cosine}) * (1 / cosine);
 }
 
@@ -51,11 +50,11 @@ std::optional<SectionLine> SectionLine::at(const AlignmentCurve& alignment, doub
         return line;
     }
     // A sharp corner far off can matter while a slight one nearby does not, until the line turns on both sides.
-    const double slant = std::tan(std::min(alignment.sharpestTurn(), largestTurn) / 2);
+    const double slant = std::tan(alignment.sharpestTurn() / 2);
     const auto consider = [&](const AlignmentCorner& corner) {
         const double width = std::min(std::max(-line.left_.offset, line.right_.offset), widest);
         if (std::abs(corner.station - station) > width * slant) return false;
-        if (std::abs(corner.turn) < largestTurn && legsAt(corner, alignment, road).areBoth()) line.bendAt(corner);
+        if (legsAt(corner, alignment, road).areBoth()) line.bendAt(corner);
         return true;
     };
     for (auto each = next; each != corners.end() && consider(*each); ++each)

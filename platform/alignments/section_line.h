@@ -26,8 +26,6 @@ public:
     static constexpr double onCorner = 0.0001;
     /// What lies farther out is no part of a road. In drawing units, so that it is half a kilometre in feet too.
     static constexpr double widest = 2000;
-    /// Beyond this turn the edges of the legs of a corner meet far off, or never.
-    static constexpr double largestTurn = 2.8;
     /// How the section of a corner leads to the right while its offset grows by 1. The turn is left positive.
     static CxGeVector3d acrossCorner(double turn, const PlanVector& before);
 

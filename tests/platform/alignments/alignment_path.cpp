@@ -150,6 +150,23 @@ TEST(AlignmentCurve, AClosedAlignmentHasNoProlongation) {
     EXPECT_NEAR(below->offset, 2, 1e-9);
 }
 
+// The way into a turning loop and out of it comes back to its start, but the road does not go on there.
+TEST(AlignmentCurve, IsNoRingWhereItTurnsBack) {
+    const std::vector<PlanVertex> loop{{{0, 0}}, {{50, 0}}, {{60, 10}}, {{60, -10}}, {{50, 0}}, {{0, 0}}};
+    const AlignmentCurve back(AlignmentPath::through(loop));
+    EXPECT_TRUE(back.pointAt(back.endStation())->isEqualTo(*back.pointAt(0)));
+    EXPECT_FALSE(back.isClosed());
+    EXPECT_EQ(back.corners().size(), 4u);
+
+    const AlignmentCurve spike(AlignmentPath::through(std::vector<PlanVertex>{{{0, 0}}, {{50, 0}}, {{0, 5}}}));
+    EXPECT_TRUE(spike.corners().empty());
+    const std::vector<double> stations = spike.sampleStations(StationKind::geometry, {}, 40, 60);
+    ASSERT_EQ(stations.size(), 2u) << "one road ends there, and another one begins";
+    EXPECT_NEAR(stations[0], 50, 0.002);
+    EXPECT_LT(std::lerp(stations[0], stations[1], 0.5), 50.0005);
+    EXPECT_GT(stations[1], 50);
+}
+
 TEST(AlignmentCurve, ParallelsKeepTheirDistanceFromTheGuide) {
     for (const double offset : {-6.0, 15.0}) {
         const AlignmentElement guide{80, -0.002, 0.011}, beside{80, -0.002, 0.011, 0, offset};
