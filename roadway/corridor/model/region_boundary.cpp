@@ -13,21 +13,30 @@ struct Reach {
     double right = 0, left = 0;
 };
 
+template <class Element> bool isCoded(const Element& element) { return !element.codes.empty(); }
+
 Reach reachOf(const RvcRoadwayStateData& section, std::string_view assemblyBaseline, bool onlyCoded) {
     Reach reach;
-    for (const auto& [subassembly, data, shift] : sectionsInAssembly(section, assemblyBaseline))
-        for (const RvcSubassemblyPointData& point : data->points()) {
-            if (onlyCoded && point.codes.empty()) continue;
+    for (const auto& [subassembly, data, shift] : sectionsInAssembly(section, assemblyBaseline)) {
+        const auto add = [&](const RvcSubassemblyPointData& point) {
             reach.right = std::max(reach.right, point.y + shift.y);
             reach.left = std::min(reach.left, point.y + shift.y);
-        }
+        };
+        for (const RvcSubassemblyPointData& point : data->points())
+            if (!onlyCoded || isCoded(point)) add(point);
+        if (!onlyCoded) continue;
+        for (const RvcSubassemblyLinkData& link : data->links())
+            for (const uint32_t index : link.pointIndices)
+                if (const auto* point = isCoded(link) ? data->point(index) : nullptr) add(*point);
+    }
     return reach;
 }
 
-bool hasCodedPoint(const RvcRoadwayStateData& section) {
-    const auto isCoded = [](const RvcSubassemblyPointData& point) { return !point.codes.empty(); };
-    return std::ranges::any_of(
-        section.records(), [&](const auto& record) { return std::ranges::any_of(record.second.points(), isCoded); });
+bool hasCodes(const RvcRoadwayStateData& section) {
+    return std::ranges::any_of(section.records(), [](const auto& record) {
+        return std::ranges::any_of(record.second.points(), isCoded<RvcSubassemblyPointData>) ||
+               std::ranges::any_of(record.second.links(), isCoded<RvcSubassemblyLinkData>);
+    });
 }
 
 /// Calls `add(station, points)` with the outermost points of each cross-section that has a place.
@@ -66,7 +75,7 @@ const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const Cor
     auto& known = baseline.findingsInPlan(region).boundaries;
     const auto found = known.find(assemblyBaseline);
     if (found != known.end()) return found->second;
-    const bool isCoded = std::ranges::any_of(region.stationData() | std::views::values, hasCodedPoint);
+    const bool isCoded = std::ranges::any_of(region.stationData() | std::views::values, hasCodes);
     return known.emplace(assemblyBaseline, makeBoundary(baseline, region, assemblyBaseline, isCoded)).first->second;
 }
 

@@ -6,9 +6,9 @@
 #include "roadway/corridor/model/baseline.h"
 
 /// The boundary of a region by station, for one baseline of the assembly; the empty name means the
-/// main one. Points without a code do not widen it, unless the region has no others. Stations without
-/// a place are left out; all are when the alignment does not open. Looks at every result, at the first
-/// request after a change; good until the next one.
+/// main one. Points without a code, and on no link with one, do not widen it, unless the region has no others. Stations
+/// without a place are left out; all are when the alignment does not open. Looks at every result, at the first request
+/// after a change; good until the next one.
 const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const CorridorRegion& region,
                                      std::string_view assemblyBaseline = {});
 

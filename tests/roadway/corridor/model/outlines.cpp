@@ -96,7 +96,7 @@ TEST_F(Outlines, CoverTheRoadAndWhatLiesBesideIt) {
     EXPECT_EQ(areas(), (std::vector<double>{320, 80, 80, 20}));
 }
 
-TEST_F(Outlines, AreNotWidenedByPointsWithoutACode) {
+TEST_F(Outlines, AreNotWidenedByPointsThatNothingWithACodeReaches) {
     addRoad({{0, 40}});
     auto& region = model.baselines[0].regions[0];
     for (const double station : region.stationSet)
@@ -104,6 +104,12 @@ TEST_F(Outlines, AreNotWidenedByPointsWithoutACode) {
     EXPECT_EQ(regionBoundary(model.baselines[0], region).at(0).left, CxGePoint2d(0, 0));
     EXPECT_EQ(regionBoundary(model.baselines[0], region).at(0).right, CxGePoint2d(0, -5));
     EXPECT_EQ(corridor->imp().searchTree(0, 0, "")->root->box.maxPoint().y, 3) << "but they are found";
+
+    for (const double station : region.stationSet) {
+        RvcSubassemblyData& data = *region.dataAtStationForWrite(station)->getSubassemblyData(lane);
+        data.addLinkCode(data.addLink(0, 1), "Top");
+    }
+    EXPECT_EQ(regionBoundary(model.baselines[0], region).at(0).left, CxGePoint2d(0, 3)) << "pavement reaches there";
 }
 
 TEST_F(Outlines, HaveAGapWhereThereAreNoResults) {
