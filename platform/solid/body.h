@@ -145,7 +145,11 @@ Body subtract(const Body& from, const Body& hole);
 /// An edge has the tags of the face that it crosses, a vertex those of the vertex or of the edge between two sections
 /// that it lies on. What lies on the border has none, nor has a vertex on an edge of a section; none is made there when
 /// the outline goes straight on.
-std::vector<Wire> slice(const Body& body, const CxGePoint2d& from, const CxGePoint2d& to, double low, double high);
+///
+/// A section that lies in the rectangle is cut once, be it the first or the last one. Without the start the first one
+/// is not: where one body goes on behind another, that other one has been cut there.
+std::vector<Wire> slice(const Body& body, const CxGePoint2d& from, const CxGePoint2d& to, double low, double high,
+                        bool withStart = true);
 
 /// Puts wires into a drawing.
 Body wireBody(const std::vector<Wire>& wires);

@@ -24,7 +24,7 @@ struct Outline {
 /// outlines of a solid always close.
 class PlaneCut {
 public:
-    PlaneCut(const Skin& skin, const CxGePoint2d& from, const PlanVector& direction) : skin_(skin) {
+    PlaneCut(const Skin& skin, const CxGePoint2d& from, const PlanVector& direction, bool withStart) : skin_(skin) {
         double largest = 0;
         for (const CxGePoint3d& point : skin.points) {
             distances_.push_back(direction.cross(point.inPlan() - from));
@@ -33,11 +33,12 @@ public:
         const double tolerance = pointTolerance(largest, leastLength);
         for (double& distance : distances_)
             if (std::abs(distance) <= tolerance) distance = 0;
+        if (std::ranges::count(distances_, 0.0)) settleSections(withStart);
     }
 
     std::vector<Outline> outlines() {
-        // A section that lies in the plane counts as one side of it; if the body then lies on the same side, it counts
-        // as the other.
+        // What lies in the plane and is no section counts as one side of it; if the body then lies on the same side, it
+        // counts as the other.
         for (const bool zeroIsLeft : {true, false}) {
             zeroIsLeft_ = zeroIsLeft;
             findSegments();
@@ -62,7 +63,34 @@ private:
     };
     using Segments = std::map<uint32_t, Segment>; // by the line where it starts
 
-    bool isLeft(uint32_t point) const { return distances_[point] > 0 || (distances_[point] == 0 && zeroIsLeft_); }
+    bool isLeft(uint32_t point) const {
+        if (distances_[point] != 0) return distances_[point] > 0;
+        return ahead_[point] == 0 ? zeroIsLeft_ : ahead_[point] > 0;
+    }
+
+    /// Lets each section in the plane count as the side to which the body goes on from there: then it is cut once,
+    /// where what comes before it ends. With the start the first section counts as the other side, and is cut as well.
+    void settleSections(bool withStart) {
+        ahead_.resize(distances_.size());
+        std::vector<bool> hasBefore(distances_.size());
+        for (const Skin::Line& line : skin_.lines)
+            if (line.joinsSections) {
+                hasBefore[line.end] = true;
+                if (distances_[line.start] == 0) ahead_[line.start] = distances_[line.end];
+            }
+        for (const Skin::Line& line : skin_.lines)
+            if (line.joinsSections && distances_[line.end] == 0 && ahead_[line.end] == 0)
+                ahead_[line.end] = -distances_[line.start];
+        if (!withStart) return;
+        const auto spread = [&](const Skin::Line& line) { // to points that only divide an edge for the next section
+            if (!line.joinsSections && (hasBefore[line.start] || hasBefore[line.end]))
+                hasBefore[line.start] = hasBefore[line.end] = true;
+        };
+        std::ranges::for_each(skin_.lines, spread);
+        std::for_each(skin_.lines.rbegin(), skin_.lines.rend(), spread);
+        for (size_t i = 0; i < ahead_.size(); ++i)
+            if (!hasBefore[i]) ahead_[i] = -ahead_[i];
+    }
 
     /// Finds the segments. Each runs over a face from the edge where its loop comes to the left side to one where it
     /// leaves it: neighbours use an edge in opposite directions, so there the next one goes on.
@@ -198,6 +226,7 @@ private:
 
     const Skin& skin_;
     std::vector<double> distances_; // of the points from the plane, to the left
+    std::vector<double> ahead_;     // of points in the plane: on which side of it the body goes on; 0: nobody knows
     bool zeroIsLeft_ = true;
     Segments next_;
 };
@@ -283,14 +312,15 @@ std::optional<Wire> wireOf(const Outline& outline, const std::vector<Tags>& tagL
 
 } // namespace
 
-std::vector<Wire> slice(const Body& body, const CxGePoint2d& from, const CxGePoint2d& to, double low, double high) {
+std::vector<Wire> slice(const Body& body, const CxGePoint2d& from, const CxGePoint2d& to, double low, double high,
+                        bool withStart) {
     const double length = from.distanceTo(to);
     if (!body || length <= leastLength || low >= high) return {};
     noteInJournal("slice", std::array{body});
     const PlanVector direction = (to - from) * (1 / length);
     const Measure offset = [&](const CxGePoint3d& point) { return direction.dot(point.inPlan() - from); };
     const Measure height = [](const CxGePoint3d& point) { return point.z; };
-    std::vector<Outline> outlines = PlaneCut(body.skin(), from, direction).outlines();
+    std::vector<Outline> outlines = PlaneCut(body.skin(), from, direction, withStart).outlines();
     outlines = clip(std::move(outlines), offset, height);
     outlines = clip(
         std::move(outlines), [&](const CxGePoint3d& point) { return length - offset(point); }, height);

@@ -69,17 +69,18 @@ struct RegionOnGround {
     PlanBox box;
 };
 
-/// The regions of a corridor that have results, in their order. Each of thousands of sample lines meets a few of them.
+/// The regions of a corridor that have results, baseline after baseline in the order in which the road comes to them.
+/// Each of thousands of sample lines meets a few of them.
 class RegionsOnGround {
 public:
     explicit RegionsOnGround(const RvcImpCorridor& corridor) {
         std::vector<PlanBox> boxes;
         for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
             const CorridorBaseline& baseline = corridor.baselines[b];
-            const std::vector<RegionRange> ranges = baseline.regionRanges();
-            for (uint32_t r = 0; r < baseline.regions.size(); ++r)
+            const std::vector<StationSpan> spans = baseline.regionSpans();
+            for (const uint32_t r : baseline.regionsByStation())
                 if (baseline.regions[r].shown && baseline.showsResultsOf(baseline.regions[r])) {
-                    regions_.push_back({b, r, ranges[r], {}});
+                    regions_.push_back({b, r, spans[r], {}});
                     boxes.push_back(groundOf(corridor, regions_.back()));
                 }
         }
@@ -295,7 +296,7 @@ private:
     bool hasAssemblyAt(const CorridorRegion& region, double station, bool isStored) const {
         return hasOnlyResults_ ? isStored : !isBesideEdited(region, station);
     }
-    /// Adds a cross-section of the assembly. Where two regions meet, the earlier one has it.
+    /// Adds a cross-section of the assembly. Where two regions meet, the one that the road comes to first has it.
     void add(RvcSectionHitRecord hit) {
         hit.kind = RvcSectionHitRecord::fromCorridorAssembly;
         hit.isStraightCrossing = true;
@@ -305,7 +306,7 @@ private:
 
     void findInTree(const Key& key, const std::vector<double>& stations) {
         const auto* tree = model_.searchTree(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
-        if (!tree || isOnBorder(key, stations)) return;
+        if (!tree) return;
         const bool isStraightCrossing =
             squareCrossing(model_.baselines[key.baselineIndex].alignmentId, false).has_value();
         for (std::vector<double>& crossed : stationsNearLine(*tree, stations, line_.vertices))
@@ -313,24 +314,6 @@ private:
                              .region = key,
                              .stations = std::move(crossed),
                              .isStraightCrossing = isStraightCrossing});
-    }
-
-    /// Whether the line lies on the first cross-section of a region, where another one ends: that one has it.
-    bool isOnBorder(const Key& key, const std::vector<double>& stations) const {
-        const CorridorBaseline& baseline = model_.baselines[key.baselineIndex];
-        const auto before = baseline.regionBeside(key.regionIndex, RangeEnd::start);
-        const CorridorRegion* other = before ? &baseline.regions[*before] : nullptr;
-        if (!isStraight_ || stations.empty() || !other || !baseline.showsResultsOf(*other) ||
-            !other->dataAtStation(stations.front()) ||
-            (!key.offsetBaselineName.empty() && !other->findOffsetBaseline(key.offsetBaselineName)))
-            return false;
-        const OffsetBaseline* offset = baseline.regions[key.regionIndex].findOffsetBaseline(key.offsetBaselineName);
-        SectionPlacement border(baseline, offset ? offset->offsetAlignmentId : CxDbObjectId());
-        border.moveTo(stations.front());
-        const CxGePoint2d start = border.at(0, 0, nullptr).inPlan();
-        return border.isPlaced() && std::ranges::all_of(line_.vertices, [&](const CxGePoint2d& vertex) {
-                   return std::abs(border.direction().inPlan().dot(vertex - start)) <= CxGeContext::gTol.equalPoint;
-               });
     }
 
     const RvcDbCorridor& corridor_;

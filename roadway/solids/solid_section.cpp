@@ -172,6 +172,11 @@ RegionCut cutRegion(const CorridorBaseline& baseline, uint32_t region, std::stri
     const RvcAssemblyBaseline* owner = first->second.getAssemblyData().findBaseline(assemblyBaseline);
     if (!owner) return {};
 
+    // Where another region ends, that one has the cross-section at the border
+    const uint32_t before = baseline.startOwners()[region];
+    const bool isBehindBorder =
+        before != region && std::abs(results.begin()->first - stations.start) <= corridorTolerance &&
+        (assemblyBaseline.empty() || baseline.regions[before].findOffsetBaseline(assemblyBaseline));
     const auto toCut = solidsToCut(baseline, region, *owner, stations);
 
     const RvcStopwatchScope timing(&roadwayStopwatches().slicingSolids);
@@ -183,9 +188,10 @@ RegionCut cutRegion(const CorridorBaseline& baseline, uint32_t region, std::stri
     std::map<CxDbObjectId, SectionMaker> makers;
     for (const SweptBody& swept : toCut->solids.bodies) {
         const CxDbExtents box = swept.body.extents();
+        const bool hasStart = !isBehindBorder || swept.span.start - stations.start > corridorTolerance;
         for (const CutLinePiece& piece : line) {
             const std::vector<Kgm::Wire> cuts =
-                slice(swept.body, piece.start, piece.end, box.minPoint().z - 1, box.maxPoint().z + 1);
+                slice(swept.body, piece.start, piece.end, box.minPoint().z - 1, box.maxPoint().z + 1, hasStart);
             if (cuts.empty()) continue;
             makers.try_emplace(swept.subassembly, toCut->codes).first->second.add(swept, cuts, piece);
             if (switches.addSlicedSolids) addBodyToDatabase(Kgm::wireBody(cuts));

@@ -58,6 +58,9 @@ struct CorridorBaseline {
     std::vector<uint32_t> regionsByStation() const;
     /// The next region before the start or behind the end of one. None: that is the first or the last one.
     std::optional<uint32_t> regionBeside(uint32_t region, RangeEnd end) const;
+    /// For each region, the one that has the cross-section at its start: itself, or the region that the road comes to
+    /// first where two of them meet. Regions whose results do not count have none.
+    std::vector<uint32_t> startOwners() const;
     /// The first region that contains the station.
     std::optional<uint32_t> regionIndexAt(double station) const;
     /// All stations at which the regions were applied.

@@ -82,6 +82,22 @@ std::optional<uint32_t> CorridorBaseline::regionBeside(uint32_t region, RangeEnd
     return next == places.end() ? std::nullopt : std::optional(*next);
 }
 
+std::vector<uint32_t> CorridorBaseline::startOwners() const {
+    const std::vector<StationSpan> spans = regionSpans();
+    std::vector<uint32_t> owners(spans.size()), places;
+    std::iota(owners.begin(), owners.end(), 0);
+    std::ranges::copy_if(owners, std::back_inserter(places), [&](uint32_t i) { return showsResultsOf(regions[i]); });
+    std::ranges::stable_sort(places, {}, [&](uint32_t i) { return spans[i].start; });
+    std::optional<uint32_t> before; // of all that begin earlier the one that reaches farthest
+    for (const uint32_t each : places) {
+        const double start = spans[each].start;
+        if (before && spans[*before].start < start - corridorTolerance && regions[*before].dataAtStation(start))
+            owners[each] = *before;
+        if (!before || spans[each].end > spans[*before].end) before = each;
+    }
+    return owners;
+}
+
 std::optional<uint32_t> CorridorBaseline::regionIndexAt(double station) const {
     const auto ranges = regionRanges();
     const auto found = std::ranges::find_if(ranges, [&](const RegionRange& range) { return range.contains(station); });

@@ -52,12 +52,12 @@ CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSecti
 // ---- What there is
 
 SectionWalk::SectionWalk(const CorridorBaseline& baseline) : baseline_(baseline) {
-    const std::vector<RegionRange> ranges = baseline_.regionRanges();
+    const std::vector<StationSpan> spans = baseline_.regionSpans();
     std::vector<StationSpan> covered;
-    for (uint32_t i = 0; i < ranges.size(); ++i) {
+    for (uint32_t i = 0; i < spans.size(); ++i) {
         const auto& region = baseline_.regions[i];
         if (!baseline_.showsResultsOf(region)) continue;
-        covered.push_back(ranges[i]);
+        covered.push_back(spans[i]);
         for (const auto& [station, result] : region.stationData())
             addStation(i, station, result);
     }
@@ -65,7 +65,7 @@ SectionWalk::SectionWalk(const CorridorBaseline& baseline) : baseline_(baseline)
     for (size_t i = 1; i < covered.size(); ++i)
         stations_.push_back({.station = std::midpoint(covered[i - 1].end, covered[i].start)});
     sortStations();
-    findBorders(ranges);
+    findBorders(spans);
 }
 
 SectionWalk::SectionWalk(const CorridorBaseline& baseline, uint32_t region, const StationSpan& span,
@@ -87,16 +87,17 @@ void SectionWalk::sortStations() {
     numberGroups();
 }
 
-void SectionWalk::findBorders(const std::vector<RegionRange>& ranges) {
-    const auto startOf = [&](const Station& station) { return ranges[station.region].start; };
+void SectionWalk::findBorders(const std::vector<StationSpan>& spans) {
+    const auto startOf = [&](const Station& station) { return spans[station.region].start; };
+    const std::vector<uint32_t> owners = baseline_.startOwners();
     for (size_t first = 0, end = 0; first < stations_.size(); first = end) {
         end = endOfStation(first);
         if (end - first == 1) continue;
         const std::span<Station> here(stations_.data() + first, end - first);
         std::ranges::stable_sort(here, {}, startOf);
-        for (size_t i = 1; i < here.size(); ++i)
-            here[i].isBehindBorder = startOf(here[i]) - startOf(here[0]) > corridorTolerance &&
-                                     RvcGeUtils::fuzzyEqual(startOf(here[i]), here[i].station, corridorTolerance);
+        for (Station& each : here)
+            each.isBehindBorder = owners[each.region] != each.region &&
+                                  RvcGeUtils::fuzzyEqual(startOf(each), each.station, corridorTolerance);
     }
 }
 

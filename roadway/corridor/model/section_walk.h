@@ -129,7 +129,7 @@ private:
 
     void addStation(uint32_t region, double station, const RvcRoadwayStateData& result);
     void sortStations();
-    void findBorders(const std::vector<RegionRange>& ranges);
+    void findBorders(const std::vector<StationSpan>& spans);
     /// The place behind the last result that counts to the same station.
     size_t endOfStation(size_t first) const;
     uint32_t layoutOf(uint32_t region, const RvcRoadwayStateData& result);

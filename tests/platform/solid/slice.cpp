@@ -57,6 +57,25 @@ TEST(Slice, ASectionThatLiesInThePlaneIsTheOutline) {
     EXPECT_TRUE(slice(bar(), {-5, 20.1}, {15, 20.1}, -9, 9).empty());
 }
 
+// Like a road through a hairpin, between two others.
+TEST(Slice, ABodyThatBeginsAndEndsInThePlaneIsCutAtBothEndsOrAtItsLastOne) {
+    std::vector<Wire> wires;
+    for (const auto& [inner, outer] :
+         {std::pair{CxGePoint2d{4, 0}, CxGePoint2d{0, 0}}, {{4, 9}, {0, 9}}, {{6, 9}, {10, 9}}, {{6, 0}, {10, 0}}})
+        wires.push_back(*makeWire(CxGePoint3dArray{{inner.x, inner.y, 0},
+                                                   {outer.x, outer.y, 0},
+                                                   {outer.x, outer.y, 1},
+                                                   {inner.x, inner.y, 1},
+                                                   {inner.x, inner.y, 0}}));
+    const Body hairpin = ruledLoft(wires, Loft::solid);
+    EXPECT_EQ(slice(hairpin, {-1, 0}, {11, 0}, -9, 9).size(), 2u);
+    const std::vector<Wire> last = slice(hairpin, {-1, 0}, {11, 0}, -9, 9, false);
+    ASSERT_EQ(last.size(), 1u);
+    EXPECT_GE(last[0].edges[0].start.position.x, 6);
+    EXPECT_TRUE(slice(bar(), {-5, 0}, {15, 0}, -9, 9, false).empty());
+    EXPECT_EQ(slice(bar(), {-5, 10}, {15, 10}, -9, 9, false).size(), 1u);
+}
+
 TEST(Slice, ASheetGivesAnOpenWireFromItsFirstSide) {
     std::vector<Wire> wires;
     for (const double y : {0.0, 10.0, 20.0})
