@@ -1,6 +1,7 @@
 #include "platform/sections/earthwork.h"
 
 #include "platform/common/text.h"
+#include "platform/geometry/box_clip.h"
 #include "platform/geometry/outlines.h"
 #include "platform/geometry/polygon.h"
 #include "platform/hooks/land_hooks.h"
@@ -45,18 +46,40 @@ std::vector<double> crossings(const std::vector<Ends>& pieces) {
     return places;
 }
 
-double lowest(const std::vector<Ends>& pieces, double place) {
-    double elevation = std::numeric_limits<double>::max();
-    for (const Ends& piece : pieces)
-        elevation = std::min(elevation, std::lerp(piece[0], piece[1], place));
-    return elevation;
+/// The piece that lies lowest or highest at a place of the interval.
+const Ends& lowest(const std::vector<Ends>& pieces, double place) {
+    return *std::ranges::min_element(pieces, {},
+                                     [&](const Ends& piece) { return std::lerp(piece[0], piece[1], place); });
+}
+const Ends& highest(const std::vector<Ends>& pieces, double place) {
+    return *std::ranges::max_element(pieces, {},
+                                     [&](const Ends& piece) { return std::lerp(piece[0], piece[1], place); });
 }
 
-double highest(const std::vector<Ends>& pieces, double place) {
-    double elevation = std::numeric_limits<double>::lowest();
-    for (const Ends& piece : pieces)
-        elevation = std::max(elevation, std::lerp(piece[0], piece[1], place));
-    return elevation;
+/// What lies between two straight pieces.
+struct Layer {
+    Ends bottom, top;
+};
+
+/// The straight pieces around one area within an interval.
+struct PiecesAround {
+    std::vector<Ends> under, over;
+};
+
+/// The layers that areas fill at a place, from the lowest on. Those that touch or overlap are one.
+std::vector<Layer> layersAt(double place, const std::vector<PiecesAround>& areas) {
+    const auto at = [&](const Ends& piece) { return std::lerp(piece[0], piece[1], place); };
+    std::vector<Layer> all, layers;
+    for (const PiecesAround& area : areas)
+        if (const Layer layer{highest(area.over, place), lowest(area.under, place)}; at(layer.bottom) < at(layer.top))
+            all.push_back(layer);
+    std::ranges::sort(all, {}, [&](const Layer& layer) { return at(layer.bottom); });
+    for (const Layer& layer : all)
+        if (layers.empty() || at(layer.bottom) > at(layers.back().top))
+            layers.push_back(layer);
+        else if (at(layer.top) > at(layers.back().top))
+            layers.back().top = layer.top;
+    return layers;
 }
 
 /// The area within a loop that runs counter-clockwise; the other way round it is negative.
@@ -78,7 +101,10 @@ RvcGeUtils::Outline joined(std::vector<CxGePoint2dArray> loops) {
 /// The sections of one sample line.
 class LineSections {
 public:
-    explicit LineSections(const RvcDbSampleLine& line) : station(line.station()), acrossTheRoad(std::cos(line.skew())) {
+    explicit LineSections(const RvcDbSampleLine& line)
+        : station(line.station()),
+          acrossTheRoad(std::cos(line.skew())),
+          reach_{{-line.width(AlignmentSide::left), -everywhere}, {line.width(AlignmentSide::right), everywhere}} {
         for (const CxDbObjectId id : line.sections())
             if (auto section = open<RvcDbSection>(id, Access::read)) sections_.push_back(std::move(section));
     }
@@ -93,15 +119,18 @@ public:
         return {};
     }
 
-    /// Appends the outlines of a corridor's shapes.
+    /// Appends the outlines of a corridor's shapes, as far as the line reaches: their section shows the whole road.
     void addShapes(const MaterialBoundary& boundary, std::vector<RvcGeUtils::Outline>& outlines) const {
         for (const auto& section : sections_) {
             if (!isOf(*section, boundary)) continue;
             ShapeLines boundaries, shapes;
             if (landHooks().sectionShapes(section->objectId(), boundary.name, boundaries, shapes) != Crvx::eOk)
                 continue;
-            for (auto& [number, loops] : shapes)
+            for (auto& [number, loops] : shapes) {
+                for (CxGePoint2dArray& loop : loops)
+                    loop = RvcGeUtils::inPlan(RvcGeUtils::clipArea(reach_, RvcGeUtils::inSpace(loop)));
                 outlines.push_back(joined(std::move(loops)));
+            }
         }
     }
 
@@ -111,18 +140,21 @@ private:
                section.imp().surfaceKey == boundary.surfaceKey;
     }
 
+    static constexpr double everywhere = 1e6; // higher and lower than any road
+
+    const PlanBox reach_; // offsets and elevations
     std::vector<Opened<RvcDbSection>> sections_;
 };
 
-/// The area of a material: the sum of its shapes and its groups. The surfaces of one group bound one area.
+/// The area of a material: that of its shapes and that of its groups. The surfaces of one group bound one area.
 SectionArea areaOf(const MaterialResult& result, const LineSections& sections, bool turned) {
-    SectionArea area;
+    std::vector<LinesAround> groups;
     for (const MaterialResult::Group& group : result.groups) {
-        std::vector<SectionLines> under, over;
+        LinesAround& lines = groups.emplace_back();
         for (const MaterialBoundary& surface : group.surfaces)
-            (isUpperBound(surface.condition) != turned ? under : over).push_back(sections.surface(surface));
-        area.add(areaBetween(under, over));
+            (isUpperBound(surface.condition) != turned ? lines.under : lines.over).push_back(sections.surface(surface));
     }
+    SectionArea area = areaIn(groups);
     if (turned) return area; // a shape is built once
     for (const bool isAdded : {true, false}) {
         std::vector<RvcGeUtils::Outline> outlines;
@@ -136,11 +168,13 @@ SectionArea areaOf(const MaterialResult& result, const LineSections& sections, b
     return area;
 }
 
-/// How far the road turns to the left between two stations, by less than half a circle.
+/// How far the road turns to the left between two stations, be it more than a circle. A corner at the end counts.
 double turnBetween(const RvcDbAlignment& alignment, double from, double to) {
-    const auto before = alignment.frameAt(from), after = alignment.frameAt(to);
-    if (!before || !after) return 0;
-    return before->direction.inPlan().turnTo(after->direction.inPlan());
+    const AlignmentPath way = alignment.curve().part(from, to);
+    const auto behind = alignment.frameAt(to);
+    if (way.elements.empty() || !behind) return 0;
+    const double end = way.endDirection();
+    return end - way.direction + PlanVector{std::cos(end), std::sin(end)}.turnTo(behind->direction.inPlan());
 }
 
 /// How far the road turns to the left on the way to each line from the one before.
@@ -226,40 +260,49 @@ std::vector<MaterialSum> sumsFor(const MaterialList& list) {
 
 } // namespace
 
-SectionArea areaBetween(const std::vector<SectionLines>& under, const std::vector<SectionLines>& over) {
-    if (under.empty() || over.empty()) return {};
+SectionArea areaIn(std::span<const LinesAround> areas) {
     std::vector<double> corners;
-    for (const auto* side : {&under, &over})
-        for (const SectionLines& lines : *side)
-            for (const CxGePoint2dArray& line : lines)
-                for (const CxGePoint2d& point : line)
-                    corners.push_back(point.x);
+    for (const LinesAround& area : areas)
+        for (const auto* side : {&area.under, &area.over})
+            for (const SectionLines& lines : *side)
+                for (const CxGePoint2dArray& line : lines)
+                    for (const CxGePoint2d& point : line)
+                        corners.push_back(point.x);
     std::ranges::sort(corners);
     corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
 
     SectionArea sum;
     for (size_t i = 1; i < corners.size(); ++i) {
-        std::vector<Ends> upper, lower;
+        const double width = corners[i] - corners[i - 1];
+        std::vector<PiecesAround> known;
+        std::vector<Ends> all;
         const auto collect = [&](const std::vector<SectionLines>& surfaces, std::vector<Ends>& pieces) {
-            return std::ranges::all_of(surfaces, [&](const SectionLines& lines) {
+            return !surfaces.empty() && std::ranges::all_of(surfaces, [&](const SectionLines& lines) {
                 const auto ends = endsWithin(lines, corners[i - 1], corners[i]);
                 if (ends) pieces.push_back(*ends);
                 return ends.has_value();
             });
         };
-        if (!collect(under, upper) || !collect(over, lower)) continue;
-        std::vector<Ends> all = upper;
-        all.insert(all.end(), lower.begin(), lower.end());
+        for (const LinesAround& area : areas)
+            if (PiecesAround pieces; collect(area.under, pieces.under) && collect(area.over, pieces.over)) {
+                all.insert(all.end(), pieces.under.begin(), pieces.under.end());
+                all.insert(all.end(), pieces.over.begin(), pieces.over.end());
+                known.push_back(std::move(pieces));
+            }
         const std::vector<double> places = crossings(all);
-        const double width = corners[i] - corners[i - 1];
         for (size_t k = 1; k < places.size(); ++k) {
-            // No pieces cross within, so that it is as high as this everywhere or lies the other way round.
-            const auto height = [&](double place) { return lowest(upper, place) - highest(lower, place); };
-            const double before = height(places[k - 1]), after = height(places[k]), mean = (before + after) / 2;
-            if (mean <= 0) continue;
-            const double area = mean * (places[k] - places[k - 1]) * width;
-            const double middle = std::lerp(places[k - 1], places[k], (before + 2 * after) / (6 * mean));
-            sum.add({area, area * (corners[i - 1] + middle * width)});
+            const double from = places[k - 1], to = places[k];
+            // No pieces cross within, so that the layers lie in the same order everywhere.
+            for (const Layer& layer : layersAt((from + to) / 2, known)) {
+                const auto height = [&](double place) {
+                    return std::lerp(layer.top[0], layer.top[1], place) -
+                           std::lerp(layer.bottom[0], layer.bottom[1], place);
+                };
+                const double before = height(from), after = height(to), mean = (before + after) / 2;
+                const double area = mean * (to - from) * width;
+                const double middle = std::lerp(from, to, (before + 2 * after) / (6 * mean));
+                sum.add({area, area * (corners[i - 1] + middle * width)});
+            }
         }
     }
     return sum;

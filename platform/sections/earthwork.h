@@ -1,7 +1,8 @@
 // How much of each material lies between the sample lines of a group.
 //
 // On each line a material fills the area under every surface that it lies below and over every one that it lies above,
-// and the shapes of corridors that belong to it: where several corridors have the same, it counts once. Between two
+// and the shapes of corridors that belong to it, as far as the line reaches. What lies in one place counts once, also
+// where several corridors have it. Between two
 // lines it has the mean of both areas times the distance along the road from the middle of the one to that of the
 // other: in a bend that is longer on the outside. An askew line cuts larger areas than a square one; they count as seen
 // along the road.
@@ -53,10 +54,13 @@ struct SectionArea {
     }
 };
 
-/// The area between two sets of lines, under the first and over the second, where all of them are known. Lines are
-/// (offset, elevation) from left to right.
-SectionArea areaBetween(const std::vector<std::vector<CxGePoint2dArray>>& under,
-                        const std::vector<std::vector<CxGePoint2dArray>>& over);
+/// Surfaces on a sample line, and the area between them: under the first and over the second, where all of them are
+/// known. Each has lines of (offset, elevation) from left to right.
+struct LinesAround {
+    std::vector<std::vector<CxGePoint2dArray>> under, over;
+};
+/// What lies in any of these areas; where several have a place, it counts once.
+SectionArea areaIn(std::span<const LinesAround> areas);
 
 /// The units in which a report counts; 0: as the drawing does.
 struct EarthworkUnits {

@@ -1,5 +1,6 @@
 #include "roadway/quantities/name_mapping.h"
 
+#include "platform/common/numbered_text.h"
 #include "platform/common/text.h"
 #include "platform/sections/sample_line.h"
 #include "platform/settings/name_templates.h"
@@ -11,6 +12,7 @@
 #include <algorithm>
 
 using Data = RvcDbQuantityTakeoffCriteriaData;
+using Mapping = RvcDbQuantityTakeoffCriteriaNameMapping;
 
 namespace {
 
@@ -25,6 +27,14 @@ std::string surfaceName(const RvcSampledObjectInfo& source) {
     const auto corridor = open<RvcDbCorridor>(source.object.objectId(), Access::read);
     const auto index = corridor ? corridor->surfaceIndexFromGuid(source.surfaceKey) : std::nullopt;
     return index ? corridor->surfaces()[*index].name : std::string();
+}
+
+/// The corridor whose surface a source is; null for others.
+CxDbObjectId corridorOf(const RvcSampledObjectInfo& source) {
+    if (source.kind == RvcSampledObjectInfo::corridorSurface) return source.object.objectId();
+    const auto surface = open<RvcDbSurfaceTin>(source.object.objectId(), Access::read);
+    const auto* made = surface ? surface->corridorSource() : nullptr;
+    return made ? made->corridor : CxDbObjectId();
 }
 
 bool hasShape(const RvcSampledObjectInfo& source, std::string_view code) {
@@ -266,19 +276,99 @@ Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaNameMapping::setSurfaceObject(int3
     return Crvx::eOk;
 }
 
+namespace {
+
+/// What a sample line group samples, by the names that criteria have for it. Of several corridors with the same surface
+/// only one has its name, the others have that name with a number.
+class SourcesByName {
+public:
+    SourcesByName(const RvcSampledObjectInfoVector& sources, const std::vector<Mapping::MATERIAL_ENTRY>& criteria) {
+        const auto isNamed = [&](std::string_view name) {
+            return std::ranges::any_of(criteria, [&](const Mapping::MATERIAL_ENTRY& material) {
+                return std::ranges::count(material.surfaces, name, &Mapping::SURFACE_ENTRY::name) > 0;
+            });
+        };
+        for (const RvcSampledObjectInfo& source : sources) {
+            const CxDbObjectId corridor = corridorOf(source);
+            if (corridor.isNull()) continue;
+            std::string name = surfaceName(source);
+            const NumberedText parts = takeApart(name);
+            if (parts.isAsNumbered && !isNamed(name)) name = std::string(parts.base);
+            surfaces_.push_back({corridor, std::move(name), &source});
+        }
+    }
+
+    /// The surface of a corridor that goes by a name; null: there is none.
+    const RvcSampledObjectInfo* surfaceOf(CxDbObjectId corridor, std::string_view name) const {
+        const auto isIt = [&](const Surface& each) { return each.corridor == corridor && each.name == name; };
+        const auto found = std::ranges::find_if(surfaces_, isIt);
+        return found == surfaces_.end() ? nullptr : found->source;
+    }
+    const RvcSampledObjectInfo* anySurface(std::string_view name) const {
+        const auto found = std::ranges::find(surfaces_, name, &Surface::name);
+        return found == surfaces_.end() ? nullptr : found->source;
+    }
+    std::set<CxDbObjectId> corridors() const {
+        std::set<CxDbObjectId> all;
+        for (const Surface& each : surfaces_)
+            all.insert(each.corridor);
+        return all;
+    }
+    /// Bounds a group by another corridor. None: that lacks one of its surfaces, or the group has none of a corridor.
+    std::optional<MaterialResult::Group> boundedBy(CxDbObjectId corridor, MaterialResult::Group group) const {
+        bool isOther = false;
+        for (MaterialBoundary& boundary : group.surfaces) {
+            const auto isIt = [&](const Surface& each) {
+                return each.source->object.objectId() == boundary.object.objectId() &&
+                       each.source->surfaceKey == boundary.surfaceKey;
+            };
+            const auto own = std::ranges::find_if(surfaces_, isIt);
+            if (own == surfaces_.end()) continue;
+            const RvcSampledObjectInfo* other = own->corridor == corridor ? nullptr : surfaceOf(corridor, own->name);
+            if (!other) return {};
+            boundary.object = other->object;
+            boundary.surfaceKey = other->surfaceKey;
+            isOther = true;
+        }
+        return isOther ? std::optional(std::move(group)) : std::nullopt;
+    }
+
+private:
+    struct Surface {
+        CxDbObjectId corridor;
+        std::string name;
+        const RvcSampledObjectInfo* source;
+    };
+    std::vector<Surface> surfaces_;
+};
+
+} // namespace
+
 MaterialList makeMaterialList(CxDbObjectId criteria, CxDbObjectId sampleLineGroup) {
-    RvcDbQuantityTakeoffCriteriaNameMapping mapping;
+    MaterialList list{nameOf(criteria), criteria, {}};
+    const auto group = open<RvcDbSampleLineGroup>(sampleLineGroup, Access::read);
+    if (!group) return list;
+    Mapping mapping;
     mapping.setCriteriaId(criteria);
     mapping.rebuild();
     mapping.matchSampledObjects(sampleLineGroup);
-    MaterialList list{nameOf(criteria), criteria, {}};
+    const SourcesByName sources(group->sources(), mapping.entries());
+    for (int32_t i = 0; i < std::ssize(mapping.entries()); ++i)
+        for (int32_t k = 0; k < std::ssize(mapping.entries()[i].surfaces); ++k)
+            if (const Mapping::SURFACE_ENTRY& surface = mapping.entries()[i].surfaces[k]; !surface.isResolved())
+                if (const RvcSampledObjectInfo* source = sources.anySurface(surface.name))
+                    mapping.setSurfaceObject(i, k, source->object, source->surfaceKey);
     mapping.buildMaterialResults(list.materials);
-    // Each name stands for one object, but a layer may lie in several corridors.
-    const auto group = open<RvcDbSampleLineGroup>(sampleLineGroup, Access::read);
-    for (MaterialResult& material : list.materials)
+
+    // Each name stands for one object by now, but several corridors may have such a surface, or such a layer.
+    for (MaterialResult& material : list.materials) {
+        for (const MaterialResult::Group& each : std::vector(material.groups))
+            for (const CxDbObjectId corridor : sources.corridors())
+                if (auto further = sources.boundedBy(corridor, each)) material.groups.push_back(std::move(*further));
         for (const MaterialBoundary& shape : std::vector(material.shapes))
             for (const RvcSampledObjectInfo& source : group->sources())
                 if (source.object.objectId() != shape.object.objectId() && hasShape(source, shape.name))
                     material.shapes.push_back({shape.condition, source.object, {}, shape.name});
+    }
     return list;
 }

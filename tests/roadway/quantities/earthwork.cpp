@@ -193,12 +193,20 @@ TEST_F(Earthwork, TakesAwayTheHolesOfShapes) {
 TEST_F(Earthwork, LiesBetweenSurfacesWithStepsAndCrossings) {
     using Lines = std::vector<CxGePoint2dArray>;
     const Lines step{{{0, 0}, {2, 0}, {2, 1}, {4, 1}}}, level{{{0, 0.5}, {4, 0.5}}}, high{{{-1, 9}, {3, 9}}};
+    const auto areaBetween = [](const std::vector<Lines>& under, const std::vector<Lines>& over) {
+        return areaIn(std::array{LinesAround{under, over}});
+    };
     EXPECT_NEAR(areaBetween({step}, {level}).area, 1, 1e-12);
     EXPECT_NEAR(areaBetween({level}, {step}).area, 1, 1e-12);
     EXPECT_NEAR(areaBetween({level, high}, {step}).area, 1, 1e-12) << "under both";
     EXPECT_NEAR(areaBetween({high}, {step, level}).area, 3 * 8.5 - 0.5, 1e-12) << "over both, as far as all are known";
     EXPECT_EQ(areaBetween({step}, {}).area, 0);
     EXPECT_NEAR(areaBetween({{{{0, 0}, {3, 3}}}}, {{{{0, 0}, {3, 0}}}}).moment, 4.5 * 2, 1e-12) << "of a triangle";
+
+    const LinesAround low{{{{{0, 3}, {4, 3}}}}, {{{{0, 0}, {4, 0}}}}},
+        crossing{{{{{2, 1}, {6, 5}}}}, {{{{2, 1}, {6, 1}}}}}, above{{{{{0, 9}, {1, 9}}}}, {{{{0, 4}, {1, 4}}}}};
+    EXPECT_NEAR(areaIn(std::array{low, crossing, above, low}).area, 4 * 3 + 2 * 3 + 5, 1e-12)
+        << "what several areas have counts once";
 }
 
 TEST_F(Earthwork, HasSettingsForItsCommands) {
