@@ -129,4 +129,25 @@ TEST(CornerRecords, LetSectionsMeetWhereTheirTargetIsAlsoBetweenTwoRegions) {
     EXPECT_EQ(road.crossings(), 0);
 }
 
+// Like a question mark: the road comes back, and its end points at its beginning.
+TEST(CornerRecords, LeaveSidesAloneThatOnlyPointAtEachOther) {
+    const std::vector<AlignmentElement> mark{
+        {.length = 7.5},
+        {41.4, -0.1046, -0.1046},
+        {.length = 47.2, .startCurvature = 0.08, .endCurvature = 0.08, .corner = 0.34}};
+    const Road road(mark, {{96.1, 6, 6}});
+    const CornerRecords records = cornerRecords(road.alignment, road);
+    for (const CornerRecords::Side& side : {records.left, records.right})
+        for (const auto& end : side)
+            if (end) EXPECT_LT(end->end - end->start, 10) << "around the corner alone";
+}
+
+// The sides of a curve that is tighter than the road is wide would meet beyond the end.
+TEST(CornerRecords, StayWithinARoadThatEndsInATightBend) {
+    const Road road({{.length = 30}, {std::numbers::pi, 0.5, 0.5}}, {{30 + std::numbers::pi, 10, 3}});
+    for (const auto& end : cornerRecords(road.alignment, road).left)
+        if (end) EXPECT_LT(end->point.y, 2 + 1e-6);
+    EXPECT_EQ(road.crossings(), 0);
+}
+
 } // namespace
