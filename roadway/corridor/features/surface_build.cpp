@@ -89,6 +89,7 @@ private:
         uint32_t line = 0; // of the walk
         CodeList codes;
         bool isCutAtStart = false, isCutAtEnd = false;
+        size_t whole = 0; // the place of the link of which a cut one is the rest
 
         bool isLike(const CodedLink& other) const {
             return line == other.line && codes == other.codes && !other.isCutAtStart;
@@ -140,6 +141,7 @@ private:
                 const CxGePoint3d middle = from + (to - from) * (distance / length);
                 CodedLink rest = links[i];
                 rest.from = links[i].to = middle;
+                if (!rest.isCutAtStart) rest.whole = i;
                 rest.isCutAtStart = links[i].isCutAtEnd = true;
                 links.push_back(rest);
             }
@@ -202,7 +204,8 @@ private:
         std::vector<LinkEnd> ends;
         for (auto link = row.links.begin(); link != row.links.end(); ++link) {
             const auto isLikeIt = [&](const CodedLink& other) { return link->isLike(other); };
-            const auto rank = std::count_if(row.links.begin(), link, isLikeIt),
+            const auto whole = link->isCutAtStart ? row.links.begin() + ptrdiff_t(link->whole) : link;
+            const auto rank = std::count_if(row.links.begin(), whole, isLikeIt),
                        count = std::ranges::count_if(row.links, isLikeIt);
             const auto add = [&](bool isStart, const CxGePoint3d& place) {
                 const auto isThere = [&](const CxGePoint3d& point) {
