@@ -108,6 +108,29 @@ TEST_F(SectionCutter, MeasuresFromTheAlignmentOfTheLine) {
     EXPECT_TRUE(pointWithCode(onSide->data, "Edge").isEqualTo({10 * root + 4, -0.08}));
 }
 
+// The road comes back behind two corners: the line lies on a border of its first leg, and meets the second one too.
+TEST_F(SectionCutter, OnABorderFindsTheRegionThatEndsThereAndAllElse) {
+    const CxDbObjectId back = drawing
+                                  .add(std::make_unique<RvcDbAlignment>(AlignmentPath::through(
+                                      std::vector<PlanVertex>{{{100, 0}}, {{140, 0}}, {{140, 20}}, {{100, 20}}})))
+                                  ->objectId();
+    {
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        edited->addBaseline(back);
+        edited->insertRegionWithRange(1, *edited->regionAssembly(0, 0), {}, {20, 100});
+        edited->insertRegionWithRange(1, *edited->regionAssembly(0, 1), {}, {0, 20});
+        edited->rebuildAll(false);
+    }
+    const std::vector<RvcSectionCutResult> found = cut({{120, 30}, {120, -10}});
+    ASSERT_EQ(found.size(), 2u);
+    const auto edgeIn = [&](uint32_t region) {
+        const auto result = std::ranges::find(found, region, [](const auto& each) { return each.key.regionIndex; });
+        return result == found.end() ? noValue : pointWithCode(result->data, "Edge").x;
+    };
+    EXPECT_NEAR(edgeIn(1), 24, 1e-9) << "it ends there";
+    EXPECT_NEAR(edgeIn(0), -4, 1e-9) << "the second leg of the one that begins there";
+}
+
 TEST_F(SectionCutter, WritesATraceWhenTheUserWantsOne) {
     const std::string file = folder.path() / "cuts.log";
     cut({{10, 10}, {10, -10}});
