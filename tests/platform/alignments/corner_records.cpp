@@ -122,9 +122,10 @@ TEST(CornerRecords, LetSectionsMeetWhereTheirTargetIsAlsoBetweenTwoRegions) {
     const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
     for (size_t i = 0; i < ends.size(); ++i) {
         const double width = -atCorner[i].left;
-        if (std::abs(road.where[i] - 40) < 1)
+        if (std::abs(road.where[i] - 40) < 1) {
             EXPECT_TRUE(ends[i] && ends[i]->point.isEqualTo({40 - width * std::tan(turn / 2), width}, 1e-6))
                 << road.where[i];
+        }
     }
     EXPECT_EQ(road.crossings(), 0);
 }
@@ -139,14 +140,18 @@ TEST(CornerRecords, LeaveSidesAloneThatOnlyPointAtEachOther) {
     const CornerRecords records = cornerRecords(road.alignment, road);
     for (const CornerRecords::Side& side : {records.left, records.right})
         for (const auto& end : side)
-            if (end) EXPECT_LT(end->end - end->start, 10) << "around the corner alone";
+            if (end) {
+                EXPECT_LT(end->end - end->start, 10) << "around the corner alone";
+            }
 }
 
 // The sides of a curve that is tighter than the road is wide would meet beyond the end.
 TEST(CornerRecords, StayWithinARoadThatEndsInATightBend) {
     const Road road({{.length = 30}, {std::numbers::pi, 0.5, 0.5}}, {{30 + std::numbers::pi, 10, 3}});
     for (const auto& end : cornerRecords(road.alignment, road).left)
-        if (end) EXPECT_LT(end->point.y, 2 + 1e-6);
+        if (end) {
+            EXPECT_LT(end->point.y, 2 + 1e-6);
+        }
     EXPECT_EQ(road.crossings(), 0);
 }
 
