@@ -22,7 +22,7 @@ struct ConditionalCutOrFill : Code {
         if (!section.isOnRoad()) {
             const double width = section[layoutWidth], rise = width * section[layoutGrade];
             const auto end = section.point(width, isFill ? -rise : rise);
-            section.link(begin, end);
+            section.link({begin, end});
             section.attachAt(end);
             section.explainBy(CrossSection::Scheme::slope);
             return;

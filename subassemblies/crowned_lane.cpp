@@ -9,7 +9,6 @@ struct Lane {
     Length width;
     Input<double> slope, baseSlope;
     Output<double> slopeUsed;
-    AlignmentSide side;
     int direction;
 };
 const Lane lanes[] = {
@@ -18,14 +17,12 @@ const Lane lanes[] = {
      {"DefaultLeftSlope", -0.02, {11009, 11010}},
      {"BaseLeftSlope", -0.02, {11011, 11012}},
      {"Left Lane Slope", {11080}},
-     AlignmentSide::left,
      -1},
     {{"Right Edge", Target::offset},
      {"RightLaneWidth", 3.5, 12, {11007, 11008}},
      {"DefaultRightSlope", -0.02, {11025, 11026}},
      {"BaseRightSlope", -0.02, {11027, 11028}},
      {"Right Lane Slope", {11081}},
-     AlignmentSide::right,
      1},
 };
 constexpr Length pave1{"Pave1Depth", 0.04, 0.15, {11013, 11014}}, pave2{"Pave2Depth", 0.08, 0.25, {11015, 11016}},
@@ -54,7 +51,7 @@ struct CrownedLane : Code {
         };
         const auto edge = [&](const Lane& lane) {
             const double width = section.width(lane.edge, lane.width, lane.direction);
-            const auto superelevation = section.superelevation(lane.side);
+            const auto superelevation = section.superelevation(lane.direction);
             const double slope = superelevation ? superelevation->outsideLane : section[lane.slope];
             section.set(lane.slopeUsed, slope);
             return Edge{section.point(lane.direction * width, width * slope, Pavement::lane[0]),

@@ -10,7 +10,7 @@ constexpr Length height{"CurbHeight", 0.12, 0.4, {12513, 12514}}, batter{"CurbFa
     width{"CurbWidth", 0.15, 0.5, {12517, 12518}};
 constexpr Length depth{"Depth", 0.3, 1, {12519, 12520}}; // below the edge of the lane
 
-const CodeList flangeCodes{"Flange"}, flowlineCodes{"Flowline_Gutter"}, topCodes{"Top_Curb"}, backCodes{"Back_Curb"},
+const Codes flangeCodes{"Flange"}, flowlineCodes{"Flowline_Gutter"}, topCodes{"Top_Curb"}, backCodes{"Back_Curb"},
     bottomCodes{"Bottom_Curb"}, top{"Top", "Curb"}, bottom{formation}, concrete{"Curb"};
 
 struct CurbAndGutter : Code {
@@ -27,9 +27,9 @@ struct CurbAndGutter : Code {
             section.point(face, crest, topCodes), section.point(back, crest, backCodes),
             section.point(back, -section[depth]), section.point(0, -section[depth], bottomCodes),
         };
-        section.shape({section.link(outline[0], outline[1], top), section.link(outline[1], outline[2], top),
-                       section.link(outline[2], outline[3], top), section.link(outline[3], outline[4]),
-                       section.link(outline[4], outline[5], bottom), section.link(outline[5], outline[0])},
+        section.shape({section.link({outline[0], outline[1]}, top), section.link({outline[1], outline[2]}, top),
+                       section.link({outline[2], outline[3]}, top), section.link({outline[3], outline[4]}),
+                       section.link({outline[4], outline[5]}, bottom), section.link({outline[5], outline[0]})},
                       concrete);
         section.join(outline[5], formation);
     }

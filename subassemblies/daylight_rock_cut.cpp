@@ -41,7 +41,7 @@ constexpr Lining linings[] = {{{"SlopeLimit1", 0.33, {10443, 10444}},
                                {"MaterialName3", "Lining_Material", {10459, 10460}}}};
 enum Links { ditchLinks, cutLinks, fillLinks };
 
-const CodeList hingeCodes{"Hinge"}, inCodes{"Ditch_In"}, outCodes{"Ditch_Out"}, rockCodes{"Bench_In"},
+const Codes hingeCodes{"Hinge"}, inCodes{"Ditch_In"}, outCodes{"Ditch_Out"}, rockCodes{"Bench_In"},
     benchCodes{"Bench_Out"}, cutEnd{"Daylight", "Daylight_Cut"}, fillEnd{"Daylight", "Daylight_Fill"},
     soil{"Top", formation, "Slope_Link"};
 
@@ -52,15 +52,14 @@ void line(CrossSection& section, const Point& from, const Point& to, uint32_t li
     const double thickness = section[lining->thickness];
     const Point below = section.point(from.offset, from.elevation - thickness);
     const Point end = section.point(to.offset, to.elevation - thickness);
-    section.shape({link, section.link(to, end), section.link(below, end), section.link(below, from)},
-                  {std::string(section[lining->material])});
+    section.shape({link, section.link({to, end}), section.link({below, end}), section.link({below, from})},
+                  {section[lining->material]});
 }
 
 /// Draws a link on from a point to the next one, and the lining below it.
-Point lead(CrossSection& section, const Point& from, double offset, double elevation, const CodeList& codes,
-           Links kind) {
+Point lead(CrossSection& section, const Point& from, double offset, double elevation, const Codes& codes, Links kind) {
     const Point to = section.point(offset, elevation, codes);
-    const uint32_t link = section.link(from, to, soil);
+    const uint32_t link = section.link({from, to}, soil);
     const int32_t place = section[lined];
     const bool isLined = place == 0 || (place == 1 && kind != ditchLinks) || (place == 2 && kind == fillLinks);
     if (isLined && to.offset > from.offset)
@@ -114,7 +113,7 @@ private:
             daylight(section, from, slope, cutEnd, cutLinks);
     }
 
-    static void daylight(CrossSection& section, const Point& from, double slope, const CodeList& codes, Links kind) {
+    static void daylight(CrossSection& section, const Point& from, double slope, const Codes& codes, Links kind) {
         if (section[omitDaylight] == 0) return;
         const Point end = section.isOnRoad() ? section.reach(ground, from, slope)
                                              : Point{from.offset + 2, from.elevation + 2 * slope};

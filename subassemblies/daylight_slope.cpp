@@ -9,7 +9,7 @@ constexpr Choice side = sideWithTexts(13105);
 constexpr Input<double> cutSlope{"CutSlope", 0.5, {13109, 13110}}, fillSlope{"FillSlope", 0.5, {13111, 13112}};
 constexpr Length layoutWidth{"LayoutWidth", 3, 10, {13113, 13114}}; // while there is no ground
 
-const CodeList cutHinge{"Hinge", "Hinge_Cut"}, fillHinge{"Hinge", "Hinge_Fill"}, cutEnd{"Daylight", "Daylight_Cut"},
+const Codes cutHinge{"Hinge", "Hinge_Cut"}, fillHinge{"Hinge", "Hinge_Fill"}, cutEnd{"Daylight", "Daylight_Cut"},
     fillEnd{"Daylight", "Daylight_Fill"}, soil{"Top", formation, "Slope_Link"};
 
 struct DaylightSlope : Code {
@@ -24,7 +24,7 @@ struct DaylightSlope : Code {
         const double width = section[layoutWidth];
         const auto end =
             section.isOnRoad() ? section.reach(ground, hinge, slope) : CrossSection::Point{width, width * slope};
-        section.link(hinge, section.point(end.offset, end.elevation, isCut ? cutEnd : fillEnd), soil);
+        section.link({hinge, section.point(end.offset, end.elevation, isCut ? cutEnd : fillEnd)}, soil);
         section.join(hinge, formation);
     }
 };

@@ -10,7 +10,7 @@ constexpr Length depth{"DitchDepth", 0.5, 1.5, {12911, 12912}}, bottomWidth{"Bot
 constexpr Input<double> backSlope{"BackSlopeSlope", 0.5, {12915, 12916}};
 constexpr Length backHeight{"BackSlopeHeight", 0.5, 1.5, {12917, 12918}};
 
-const CodeList hingeCodes{"Hinge_Cut"}, inCodes{"Ditch_In"}, outCodes{"Ditch_Out"}, backCodes{"Ditch_Back"},
+const Codes hingeCodes{"Hinge_Cut"}, inCodes{"Ditch_In"}, outCodes{"Ditch_Out"}, backCodes{"Ditch_Back"},
     soil{"Top", formation, "Ditch"};
 
 struct Ditch : Code {
@@ -30,9 +30,9 @@ struct Ditch : Code {
         const auto out = section.point(in.offset + section[bottomWidth], in.elevation, outCodes);
         const auto back = section.point(out.offset + section[backHeight] / section[backSlope],
                                         out.elevation + section[backHeight], backCodes);
-        section.link(hinge, in, soil);
-        section.link(in, out, soil);
-        section.link(out, back, soil);
+        section.link({hinge, in}, soil);
+        section.link({in, out}, soil);
+        section.link({out, back}, soil);
         section.join(hinge, formation);
     }
 };

@@ -15,7 +15,7 @@ constexpr Output<double> slopeUsed{"Lane Slope", {12380}};
 constexpr double narrowest = 1e-4; // a lane that runs out has no slope of its own
 
 struct EdgeCodes {
-    const Pavement::Codes &begin, &end;
+    const Pavement::EndCodes &begin, &end;
 };
 /// The codes of the edge where the lane hangs, and of that up to which it reaches. On the baseline lies the crown of
 /// the road; but a curb return is the edge of its pavement, which goes on where the lane ends.

@@ -12,11 +12,12 @@ constexpr Output<std::string_view> beginOffset{"Begin Offset", {12180}}, beginEl
     endOffset{"End Offset", {12182}}, endElevation{"End Elevation", {12183}};
 
 /// Reads the codes of a list like "Top, Datum".
-CodeList codesOf(std::string_view list) {
-    CodeList codes;
-    for (const std::string& code : RvcWin32Utils::split(list, ','))
-        codes.add(RvcWin32Utils::trimmed(code));
-    return codes;
+Codes codesOf(std::string_view list) {
+    const std::vector<std::string> parts = RvcWin32Utils::split(list, ',');
+    std::vector<std::string_view> codes;
+    for (const std::string& part : parts)
+        codes.push_back(RvcWin32Utils::trimmed(part));
+    return Codes(codes);
 }
 
 struct LinkToMarkedPoint : Code {
@@ -37,7 +38,7 @@ struct LinkToMarkedPoint : Code {
                                             {endElevation, end.elevation}})
             section.set<std::string_view>(output, formatText("%.3f", value));
         if (section[omitLink]) return;
-        section.link(begin, end, codesOf(section[surfaceCodes]));
+        section.link({begin, end}, codesOf(section[surfaceCodes]));
     }
 };
 

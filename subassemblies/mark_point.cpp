@@ -5,7 +5,7 @@ namespace {
 
 constexpr Input<std::string_view> name{"PointName", "Mark", {13305, 13306}};
 
-const CodeList codes{"MarkedPoint"};
+const Codes codes{"MarkedPoint"};
 
 struct MarkPoint : Code {
     void inputs(Declaration& declare) const override { declare(name); }

@@ -51,7 +51,7 @@ constexpr Lane crown[] = {{{"LeftWidth", 3.5, 12, {13521, 13522}},
                            {"Right Control Point Index", {13594}},
                            1}};
 
-const CodeList top{"Top", "Overlay"}, crownCodes{"Crown", "Crown_Overlay"}, edgeCodes{"ETW", "ETW_Overlay"},
+const Codes top{"Top", "Overlay"}, crownCodes{"Crown", "Crown_Overlay"}, edgeCodes{"ETW", "ETW_Overlay"},
     overlay{"Overlay"}, level{"Level"}, mill{"Mill"};
 
 /// The levels at an edge of a lane, one below the other: the new surface, the bottom of the overlay, the old surface,
@@ -61,9 +61,11 @@ enum Level { surface, bottom, old, milled };
 
 /// Draws what lies between two levels from one edge to the other. Gives the link along the lower one.
 uint32_t fill(CrossSection& section, const Column& inner, const Column& outer, Level above, Level below,
-              const CodeList& material) {
-    const uint32_t upper = section.link(inner[above], outer[above]), outside = section.link(outer[above], outer[below]),
-                   lower = section.link(inner[below], outer[below]), inside = section.link(inner[above], inner[below]);
+              const Codes& material) {
+    const uint32_t upper = section.link({inner[above], outer[above]}),
+                   outside = section.link({outer[above], outer[below]}),
+                   lower = section.link({inner[below], outer[below]}),
+                   inside = section.link({inner[above], inner[below]});
     section.shape({upper, outside, lower, inside}, material);
     return lower;
 }
@@ -103,9 +105,7 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
         for (size_t i = 0; i < lanes.size(); ++i) {
             const Lane& lane = lanes[i];
             const double width = section[lane.width], offset = lane.direction * width;
-            const auto superelevation =
-                isCrown ? section.superelevation(i == 0 ? AlignmentSide::left : AlignmentSide::right)
-                        : section.superelevation();
+            const auto superelevation = section.superelevation(lane.direction);
             const double rightSlope = superelevation ? superelevation->outsideLane : section[lane.slope];
             const double oldEdge = oldHeight(section, offset, width * rightSlope);
             const double oldSlope = (oldEdge - oldCrown) / width;
@@ -131,7 +131,7 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
         for (const Lane& lane : lanes)
             section.set(lane.control, int32_t{controlling == &lane});
 
-        const auto column = [&](const Edge& edge, const CodeList& codes) -> Column {
+        const auto column = [&](const Edge& edge, const Codes& codes) -> Column {
             const double height = base + edge.rise;
             return {section.point(edge.offset, height + section[overlayDepth], codes),
                     section.point(edge.offset, height), section.point(edge.offset, edge.oldHeight),
@@ -145,7 +145,7 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
             section.set(lanes[i].clearance, levels ? least + base - std::max(edges[i].wanted, atCrown)
                                                    : cut + std::min(edges[i].wanted, atCrown) - base);
             if (levels) section.set(lanes[i].least, least);
-            section.link(middle[surface], outer[surface], top);
+            section.link({middle[surface], outer[surface]}, top);
             uint32_t built = fill(section, middle, outer, surface, bottom, overlay);
             if (levels) built = fill(section, middle, outer, bottom, milled, level);
             section.addCode(built, formation);

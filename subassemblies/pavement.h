@@ -11,9 +11,9 @@ class Pavement {
 public:
     using Point = Subassembly::CrossSection::Point;
     /// The names of the points at an end: the surface, then the bottom of each layer.
-    using Codes = std::array<CodeList, 5>;
-    static const Codes crown, lane, shoulder;
-    static const Codes joint; ///< no names: the same pavement goes on there
+    using EndCodes = std::array<Subassembly::Codes, 5>;
+    static const EndCodes crown, lane, shoulder;
+    static const EndCodes joint; ///< no names: the same pavement goes on there
 
     /// Takes the depths of up to four layers from the top down.
     Pavement(const Subassembly::CrossSection& section, std::initializer_list<Subassembly::Length> depths);
@@ -21,13 +21,14 @@ public:
     /// The points at an end: that of the surface and those below it.
     using End = std::array<Point, 5>;
     /// Makes the points below one of the surface. Base and sub-base lie `baseRise` higher where they lean otherwise.
-    End below(Subassembly::CrossSection& section, const Point& surface, const Codes& codes, double baseRise = 0) const;
+    End below(Subassembly::CrossSection& section, const Point& surface, const EndCodes& codes,
+              double baseRise = 0) const;
 
     const Point& bottom(const End& end) const { return end[count_]; }
 
     struct Sides {
-        uint32_t bottom;   // the lowest link; without layers the surface itself
-        IndexList outside; // the upright links at the outer end, from the top down
+        uint32_t bottom;               // the lowest link; without layers the surface itself
+        std::vector<uint32_t> outside; // the upright links at the outer end, from the top down
     };
     /// Draws links and shapes from end to end.
     Sides fill(Subassembly::CrossSection& section, const End& inner, const End& outer) const;

@@ -23,7 +23,7 @@ constexpr Length pave1{"Pave1Depth", 0.04, 0.15, {11232, 11233}}, pave2{"Pave2De
 constexpr Output<double> slopeUsed{"Daylight Slope", {11240}}, endOffset{"Daylight Offset", {11241}},
     endElevation{"Daylight Elevation", {11242}};
 
-const CodeList footCodes{"Daylight_Sub"}, unpaved{"Top"}, bottom{"SubBase", formation}, material{"SubBase"};
+const Codes footCodes{"Daylight_Sub"}, unpaved{"Top"}, bottom{"SubBase", formation}, material{"SubBase"};
 
 double surfaceSlope(const CrossSection& section) {
     const auto slopes = section[superelevationSlope] ? section.superelevation() : std::nullopt;
@@ -62,12 +62,12 @@ struct ShoulderWidening : Code {
         const auto links = pavement.fill(section, innerEnd, pavement.below(section, edge, Pavement::shoulder));
         const auto corner = section.point(0, -depth, Pavement::lane[4]);
 
-        IndexList subBaseLinks{links.bottom};
+        std::vector<uint32_t> subBaseLinks{links.bottom};
         for (size_t i = links.outside.size(); i-- > 0;)
             subBaseLinks.push_back(links.outside[i]);
-        subBaseLinks.push_back(section.link(edge, foot, unpaved));
-        subBaseLinks.push_back(section.link(corner, foot, bottom));
-        subBaseLinks.push_back(section.link(pavement.bottom(innerEnd), corner));
+        subBaseLinks.push_back(section.link({edge, foot}, unpaved));
+        subBaseLinks.push_back(section.link({corner, foot}, bottom));
+        subBaseLinks.push_back(section.link({pavement.bottom(innerEnd), corner}));
         section.shape(subBaseLinks, material);
         section.join(corner, formation);
     }

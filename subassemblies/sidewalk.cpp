@@ -9,7 +9,7 @@ constexpr Length width{"Width", 2, 6, {12709, 12710}};
 constexpr Input<double> slope{"Slope", 0.02, {12711, 12712}};
 constexpr Length depth{"Depth", 0.1, 0.35, {12713, 12714}};
 
-const CodeList innerCodes{"Sidewalk_In"}, outerCodes{"Sidewalk_Out"}, top{"Top", "Sidewalk"}, bottom{formation},
+const Codes innerCodes{"Sidewalk_In"}, outerCodes{"Sidewalk_Out"}, top{"Top", "Sidewalk"}, bottom{formation},
     material{"Sidewalk"};
 
 struct Sidewalk : Code {
@@ -21,8 +21,8 @@ struct Sidewalk : Code {
         const double end = section.width(outerEdge, width), rise = end * section[slope];
         const auto inner = section.point(0, 0, innerCodes), outer = section.point(end, rise, outerCodes);
         const auto below = section.point(0, -section[depth]), outerBelow = section.point(end, rise - section[depth]);
-        section.shape({section.link(inner, outer, top), section.link(outer, outerBelow),
-                       section.link(below, outerBelow, bottom), section.link(below, inner)},
+        section.shape({section.link({inner, outer}, top), section.link({outer, outerBelow}),
+                       section.link({below, outerBelow}, bottom), section.link({below, inner})},
                       material);
         section.join(below, formation);
     }

@@ -20,7 +20,7 @@ struct Parameters {
 constexpr Input<double> rockSlope{"SideslopeRock", 10, {11619, 11620}};
 constexpr double layoutHeight = 2;
 
-const CodeList bottomCodes{"Trench_Bottom"}, daylightCodes{"Trench_Daylight"}, walls{"Trench", formation},
+const Codes bottomCodes{"Trench_Bottom"}, daylightCodes{"Trench_Daylight"}, walls{"Trench", formation},
     selected{"Trench_Bedding"}, backfill{"Trench_Backfill"};
 
 /// One side of a trench, from the bottom up: beside the bedding with the pipes, beside their cover, and from there to
@@ -44,7 +44,7 @@ template <bool isInRock> struct TrenchPipe : Code {
         const Wall left = raise(section, first - section[own.width] / 2, -1);
         const Wall right = raise(section, second + section[own.width] / 2, 1);
 
-        const uint32_t bottom = section.link(left[0].front(), right[0].front(), walls);
+        const uint32_t bottom = section.link({left[0].front(), right[0].front()}, walls);
         const uint32_t pipes = fill(section, bottom, left[0], right[0], selected);
         const uint32_t cover = fill(section, pipes, left[1], right[1], selected);
         fill(section, cover, left[2], right[2], backfill);
@@ -86,14 +86,14 @@ private:
 
     /// Fills the trench between its two sides, above a link; gives the link on top.
     static uint32_t fill(CrossSection& section, uint32_t below, const std::vector<Point>& left,
-                         const std::vector<Point>& right, const CodeList& material) {
+                         const std::vector<Point>& right, const Codes& material) {
         std::vector<uint32_t> around{below};
         for (size_t i = 1; i < right.size(); ++i)
-            around.push_back(section.link(right[i - 1], right[i], walls));
-        const uint32_t top = section.link(left.back(), right.back());
+            around.push_back(section.link({right[i - 1], right[i]}, walls));
+        const uint32_t top = section.link({left.back(), right.back()});
         around.push_back(top);
         for (size_t i = left.size(); i-- > 1;)
-            around.push_back(section.link(left[i - 1], left[i], walls));
+            around.push_back(section.link({left[i - 1], left[i]}, walls));
         section.shape(around, material);
         return top;
     }

@@ -7,7 +7,7 @@
 #include "platform/subassemblycode/loader.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/roadwaystate/roadway_state.h"
-#include "roadway/subassembly/run/section_code.h"
+#include "roadway/subassembly/run/section_run.h"
 #include "sample/host_program.h"
 
 #include <benchmark/benchmark.h>
@@ -72,7 +72,8 @@ void codeAlone(benchmark::State& bench) {
         section.clear();
         const auto classes = subassemblyLibrary()->classes;
         const auto code = std::ranges::find(classes, "Subassembly.Lane", &SubassemblyClass::name)->create();
-        Subassembly::CrossSection drawn(section, {.alignment = road.alignment, .station = station});
+        Subassembly::CrossSection::Run run(section, {.alignment = road.alignment, .station = station});
+        Subassembly::CrossSection drawn(run);
         static_cast<const Subassembly::Code&>(*code).draw(drawn);
     }
 }

@@ -19,8 +19,8 @@ struct OwnLane : Code {
         const double end = section[width], level = -0.05 * version;
         const auto crown = section.point(0, level, {"Crown"}), edge = section.point(end, level, {"ETW"});
         const auto below = section.point(end, level - 0.2), base = section.point(0, level - 0.2);
-        section.shape({section.link(crown, edge, {"Top", "Pave"}), section.link(edge, below),
-                       section.link(below, base, {"Datum"}), section.link(base, crown)},
+        section.shape({section.link({crown, edge}, {"Top", "Pave"}), section.link({edge, below}),
+                       section.link({below, base}, {"Datum"}), section.link({base, crown})},
                       {"Pave1"});
     }
 };

@@ -11,8 +11,7 @@
 //         void inputs(Declaration& declare) const override { declare(side, width, slope); }
 //         void draw(CrossSection& section) const override {
 //             const double end = section[width];
-//             const auto from = section.point(0, 0, crown), to = section.point(end, end * section[slope], edge);
-//             section.link(from, to, top);
+//             section.link({section.point(0, 0, crown), section.point(end, end * section[slope], edge)}, top);
 //         }
 //     };
 //
@@ -22,23 +21,33 @@
 // without any is shown by its name.
 //
 // Code that cannot draw throws; the message goes to the event log, and nothing of what it has drawn is kept.
+//
+// This is the only header that users' code includes. They compile a code file once and keep it for years, while the
+// module changes: so what is declared here depends on names alone. No inline member reads a field of a class of the
+// module, and whoever changes what compiled code relies on (the fields of a parameter or a point, the virtual functions
+// of `Code`, what a function means) gives the namespace the next number. Older code files are then refused, and say
+// why.
 #pragma once
 
-#include "platform/alignments/section_line.h"
-#include "platform/framework/object_reference.h"
 #include "platform/subassemblycode/subassembly_code.h"
-#include "roadway/roadwaystate/current_state.h"
-#include "roadway/sections/subassembly_data.h"
 
 #include <array>
+#include <concepts>
+#include <cstdint>
 #include <initializer_list>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string_view>
+#include <vector>
 
-class RvcDbRoadwayState;
+class CxDbDatabase;
+class RvcSubassemblyData;
+enum class ParamKind : uint32_t;
+struct RvcVantrelParamValue;
 
 namespace Subassembly {
+inline namespace v1 {
 
 // ---- Parameters. They are constants: a class declares them, and reads them from its cross-section.
 
@@ -46,8 +55,11 @@ namespace Subassembly {
 struct Texts {
     int32_t name = 0, description = 0;
 };
-/// A value that the user gives: bool, int32_t, double or std::string_view.
-template <class Value> struct Input {
+template <class Value>
+concept ParameterValue = std::same_as<Value, bool> || std::same_as<Value, int32_t> || std::same_as<Value, double> ||
+    std::same_as<Value, std::string_view>;
+/// A value that the user gives.
+template <ParameterValue Value> struct Input {
     std::string_view name;
     Value otherwise = {}; ///< until the user gives one
     Texts texts = {};
@@ -71,7 +83,7 @@ struct Choice {
     Texts texts = {};
 };
 /// A value that the code gives.
-template <class Value> struct Output {
+template <ParameterValue Value> struct Output {
     std::string_view name;
     Texts texts = {};
 };
@@ -94,9 +106,7 @@ inline constexpr Output<int32_t> turnsWithRoad{"SupportAOR"};
 class Declaration {
 public:
     /// Takes parameters into a record. Lengths are in the units of the drawing; null: of the working drawing.
-    explicit Declaration(RvcSubassemblyData& record, const CxDbDatabase* drawing = nullptr)
-        : record_(record),
-          drawing_(drawing) {}
+    explicit Declaration(RvcSubassemblyData& record, const CxDbDatabase* drawing = nullptr);
     template <class... Parameters> void operator()(const Parameters&... parameters) { (add(parameters), ...); }
 
 private:
@@ -105,7 +115,7 @@ private:
     void add(const Length& length);
     void add(const Choice& choice);
     void add(const Target& target);
-    RvcVantrelParamValue& add(std::string_view name, ParamKind kind, uint32_t usage, const Texts& texts = {});
+    RvcVantrelParamValue& add(std::string_view name, ParamKind kind, uint32_t usage, const Texts& texts);
 
     RvcSubassemblyData& record_;
     const CxDbDatabase* drawing_;
@@ -114,41 +124,49 @@ private:
 
 // ---- Drawing
 
+/// The code names that an element carries. Each new list is looked up among all that there are: keep those that do not
+/// change as constants.
+class Codes {
+public:
+    Codes() = default;
+    Codes(std::initializer_list<std::string_view> names) : Codes(std::span(names.begin(), names.size())) {}
+    explicit Codes(std::span<const std::string_view> names);
+
+private:
+    [[maybe_unused]] const void* list_ = nullptr;
+};
+
 /// The cross-section of one run. Everything is measured from the point where the subassembly hangs: elevations upwards,
 /// offsets away from there, to the right or, on the left side, to the left.
 class CrossSection {
 public:
-    /// Where the point lies from which the subassembly hangs.
-    struct Place {
-        CxDbObjectId alignment; // null while the subassembly is laid out by itself
-        double station = 0, offset = 0, elevation = 0;
-        RoadStretch road = {}; // of the alignment
-        /// Of an offset baseline on an alignment of its own: there sections that meet at a corner have its level.
-        CxDbObjectId profile = {};
-    };
-    /// Draws into the record. The state has the subassemblies that were drawn before.
-    CrossSection(RvcSubassemblyData& record, const Place& place, const RvcDbRoadwayState* state = nullptr);
+    struct Run; ///< what the module keeps of it, see section_run.h
+    explicit CrossSection(Run& run);
 
     template <class Value> Value operator[](const Input<Value>& input) const;
     double operator[](const Length& length) const;
     /// Whether the length changes along the road here: a transition gives it.
     bool isDriven(const Length& length) const;
-    int32_t operator[](const Choice& choice) const { return (*this)[Input<int32_t>{choice.name, choice.otherwise}]; }
+    int32_t operator[](const Choice& choice) const;
     template <class Value> void set(const Output<Value>& output, Value value);
 
     struct Point {
         double offset, elevation;
         uint32_t index;
     };
-    Point point(double offset, double elevation, const CodeList& codes = {});
-    /// Draws a link between two points and gives its position, by which shapes name it.
-    uint32_t link(const Point& from, const Point& to, const CodeList& codes = {});
+    Point point(double offset, double elevation, const Codes& codes = {});
+    struct Ends {
+        Point from, to;
+    };
+    /// Draws a link between two points and gives its position, by which shapes name it. The points stand in braces,
+    /// where they are made in their order: `link({section.point(0, 0), section.point(width, 0)}, top)`.
+    uint32_t link(const Ends& ends, const Codes& codes = {});
     /// Draws the area that links enclose, given in their order around it.
-    uint32_t shape(std::span<const uint32_t> links, const CodeList& codes);
-    uint32_t shape(std::initializer_list<uint32_t> links, const CodeList& codes) {
+    uint32_t shape(std::span<const uint32_t> links, const Codes& codes);
+    uint32_t shape(std::initializer_list<uint32_t> links, const Codes& codes) {
         return shape(std::span(links.begin(), links.size()), codes);
     }
-    void addCode(uint32_t link, std::string_view code) { record_.addLinkCode(link, code); }
+    void addCode(uint32_t link, std::string_view code);
     /// Leads links with a code on from the subassemblies before: where those end above or below a point of this one, an
     /// upright link joins them. So the formation of a road is one line, however deep its parts are.
     void join(const Point& begin, std::string_view code);
@@ -159,7 +177,7 @@ public:
     /// Whether the subassembly hangs from a point that has this code.
     bool hangsAt(std::string_view code) const;
     /// Lets what follows hang from this point, whatever point it was given.
-    void attachAt(const Point& point) { record_.setAttachPoint(true, point.index); }
+    void attachAt(const Point& point);
     /// Leaves out all that hangs from this subassembly at this station.
     void leaveOutFollowing();
     /// What people see beside the subassembly in a layout that alone does not show what it does.
@@ -171,13 +189,17 @@ public:
     std::optional<Point> marked(std::string_view name) const;
 
     /// Whether the subassembly runs along a road. In a layout there is nothing around it.
-    bool isOnRoad() const { return line_.has_value(); }
-    /// The superelevation of the alignment on one side of it. None: it has no superelevation.
-    std::optional<CrossSlopes> superelevation(AlignmentSide side) const;
-    std::optional<CrossSlopes> superelevation() const;
+    bool isOnRoad() const;
+    /// Rise per length away from the baseline. Only divided roads have inside lanes and shoulders.
+    struct Slopes {
+        double insideShoulder, insideLane, outsideLane, outsideShoulder;
+    };
+    /// The superelevation of the road on the side of the subassembly; `towards` -1 gives that of the other side, where
+    /// offsets are negative. None: the road has no superelevation.
+    std::optional<Slopes> superelevation(int towards = 1) const;
 
-    /// How far out a target lies, straight across the road; `towards` -1 looks for one on the other side, where offsets
-    /// are negative. None: nothing was chosen, or it does not reach this station.
+    /// How far out a target lies, straight across the road; `towards` as above. None: nothing was chosen, or it does
+    /// not reach this station.
     std::optional<double> offsetOf(const Target& target, int towards = 1) const;
     /// The width of a subassembly: as far as a target lies away, else as the user says. A target behind
     /// the point where the subassembly hangs leaves no width: nothing folds back over what is there.
@@ -187,9 +209,8 @@ public:
 
     /// Lets the subassembly lean with the superelevation, and the road turn about its ends. One that leans to both
     /// sides of the point where it hangs names them; a roadway that turns about its centre turns about the crown then.
-    void turnWithRoad() { axisOfRotation_ = {.isSet = true, .hasPivot = true}; }
+    void turnWithRoad();
     void turnWithRoad(const Point& crown, const Point& left, const Point& right);
-    const AxisOfRotationRecord& axisOfRotation() const { return axisOfRotation_; }
 
     /// The elevation of a surface at an offset. None: no surface was chosen, or it has none there.
     std::optional<double> ground(const Target& surface, double offset) const;
@@ -206,19 +227,7 @@ public:
     Point reach(const Target& surface, const Point& from, double slope, int towards = 1) const;
 
 private:
-    TesObjectReference object(const Target& target) const;
-    AlignmentSide sideTowards(int towards) const;
-    double levelAt(double offset) const;
-    RoadStation station() const { return {place_.alignment, place_.station, place_.road}; }
-    std::optional<double> endOfLinksBefore(std::string_view code) const;
-    double offsetOf(const CxGePoint3d& place) const;
-
-    RvcSubassemblyData& record_;
-    const RvcDbRoadwayState* state_;
-    Place place_;
-    double direction_; // 1 to the right, -1 to the left
-    std::optional<SectionLine> line_;
-    AxisOfRotationRecord axisOfRotation_;
+    Run& run_;
 };
 
 // ---- Classes
@@ -235,34 +244,5 @@ public:
 
 template <class Code> std::unique_ptr<SubassemblyCode> makeCode() { return std::make_unique<Code>(); }
 
-// ---- The templates above
-
-template <class Value> constexpr ParamKind paramKindOf = ParamKind::text;
-template <> inline constexpr ParamKind paramKindOf<bool> = ParamKind::boolean;
-template <> inline constexpr ParamKind paramKindOf<int32_t> = ParamKind::integer;
-template <> inline constexpr ParamKind paramKindOf<double> = ParamKind::real;
-
-template <class Value> void Declaration::add(const Input<Value>& input) {
-    add(input.name, paramKindOf<Value>, Usage::input, input.texts).set(input.otherwise);
-}
-template <class Value> void Declaration::add(const Output<Value>& output) {
-    add(output.name, paramKindOf<Value>, Usage::output, output.texts);
-}
-
-template <class Value> using Held = std::conditional_t<std::same_as<Value, std::string_view>, std::string, Value>;
-
-template <class Value> Value CrossSection::operator[](const Input<Value>& input) const {
-    const auto found = record_.findParam(input.name, paramKindOf<Value>);
-    const auto* value = found ? found.value->template getIf<Held<Value>>() : nullptr;
-    return value ? Value(*value) : input.otherwise;
-}
-template <class Value> void CrossSection::set(const Output<Value>& output, Value value) {
-    const auto known = record_.findParam(output.name, paramKindOf<Value>);
-    const auto* held = known ? known.value->template getIf<Held<Value>>() : nullptr;
-    if (held && *held == value) return; // parameters stay shared between stations
-    auto* changed = record_.setRunParam(output.name, paramKindOf<Value>, false);
-    changed->usage = Usage::output;
-    changed->set(value);
-}
-
+} // namespace v1
 } // namespace Subassembly

@@ -25,10 +25,10 @@ struct SolidExport : RebuildTest {
             if (section.isOnRoad() && ++sections == failing) throw std::runtime_error("Not here.");
             const auto crown = section.point(0, 0), edge = section.point(4, 0);
             const auto below = section.point(4, -depth), base = section.point(0, -depth);
-            section.shape({section.link(crown, edge, {"Top"}), section.link(edge, below), section.link(below, base),
-                           section.link(base, crown)},
+            section.shape({section.link({crown, edge}, {"Top"}), section.link({edge, below}),
+                           section.link({below, base}), section.link({base, crown})},
                           {"Pave1"});
-            if (hasSlope) section.link(edge, section.point(6, -1), {"Slope"});
+            if (hasSlope) section.link({edge, section.point(6, -1)}, {"Slope"});
         }
         inline static double depth;
         inline static bool hasSlope;

@@ -1,7 +1,7 @@
 // Stock subassemblies by themselves: what they draw for given inputs.
 #pragma once
 
-#include "roadway/subassembly/run/section_code.h"
+#include "roadway/subassembly/run/section_run.h"
 
 #include <gtest/gtest.h>
 
@@ -14,7 +14,7 @@ struct GivenInput {
 };
 
 inline RvcSubassemblyData drawn(std::string_view className, const std::vector<GivenInput>& inputs,
-                                const Subassembly::CrossSection::Place& place = {}) {
+                                const Subassembly::CrossSection::Run::Place& place = {}) {
     RvcSubassemblyData record;
     const auto classes = subassemblyLibrary()->classes;
     const auto offered = std::ranges::find(classes, className, &SubassemblyClass::name);
@@ -30,7 +30,8 @@ inline RvcSubassemblyData drawn(std::string_view className, const std::vector<Gi
         auto* parameter = record.setRunParam(name, kind, false);
         std::visit([&](auto given) { parameter->set(given); }, value);
     }
-    Subassembly::CrossSection drawing(record, place);
+    Subassembly::CrossSection::Run run(record, place);
+    Subassembly::CrossSection drawing(run);
     section.draw(drawing);
     return record;
 }

@@ -84,8 +84,8 @@ TEST_F(CorridorDrawing, FillsShapesWithinTheirOutlinesAtCornersToo) {
         void draw(Subassembly::CrossSection& section) const override {
             const Subassembly::CrossSection::Point corners[] = {section.point(0, 0), section.point(4, 0),
                                                                 section.point(4, -1), section.point(0, -1)};
-            section.shape({section.link(corners[0], corners[1]), section.link(corners[1], corners[2]),
-                           section.link(corners[2], corners[3]), section.link(corners[3], corners[0])},
+            section.shape({section.link({corners[0], corners[1]}), section.link({corners[1], corners[2]}),
+                           section.link({corners[2], corners[3]}), section.link({corners[3], corners[0]})},
                           {"Slab"});
         }
     };

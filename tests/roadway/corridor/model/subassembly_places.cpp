@@ -84,7 +84,7 @@ TEST_F(SubassemblyPlaces, GoOnAlsoWhenOnlyTheirEdgeHasACode) {
     struct BareLane : Lane {
         void draw(Subassembly::CrossSection& section) const override {
             const auto crown = section.point(0, 0);
-            section.link(crown, section.point(section[width], 0, {"Edge"}), {"Top"});
+            section.link({crown, section.point(section[width], 0, {"Edge"})}, {"Top"});
         }
     };
     RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<BareLane>}});

@@ -12,8 +12,8 @@ struct CornerSections : RebuildTest {
         void draw(Subassembly::CrossSection& section) const override {
             const auto left = section.point(-section[width], -0.1), crown = section.point(0, 0),
                        right = section.point(section[width], -0.1);
-            section.link(left, crown, {"Top"});
-            section.link(crown, right, {"Top"});
+            section.link({left, crown}, {"Top"});
+            section.link({crown, right}, {"Top"});
         }
     };
     CornerSections() {

@@ -16,7 +16,7 @@ struct CornerTargets : TargetParameters {
         void inputs(Subassembly::Declaration& declare) const override { declare(Subassembly::side); }
         void draw(Subassembly::CrossSection& section) const override {
             const auto edge = section.point(0, 0), foot = section.reach(ground, edge, -0.5);
-            section.link(edge, section.point(foot.offset, foot.elevation), {"Top"});
+            section.link({edge, section.point(foot.offset, foot.elevation)}, {"Top"});
         }
     };
     struct Side {

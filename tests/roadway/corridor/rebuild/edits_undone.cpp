@@ -29,8 +29,9 @@ struct EditedRoad : RebuildTest {
         void draw(Subassembly::CrossSection& section) const override {
             const double end = section.width(kerb, width);
             const auto edge = section.point(end, -0.02 * end, {"Edge"});
-            section.link(section.point(0, 0, {"Crown"}), edge, {"Top"});
-            section.link(edge, section.point(end + 2, section.ground(ground, end + 2).value_or(-1), {"Toe"}), {"Top"});
+            section.link({section.point(0, 0, {"Crown"}), edge}, {"Top"});
+            section.link({edge, section.point(end + 2, section.ground(ground, end + 2).value_or(-1), {"Toe"})},
+                         {"Top"});
             section.attachAt(edge);
         }
     };

@@ -18,7 +18,7 @@ struct OwnShoulder : Code {
     void targets(Declaration& declare) const override { declare(edge); }
     void draw(CrossSection& section) const override {
         const double end = section.offsetOf(edge).value_or(section[width]);
-        section.link(section.point(0, 0), section.point(end, -section[drop], {"Verge"}), {"Grass"});
+        section.link({section.point(0, 0), section.point(end, -section[drop], {"Verge"})}, {"Grass"});
     }
 };
 
@@ -26,7 +26,7 @@ struct StockShoulder : Code {
     static constexpr Input<double> width{"Width", 1.5};
     void inputs(Declaration& declare) const override { declare(width); }
     void draw(CrossSection& section) const override {
-        section.link(section.point(0, 0), section.point(section[width], 0, {"ES"}), {"Top"});
+        section.link({section.point(0, 0), section.point(section[width], 0, {"ES"})}, {"Top"});
     }
 };
 

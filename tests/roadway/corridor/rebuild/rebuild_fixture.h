@@ -21,7 +21,7 @@ struct RebuildTest : CorridorTest {
             section.turnWithRoad();
             const double edge = section[width];
             const auto crown = section.point(0, 0, {"Crown"});
-            section.link(crown, section.point(edge, -0.02 * edge, {"Edge"}), {"Top"});
+            section.link({crown, section.point(edge, -0.02 * edge, {"Edge"})}, {"Top"});
         }
         inline static int runs;
         inline static std::function<void()> onRun;

@@ -16,7 +16,7 @@ struct TargetParameters : RebuildTest {
         void draw(Subassembly::CrossSection& section) const override {
             const double width = section.offsetOf(edge).value_or(3);
             const double end = section.ground(ground, width).value_or(0);
-            section.link(section.point(0, 0), section.point(width, end), {"Top"});
+            section.link({section.point(0, 0), section.point(width, end)}, {"Top"});
         }
     };
     const CxDbObjectId layer = open<ObjectDictionary>(drawing.layers(), Access::write)

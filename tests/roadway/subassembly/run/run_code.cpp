@@ -33,7 +33,7 @@ struct Lane : Code {
         const auto edge = section.point(section[width], 0, {"ETW"});
         section.set(area, 2 * section[width]);
         switch (section[fault]) {
-        case 1: section.link(edge, {0, 0, 7}); break;
+        case 1: section.link({edge, {0, 0, 7}}); break;
         case 2: section.point(std::numeric_limits<double>::quiet_NaN(), 0); break;
         case 3: section.shape({7}, {"Pave1"}); break;
         }
@@ -68,7 +68,7 @@ struct Intruder : Code {
     void draw(CrossSection& section) const override {
         const auto begin = section.point(0, 0);
         intrude();
-        section.link(begin, section.point(1, 0));
+        section.link({begin, section.point(1, 0)});
     }
 };
 
