@@ -3,8 +3,8 @@
 #include "platform/files/environment.h"
 #include "platform/settings/units.h"
 #include "roadway/intersection/assembly_set.h"
+#include "roadway/module/host_program.h"
 #include "sample/assembly_builder.h"
-#include "sample/host_program.h"
 
 #include <cstdio>
 
@@ -88,7 +88,7 @@ bool makeSets(Unit units) {
 } // namespace
 
 int main() {
-    useProgramFolder();
+    useProductFolder();
     const LoadedModule module;
     if (module && makeSets(unit::metre) && makeSets(unit::foot)) return 0;
     std::fputs("The stock assemblies could not be made.\n", stderr);

@@ -8,7 +8,7 @@
 #include "roadhost/opened_drawing.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/corridor.h"
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 
 #include <algorithm>
 

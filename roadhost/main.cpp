@@ -1,5 +1,5 @@
 #include "roadhost/commands.h"
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 
 #include <algorithm>
 #include <csignal>
@@ -30,7 +30,7 @@ int main(int argc, char** argv) {
     surviveLostOutput();
     std::vector<std::string> arguments(argv + 1, argv + argc);
     if (arguments.empty()) arguments.emplace_back("tour");
-    useProgramFolder();
+    useProductFolder();
 
     int code = 1;
     try {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/host/db/database.h"
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 
 #include <string>
 

@@ -9,8 +9,8 @@
 #include "roadway/corridor/model/feature_lines.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/module/host_program.h"
 #include "roadway/roadwaystate/run_reports.h"
-#include "sample/host_program.h"
 
 #include <chrono>
 #include <cstdio>

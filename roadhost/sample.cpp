@@ -1,8 +1,8 @@
 #include "platform/files/filename.h"
 #include "platform/host/db/database.h"
 #include "roadhost/commands.h"
+#include "roadway/module/host_program.h"
 #include "sample/cross_sections.h"
-#include "sample/host_program.h"
 #include "sample/junctions.h"
 
 #include <array>

@@ -4,7 +4,7 @@
 //     growth_bench [name, or part of names]
 #include "bench/growth/things.h"
 #include "platform/host/db/undo.h"
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -52,7 +52,7 @@ void measure(const Thing& thing) {
 
 int main(int argc, char** argv) {
     const LoadedModule module;
-    useProgramFolder();
+    useProductFolder();
     const std::string_view wanted = argc > 1 ? argv[1] : "";
     const bool isName = std::ranges::any_of(allThings(), [&](const Thing& thing) { return thing.name == wanted; });
     for (const Thing& thing : allThings())

@@ -23,7 +23,7 @@
 double secondsNow() { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; }
 
 Project::Project(int kilometres) : kilometres(kilometres) {
-    useProgramFolder();
+    useProductFolder();
     const auto make = [&](const char* what, void (Project::*add)()) {
         const double start = secondsNow();
         (this->*add)();

@@ -3,7 +3,7 @@
 
 #include "platform/host/db/database.h"
 #include "platform/host/db/object_id.h"
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 #include "sample/road.h"
 
 /// The time that the program has had a processor: what else runs on the machine does not count.

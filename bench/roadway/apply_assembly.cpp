@@ -1,12 +1,13 @@
 // What applying an assembly of ten subassemblies costs at each station.
 #include "platform/alignments/alignment.h"
 #include "platform/files/environment.h"
+#include "platform/files/library_folder.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/module/host_program.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
-#include "sample/host_program.h"
 
 #include <benchmark/benchmark.h>
 
@@ -35,11 +36,11 @@ CxDbObjectId plainLane(CxDbDatabase& drawing, int) {
 CxDbObjectId stockSubassembly(CxDbDatabase& drawing, int number) {
     constexpr const char* classes[] = {"Subassembly.CrownedLane", "Subassembly.ShoulderWidening", "Subassembly.Ditch"};
     return RvcDbSubassembly::createInDatabase(
-        classes[number % 3], (programFolder() / "VTRStockSubassemblies.dll").string(), "", "", &drawing);
+        classes[number % 3], (libraryFolder() / "VTRStockSubassemblies.dll").string(), "", "", &drawing);
 }
 
 void applyAtStation(benchmark::State& state, CxDbObjectId (*make)(CxDbDatabase&, int), bool turns) {
-    RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string()); // code files there are trusted
+    RvcWin32Utils::setEnvironment("INSTALL_DIR", libraryFolder().string()); // code files there are trusted
     const LoadedModule module;
     CxDbDatabase drawing;
     const WorkingDatabase working(&drawing);

@@ -4,7 +4,7 @@
 #include "platform/host/db/polyline.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 
 #include <benchmark/benchmark.h>
 

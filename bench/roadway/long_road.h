@@ -3,18 +3,19 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/files/environment.h"
+#include "platform/files/library_folder.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/module/host_program.h"
 #include "roadway/subassembly/subassembly.h"
-#include "sample/host_program.h"
 
 /// A road with bends of a kilometre between straights, and a region for every kilometre.
 struct LongRoad {
     explicit LongRoad(int kilometres, int lanes = 10) : length(1000.0 * kilometres) {
-        RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());
+        RvcWin32Utils::setEnvironment("INSTALL_DIR", libraryFolder().string());
         AlignmentPath path;
         for (int i = 0; i < kilometres; ++i)
             for (const double curvature : {0.0, i % 2 ? 0.001 : -0.001})
@@ -40,7 +41,7 @@ struct LongRoad {
     }
 
     CxDbObjectId addAssembly(int lanes) {
-        const std::string library = (programFolder() / "VTRStockSubassemblies.dll").string();
+        const std::string library = (libraryFolder() / "VTRStockSubassemblies.dll").string();
         RvcAssemblyData structure;
         structure.addGroup("Right");
         constexpr int32_t outerEdge = 1;

@@ -3,12 +3,13 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/files/environment.h"
+#include "platform/files/library_folder.h"
 #include "platform/host/db/database.h"
 #include "platform/subassemblycode/loader.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/module/host_program.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/section_run.h"
-#include "sample/host_program.h"
 
 #include <benchmark/benchmark.h>
 
@@ -16,12 +17,12 @@ namespace {
 
 struct LaneOnRoad {
     LaneOnRoad() {
-        RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());
+        RvcWin32Utils::setEnvironment("INSTALL_DIR", libraryFolder().string());
         alignment = drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{10000}}}))->objectId();
         lane = open<RvcDbSubassembly>(make("Subassembly.Lane"), Access::read);
     }
     CxDbObjectId make(const std::string& className) {
-        const std::string library = (programFolder() / "VTRStockSubassemblies.dll").string();
+        const std::string library = (libraryFolder() / "VTRStockSubassemblies.dll").string();
         const CxDbObjectId id = RvcDbSubassembly::createInDatabase(className, library, "", "", &drawing);
         state->imp().context.alignmentId = alignment;
         return id;

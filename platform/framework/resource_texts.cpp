@@ -2,6 +2,7 @@
 
 #include "platform/common/reset.h"
 #include "platform/common/text.h"
+#include "platform/common/text_reading.h"
 #include "platform/files/files.h"
 #include "platform/files/folder_names.h"
 #include "platform/files/library_folder.h"
@@ -17,22 +18,31 @@ namespace {
 
 using Texts = std::unordered_map<int32_t, std::string>;
 
-std::optional<Texts> readTexts(const std::filesystem::path& file) {
-    const auto content = RvcWin32Utils::readFile(file.string());
-    if (!content) return std::nullopt;
-    const qjx::Dom document = qjx::FromString(*content);
-    const auto* members = document.as<qjx::Object>();
-    if (!members) return std::nullopt;
-
-    Texts texts;
-    for (const auto& [key, value] : *members) {
+/// Adds the texts of an object. False, and nothing is added: it is no object of texts.
+bool addTexts(Texts& texts, const qjx::Dom& table) {
+    const auto* members = table.as<qjx::Object>();
+    Texts read;
+    for (const auto& [key, value] : members ? *members : qjx::Object()) {
         int32_t number = 0;
         const auto end = key.data() + key.size();
         const auto* text = value.as<std::string>();
-        if (std::from_chars(key.data(), end, number).ptr != end || !text) return std::nullopt;
-        texts[number] = *text;
+        if (std::from_chars(key.data(), end, number).ptr != end || !text) return false;
+        read[number] = *text;
     }
-    return texts;
+    texts.merge(read);
+    return members;
+}
+
+/// Reads a table of texts. In one that is damaged each line counts by itself: a comma too few costs no other text.
+std::optional<Texts> readTexts(const std::filesystem::path& file) {
+    const auto content = RvcWin32Utils::readFile(file.string());
+    Texts texts;
+    if (!content || addTexts(texts, qjx::FromString(*content))) return content ? std::optional(texts) : std::nullopt;
+    for (const std::string& line : RvcWin32Utils::split(*content, '\n')) {
+        const std::string_view text = RvcWin32Utils::trimmed(line);
+        addTexts(texts, qjx::FromString(formatText("{%s}", text.substr(0, text.find_last_not_of(',') + 1))));
+    }
+    return texts.empty() ? std::nullopt : std::optional(texts);
 }
 
 using Modules = std::map<std::string, Texts>; // by name in upper case

@@ -30,7 +30,7 @@ requires(sizeof...(Values) > 0) std::string resourceText(const ResourceText& tex
 class TesResMgr {
 public:
     /// Reads the module's file from the folder; texts that were loaded under this name before are replaced.
-    /// False when there is no such file or it is no object of texts: then nothing changes.
+    /// False when there is no such file or it holds no texts: then nothing changes.
     static bool load(std::string_view module, const std::filesystem::path& folder);
     static bool isLoaded(std::string_view module);
 };

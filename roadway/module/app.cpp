@@ -1,6 +1,8 @@
 #include "roadway/module/app.h"
 
+#include "platform/common/command_line.h"
 #include "platform/framework/registry.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/hooks/land_services.h"
 #include "platform/host/db/database.h"
 #include "platform/services/user_interface.h"
@@ -42,6 +44,12 @@ void RvcRoadwayApp::prerequisiteModules(std::vector<std::string>& names) {
 std::span<const ClassRecord> RvcRoadwayApp::classes() const { return roadwayClasses(); }
 
 Crvx::ErrorStatus RvcRoadwayApp::onLoad() {
+    // Without these the module would give objects in drawings empty names, for good.
+    for (const char* texts : {"RvcRoadway130", "RvcLand130", "RvcvBase130"})
+        if (!TesResMgr::isLoaded(texts)) {
+            cxutPrintf("\nThe file \"texts/%s.json\" is missing beside the program, or damaged.\n", texts);
+            return Crvx::eMissingRecord;
+        }
     loadModule();
     return Crvx::eOk;
 }

@@ -10,7 +10,7 @@
 // A day that fails is told in its shortest form: steps are left out as long as it still fails.
 
 #include "platform/host/db/database.h"
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 #include "tests/days/day.h"
 #include "tests/days/drawing.h"
 #include "tests/days/judge.h"
@@ -142,6 +142,6 @@ int main(int count, char** arguments) {
             return std::puts("drawing_days [--days N] [--seed N] [--steps N] [--jobs N] [--only N,N] "
                              "[--often NAME,NAME] [--feet] [--far]"),
                    2;
-    useProgramFolder();
+    useProductFolder();
     return playAll(options);
 }

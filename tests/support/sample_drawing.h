@@ -2,15 +2,15 @@
 
 #include "platform/host/db/database.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/module/host_program.h"
 #include "sample/corridor.h"
-#include "sample/host_program.h"
 
 #include <gtest/gtest.h>
 
 /// A drawing in a program that has the module and the stock subassemblies.
 class HostedDrawing {
     const struct Folder {
-        Folder() { useProgramFolder(); }
+        Folder() { useProductFolder(); }
     } folder_;
     const LoadedModule module_;
 

@@ -8,7 +8,7 @@
 // A case that fails is told in its shortest form: choices are left out and made smaller as long as it still fails.
 
 #include "platform/common/text.h"
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 #include "tests/support/aside.h"
 #include "tests/trials/trial.h"
 
@@ -158,7 +158,7 @@ int main(int count, char** arguments) {
             return explain();
         }
     }
-    useProgramFolder();
+    useProductFolder();
     const LoadedModule module;
     if (!module) return 2;
     bool isKnown = false, areGood = true;

@@ -14,6 +14,11 @@ TEST(ResourceModules, TextsByModuleAndNumber) {
         folder.write("TextsTest130.json", damaged);
         EXPECT_FALSE(TesResMgr::load("TextsTest130", folder.path())) << damaged;
     }
+    folder.write("Damaged130.json",
+                 "{\n  \"1\": \"Lane\",\n  \"2\": \"Curb\"\n  \"3\": \"Ditch\",,\n  \"4\": Slope\n}\n");
+    EXPECT_TRUE(TesResMgr::load("Damaged130", folder.path()));
+    for (const auto& [number, text] : {std::pair(1, "Lane"), {2, "Curb"}, {3, "Ditch"}, {4, ""}})
+        EXPECT_EQ(resourceText({number, "Damaged130"}), text) << "one line costs no other";
     folder.write("Folder.json/a.txt", "");
     EXPECT_FALSE(TesResMgr::load("Folder", folder.path()));
     EXPECT_EQ(resourceText({12, "TextsTest130"}), "Corridor");

@@ -8,8 +8,8 @@
 #include "platform/settings/name_templates.h"
 #include "platform/styles/marker_style.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/module/host_program.h"
 #include "roadway/styles/style_classes.h"
-#include "sample/host_program.h"
 #include "tests/support/reopened.h"
 
 #include <gtest/gtest.h>

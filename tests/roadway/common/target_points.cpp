@@ -9,8 +9,8 @@
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/profiles/profile.h"
+#include "roadway/module/host_program.h"
 #include "roadway/subassembly/run/target_choice.h"
-#include "sample/host_program.h"
 #include "sample/scratch_folder.h"
 #include "tests/support/road_lines.h"
 

@@ -3,7 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 #include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>

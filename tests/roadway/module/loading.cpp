@@ -6,8 +6,8 @@
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/module/app.h"
+#include "roadway/module/host_program.h"
 #include "roadway/module/services.h"
-#include "sample/host_program.h"
 #include "sample/scratch_folder.h"
 
 #include <gtest/gtest.h>

@@ -3,8 +3,8 @@
 #include "platform/host/db/database.h"
 #include "roadway/assembly/assembly_style.h"
 #include "roadway/assembly/attribute_ids.h"
+#include "roadway/module/host_program.h"
 #include "roadway/styles/style_classes.h"
-#include "sample/host_program.h"
 #include "tests/support/reopened.h"
 
 #include <gtest/gtest.h>

@@ -4,12 +4,12 @@
 #include "platform/host/db/database.h"
 #include "platform/settings/settings.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/module/host_program.h"
 #include "roadway/quantities/attribute_ids.h"
 #include "roadway/quantities/criteria.h"
 #include "roadway/quantities/earthwork_report.h"
 #include "roadway/quantities/name_mapping.h"
 #include "roadway/quantities/settings.h"
-#include "sample/host_program.h"
 #include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>

@@ -3,8 +3,8 @@
 #include "platform/host/db/audit.h"
 #include "platform/host/db/database.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/module/host_program.h"
 #include "roadway/roadwaystate/attribute_ids.h"
-#include "sample/host_program.h"
 #include "sample/road.h"
 
 #include <gtest/gtest.h>

@@ -5,7 +5,7 @@
 #include "platform/host/gi/picture.h"
 #include "platform/settings/settings.h"
 #include "roadway/corridor/model/section_view_settings.h"
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "roadway/sectioneditor/viewport_config.h"
 
 #include "platform/host/db/database.h"
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 
 #include <gtest/gtest.h>
 

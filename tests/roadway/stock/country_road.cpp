@@ -1,6 +1,7 @@
 // The stock subassemblies together, as an assembly applies them.
 #include "platform/alignments/alignment.h"
 #include "platform/files/environment.h"
+#include "platform/files/library_folder.h"
 #include "platform/profiles/profile.h"
 #include "platform/services/event_log.h"
 #include "platform/surfaces/surface_entity.h"
@@ -12,7 +13,7 @@ namespace {
 /// A crowned road with shoulders, ditches and slopes; flat ground 2 above its profile, which lies level at 10.
 struct CountryRoad : AssemblyTest {
     CountryRoad() {
-        RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());
+        RvcWin32Utils::setEnvironment("INSTALL_DIR", libraryFolder().string());
         const std::vector<CxGePoint3d> corners{{0, -50, 12}, {200, -50, 12}, {200, 50, 12}, {0, 50, 12}};
         open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(corners);
 
@@ -33,7 +34,7 @@ struct CountryRoad : AssemblyTest {
         open<RvcDbAssembly>(assemblyId, Access::write)->setAssemblyData(structure);
     }
     CxDbObjectId add(const std::string& className, int side = 0) {
-        const std::string library = (programFolder() / "VTRStockSubassemblies.dll").string();
+        const std::string library = (libraryFolder() / "VTRStockSubassemblies.dll").string();
         const CxDbObjectId id =
             RvcDbSubassembly::createInDatabase("Subassembly." + className, library, "", "", &drawing);
         open<RvcDbSubassembly>(id, Access::write)->setSide(SubassemblySide(side));

@@ -1,12 +1,13 @@
 #include "platform/files/environment.h"
+#include "platform/files/library_folder.h"
 #include "platform/settings/units.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 
 using StockLibrary = SubassemblyTest;
 
 TEST_F(StockLibrary, RunsFromItsFile) {
-    RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());
-    const std::string library = (programFolder() / "VTRStockSubassemblies.dll").string();
+    RvcWin32Utils::setEnvironment("INSTALL_DIR", libraryFolder().string());
+    const std::string library = (libraryFolder() / "VTRStockSubassemblies.dll").string();
     const CxDbObjectId id = RvcDbSubassembly::createInDatabase("Subassembly.CrownedLane", library, "", "", &drawing);
     const auto lane = open<RvcDbSubassembly>(id, Access::read);
     ASSERT_TRUE(lane);

@@ -4,9 +4,9 @@
 #include "platform/common/command_line.h"
 #include "platform/host/db/audit.h"
 #include "platform/host/db/database.h"
+#include "roadway/module/host_program.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/subassembly.h"
-#include "sample/host_program.h"
 #include "tests/support/reopened.h"
 
 #include <gtest/gtest.h>

@@ -6,8 +6,8 @@
 #include "platform/framework/resource_texts.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
+#include "roadway/module/host_program.h"
 #include "roadway/styles/style_classes.h"
-#include "sample/host_program.h"
 #include "tests/support/reopened.h"
 
 #include <gtest/gtest.h>

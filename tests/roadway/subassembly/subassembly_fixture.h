@@ -2,8 +2,8 @@
 #pragma once
 
 #include "platform/host/db/database.h"
+#include "roadway/module/host_program.h"
 #include "roadway/subassembly/subassembly.h"
-#include "sample/host_program.h"
 
 #include <gtest/gtest.h>
 

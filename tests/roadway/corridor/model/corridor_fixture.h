@@ -5,7 +5,7 @@
 #include "platform/host/db/database.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 #include "sample/road.h"
 #include "tests/support/undone.h"
 

@@ -2,6 +2,7 @@
 
 #include "platform/files/environment.h"
 #include "platform/files/files.h"
+#include "platform/files/library_folder.h"
 #include "platform/host/db/curve.h"
 #include "platform/services/event_log.h"
 #include "platform/subassemblycode/loader.h"
@@ -246,7 +247,7 @@ TEST_F(RunCode, MovedFilesAreFoundInTheContentFolder) {
 }
 
 TEST_F(RunCode, ReplacedFilesAreNoticed) {
-    const std::filesystem::path library = programFolder() / "VTRStockSubassemblies.dll";
+    const std::filesystem::path library = libraryFolder() / "VTRStockSubassemblies.dll";
     const std::string own = "content/Own.dll";
     std::filesystem::copy_file(library, folder.path() / own);
     lane->setAssemblyAndClassName({folder / own, "Subassembly.Lane"});

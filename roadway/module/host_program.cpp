@@ -1,14 +1,13 @@
-#include "sample/host_program.h"
+#include "roadway/module/host_program.h"
 
 #include "platform/files/environment.h"
+#include "platform/files/library_folder.h"
 #include "platform/host/rx/linker.h"
 
 #include <malloc.h>
 
-std::filesystem::path programFolder() { return std::filesystem::read_symlink("/proc/self/exe").parent_path(); }
-
-void useProgramFolder() {
-    const std::string folder = programFolder().string();
+void useProductFolder() {
+    const std::string folder = libraryFolder().string();
     RvcWin32Utils::setEnvironment("INSTALL_DIR", folder);
     if (!RvcWin32Utils::environment("RVCCONTENT_DIR")) RvcWin32Utils::setEnvironment("RVCCONTENT_DIR", folder);
 }
@@ -21,7 +20,7 @@ static void keepMemory() {
 
 LoadedModule::LoadedModule() {
     keepMemory();
-    status_ = CxRxDynamicLinker::host().load((programFolder() / "RvcRoadway.rxm").string());
+    status_ = CxRxDynamicLinker::host().load((libraryFolder() / "RvcRoadway.rxm").string());
 }
 
 LoadedModule::~LoadedModule() { CxRxDynamicLinker::host().unloadAll(); }

@@ -1,16 +1,11 @@
-// What every program does that hosts the corridor module, tests among them.
+// What every program does that hosts the corridor module: the host program, tests, and programs of others.
 #pragma once
 
 #include "platform/common/status.h"
 
-#include <filesystem>
-
-/// The folder that this program was started from. The module lies there too.
-std::filesystem::path programFolder();
-
-/// Makes the program's folder that of the installation, and that of the content where the user has set none: the stock
-/// subassemblies lie there.
-void useProgramFolder();
+/// Makes the folder in which the product lies that of the installation, and that of the content where the user has set
+/// none: the stock subassemblies lie there.
+void useProductFolder();
 
 /// The module in the process of a host: loaded, its services started. When this goes the module goes too, with
 /// everything that it registered; its drawings must be closed by then.
