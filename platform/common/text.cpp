@@ -1,5 +1,6 @@
 #include "platform/common/text.h"
 
+#include "platform/common/plain_language.h"
 #include "platform/common/unicode.h"
 
 #include <algorithm>
@@ -56,6 +57,7 @@ Conversion conversionAt(std::string_view pattern) {
 }
 
 template <class Number> std::string printed(const std::string& format, Number number) {
+    const PlainLanguage plain;
     std::string text(static_cast<size_t>(std::snprintf(nullptr, 0, format.c_str(), number)), '\0');
     std::snprintf(text.data(), text.size() + 1, format.c_str(), number);
     return text;

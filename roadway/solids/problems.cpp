@@ -1,9 +1,9 @@
 #include "roadway/solids/problems.h"
 
+#include "platform/common/text.h"
 #include "platform/settings/name_templates.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace {
 
@@ -31,10 +31,7 @@ std::string_view textOf(BoundaryDefect::Code code) {
 std::vector<std::string> sentencesOf(const SolidProblems& problems) {
     std::vector<std::string> lines;
     const auto add = [&](CxDbObjectId subassembly, double station, const std::string& what, std::string_view reason) {
-        char place[32];
-        std::snprintf(place, sizeof place, "%.2f", station);
-        lines.push_back("Station " + std::string(place) + ", " + nameOf(subassembly) + ", " + what + ": " +
-                        std::string(reason));
+        lines.push_back(formatText("Station %.2f, %s, %s: %s", station, nameOf(subassembly), what, reason));
     };
     for (const SectionProblem& section : problems.sections) {
         const auto error = std::ranges::find_if(section.defects, &BoundaryDefect::isError);

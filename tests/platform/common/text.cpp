@@ -1,6 +1,12 @@
 #include "platform/common/text.h"
 
+#include "sample/scratch_folder.h"
+
 #include <gtest/gtest.h>
+
+#include <clocale>
+#include <cstdlib>
+#include <unistd.h>
 
 TEST(FormatText, FillsPatterns) {
     EXPECT_EQ(formatText("%s has %d of %ld", std::string("Road"), 3, int64_t{1} << 40), "Road has 3 of 1099511627776");
@@ -15,6 +21,19 @@ TEST(FormatText, ArgumentsAreNoPatternsAndMissingOnesLeaveTheConversion) {
     EXPECT_EQ(formatText("%s %s %d%%", "100%s", "%n"), "100%s %n %d%");
     EXPECT_EQ(formatText("%n 5% %", 1), "%n 5% %");
     EXPECT_EQ(formatText("%999999999d %9$s", 1), "%999999999d %9$s");
+}
+
+TEST(FormatText, NumbersHaveAPointInEveryLanguageOfTheHost) {
+    const ScratchFolder folder;
+    const std::string rules = "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \"\"\ngrouping -1\nEND LC_NUMERIC\n";
+    const std::string source = folder.write("rules", rules).text(), language = folder.path() / "comma";
+    std::system(("localedef -c -i " + source + " " + language + " 2>/dev/null").c_str());
+    const auto writeNumbers = [&] { // in a process of its own, as the language stays
+        setenv("LOCPATH", folder.path().c_str(), 1);
+        std::fputs(std::setlocale(LC_NUMERIC, "comma") ? formatText("%.3f %g", 3.889, 0.5).c_str() : "", stderr);
+        _exit(0);
+    };
+    EXPECT_EXIT(writeNumbers(), testing::ExitedWithCode(0), "3\\.889 0\\.5");
 }
 
 TEST(Texts, LetterCaseWorksInEveryAlphabet) {
