@@ -98,6 +98,12 @@ void removeUnsaved(const fs::path& folder) {
     }
 }
 
+size_t memoryOfMachine() {
+    static const size_t bytes =
+        static_cast<size_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<size_t>(sysconf(_SC_PAGESIZE));
+    return bytes;
+}
+
 struct DocumentOpener {
     std::function<bool(const fs::path&)> open;
 };
@@ -123,14 +129,19 @@ uint64_t RvcWin32Utils::lastWriteTime(const RvcFilename& file) {
     return static_cast<uint64_t>(std::max<int64_t>(time, 1));
 }
 
-std::optional<std::string> RvcWin32Utils::readFile(const RvcFilename& file) {
+std::optional<std::string> RvcWin32Utils::readFile(const RvcFilename& file, std::string_view beginning) {
     if (!fileExists(file)) return std::nullopt;
     std::ifstream stream(file.local(), std::ios::binary);
+    std::string content(beginning.size(), '\0');
+    stream.read(content.data(), static_cast<std::streamsize>(content.size()));
+    size_t size = static_cast<size_t>(stream.gcount());
+    if (std::string_view(content).substr(0, size) != beginning) return content.substr(0, size);
+
     std::error_code unknown;
-    std::string content;
-    size_t size = 0;
     while (stream) { // the size is only a first guess: the file may grow, or have none
-        content.resize(std::max<size_t>(size, fs::file_size(file.local(), unknown)) + 1);
+        const size_t expected = std::max<size_t>(size, fs::file_size(file.local(), unknown));
+        if (expected > memoryOfMachine()) return std::nullopt;
+        content.resize(expected + 1);
         stream.read(content.data() + size, static_cast<std::streamsize>(content.size() - size));
         size += static_cast<size_t>(stream.gcount());
     }

@@ -17,8 +17,9 @@ bool fileExists(const RvcFilename& file);
 bool folderExists(const RvcFilename& folder);
 /// When the file was last written, in units of 100 ns since 1601-01-01 UTC; 0 exactly when `fileExists` is false.
 uint64_t lastWriteTime(const RvcFilename& file);
-/// The whole content; none when the file cannot be read.
-std::optional<std::string> readFile(const RvcFilename& file);
+/// The whole content; none when the file cannot be read, or is larger than the memory of this machine. Drawings name
+/// files that may be anything: of one that does not begin as it should, no more than that beginning is read.
+std::optional<std::string> readFile(const RvcFilename& file, std::string_view beginning = {});
 
 struct FolderEntry {
     RvcFilename path;

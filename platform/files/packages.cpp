@@ -68,19 +68,31 @@ std::optional<std::vector<Entry>> checkedEntries(zip_t* archive) {
     return entries;
 }
 
-bool extractFile(zip_t* archive, const Entry& entry, const fs::path& target) {
+/// The archive, and what it holds; none when there is no such archive, or anything in it speaks against using it.
+struct Package {
+    Archive archive;
+    std::vector<Entry> entries;
+};
+std::optional<Package> openPackage(const RvcFilename& file) {
+    if (!RvcWin32Utils::fileExists(file)) return std::nullopt;
+    Archive archive(zip_open(file.local().c_str(), ZIP_RDONLY, nullptr), zip_discard);
+    auto entries = archive ? checkedEntries(archive.get()) : std::nullopt;
+    if (!entries) return std::nullopt;
+    return Package{std::move(archive), std::move(*entries)};
+}
+
+std::optional<std::string> contentOf(zip_t* archive, const Entry& entry) {
     const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen_index(archive, entry.index, 0), zip_fclose);
-    std::ofstream out(target, std::ios::binary);
-    std::array<char, 1 << 16> block;
-    uint64_t left = entry.size;
-    while (file && out) {
-        const int64_t read = zip_fread(file.get(), block.data(), block.size());
-        if (read < 0 || static_cast<uint64_t>(read) > left) return false;
-        if (read == 0) return left == 0 && out.flush();
-        left -= static_cast<uint64_t>(read);
-        out.write(block.data(), read);
+    std::string content(entry.size + 1, '\0'); // more than this is refused
+    size_t size = 0;
+    while (file && size < content.size()) {
+        const int64_t read = zip_fread(file.get(), content.data() + size, content.size() - size);
+        if (read < 0) return std::nullopt;
+        if (read == 0) break;
+        size += static_cast<size_t>(read);
     }
-    return false;
+    content.pop_back();
+    return file && size == entry.size ? std::optional(std::move(content)) : std::nullopt;
 }
 
 bool extractAll(zip_t* archive, const std::vector<Entry>& entries, const fs::path& folder) {
@@ -89,7 +101,9 @@ bool extractAll(zip_t* archive, const std::vector<Entry>& entries, const fs::pat
         std::error_code error;
         fs::create_directories(entry.isFolder ? target : target.parent_path(), error);
         if (error) return false;
-        return entry.isFolder || (!fs::exists(target, error) && extractFile(archive, entry, target));
+        if (entry.isFolder) return true;
+        const auto content = fs::exists(target, error) ? std::nullopt : contentOf(archive, entry);
+        return content && (std::ofstream(target, std::ios::binary) << *content).flush();
     });
 }
 
@@ -98,14 +112,28 @@ bool extractAll(zip_t* archive, const std::vector<Entry>& entries, const fs::pat
 bool RvcWin32Utils::extractPackage(const RvcFilename& package, const RvcFilename& folder) {
     const fs::path target = folder.local();
     std::error_code error;
-    if (target.empty() || !fileExists(package)) return false;
-    if (fs::exists(target, error) && !fs::is_empty(target, error)) return false;
+    if (target.empty() || (fs::exists(target, error) && !fs::is_empty(target, error))) return false;
 
-    const Archive archive(zip_open(package.local().c_str(), ZIP_RDONLY, nullptr), zip_discard);
-    const auto entries = archive ? checkedEntries(archive.get()) : std::nullopt;
-    if (!entries) return false;
+    const auto opened = openPackage(package);
+    if (!opened) return false;
     fs::create_directories(target, error);
-    if (!error && extractAll(archive.get(), *entries, target)) return true;
+    if (!error && extractAll(opened->archive.get(), opened->entries, target)) return true;
     fs::remove_all(target, error);
     return false;
+}
+
+std::optional<std::vector<RvcWin32Utils::PackedFile>> RvcWin32Utils::readPackage(const RvcFilename& package,
+                                                                                 std::string_view extension) {
+    const auto opened = openPackage(package);
+    if (!opened) return std::nullopt;
+    std::vector<PackedFile> files;
+    for (const Entry& entry : opened->entries) {
+        const RvcFilename name = entry.path;
+        if (entry.isFolder || name.name() != entry.path || !name.hasExtension(extension)) continue;
+        auto content = contentOf(opened->archive.get(), entry);
+        if (!content) return std::nullopt;
+        files.push_back({name, std::move(*content)});
+    }
+    std::ranges::sort(files, {}, [](const PackedFile& file) { return file.name.key(); });
+    return files;
 }

@@ -1,5 +1,6 @@
 #include "platform/subassemblycode/loader.h"
 
+#include "platform/common/plain_language.h"
 #include "platform/common/reset.h"
 #include "platform/common/text.h"
 #include "platform/common/text_reading.h"
@@ -10,9 +11,14 @@
 #include "platform/framework/registry.h"
 
 #include <algorithm>
+#include <cstring>
+#include <cxxabi.h>
 #include <dlfcn.h>
 #include <exception>
+#include <fstream>
+#include <link.h>
 #include <map>
+#include <sys/mman.h>
 #include <unistd.h>
 #include <unordered_map>
 
@@ -77,43 +83,91 @@ bool isTrustedPlace(const fs::path& place) {
                        [&](const fs::path& folder) { return !folder.empty() && isBelow(place, folder); });
 }
 
-/// Loads a copy that is named after the content: the system takes a library of a known path for the known one, and
-/// writing over a loaded file would end the process. Once loaded, the copy is no longer needed; its name is that of
-/// this process, so that no other one misses it.
-void loadLibrary(const RvcFilename& file, CodeFile& code) {
-    const auto refuse = [&](std::string_view why) {
-        if (code.reason.empty()) code.reason = formatText("\"%s\" cannot be used: %s.", file.name(), why);
+/// Whether a library ends before what its head names: one that is still being copied would end the process.
+bool isCutShort(std::string_view library) {
+    const auto part = [&]<class Part>(size_t place, Part& read) {
+        const bool isThere = place <= library.size() && sizeof read <= library.size() - place;
+        if (isThere) std::memcpy(&read, library.data() + place, sizeof read);
+        return isThere;
     };
-    const auto content = RvcWin32Utils::readFile(file);
-    if (!content) return refuse("it cannot be read");
-
-    std::string digest;
-    for (const uint32_t word : RvcWin32Utils::sha1(*content))
-        digest += formatText("%08x", word);
-    const fs::path copy = (RvcWin32Utils::temporaryFolder() / formatText("%s-%d.dll", digest, getpid())).local();
-    const bool isWritten = RvcWin32Utils::replaceFile(copy.string(), *content);
-    void* library = isWritten ? dlopen(copy.c_str(), RTLD_NOW | RTLD_LOCAL) : nullptr;
-    std::error_code error;
-    fs::remove(copy, error);
-    if (!isWritten) return refuse("there is no room for a temporary copy");
-    if (!library) return refuse(dlerror());
-    const auto entry = reinterpret_cast<decltype(&subassemblyLibrary)>(dlsym(library, "subassemblyLibrary"));
-    const SubassemblyLibrary* offer = entry ? entry() : nullptr;
-    if (!offer) return refuse("it holds no subassembly code");
-    if (offer->version != SubassemblyLibrary::currentVersion) return refuse("it was made for another version");
-    code.libraries.push_back(offer->classes);
+    ElfW(Ehdr) head{};
+    if (!part(0, head) || head.e_shoff + size_t{head.e_shnum} * head.e_shentsize > library.size()) return true;
+    for (size_t i = 0; i < head.e_phnum; ++i) {
+        ElfW(Phdr) segment{};
+        if (!part(head.e_phoff + i * sizeof segment, segment)) return true;
+        if (segment.p_type == PT_LOAD && segment.p_offset + segment.p_filesz > library.size()) return true;
+    }
+    return false;
 }
 
-CodeFile loadPackage(const RvcFilename& package) {
-    CodeFile code;
-    const RvcFilename folder = RvcWin32Utils::temporaryFolder() / Guid::create().plainText();
-    if (!RvcWin32Utils::extractPackage(package, folder)) {
-        code.reason = formatText("The package \"%s\" is damaged.", package.name());
-        return code;
+/// Loads a library from a copy in memory, which needs no disk that has room and lets programs run. Under its own path
+/// the system would take a new version for the old one, and writing over a loaded file would end the process. The copy
+/// stays open: its number is the path under which the system knows it.
+void* loadCopy(const RvcFilename& name, std::string_view library) {
+    const int copy = memfd_create(name.name().c_str(), MFD_CLOEXEC);
+    const std::string place = formatText("/proc/%d/fd/%d", getpid(), copy);
+    if (copy >= 0 && (std::ofstream(place, std::ios::binary) << library).flush())
+        return dlopen(place.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (copy >= 0) close(copy);
+    return nullptr;
+}
+
+/// Why the system has refused a library, as people read it.
+std::string refusalOfSystem() {
+    const PlainLanguage plain;
+    const char* message = dlerror();
+    const std::string reason = message ? message : "there is no memory for it";
+    constexpr std::string_view unknown = "undefined symbol: ";
+    const size_t at = reason.find(unknown);
+    if (at == std::string::npos) return reason;
+    const std::string symbol =
+        reason.substr(at + unknown.size(), reason.find_first_of(", ", at + unknown.size()) - at - unknown.size());
+    const std::unique_ptr<char, decltype(&std::free)> name(
+        abi::__cxa_demangle(symbol.c_str(), nullptr, nullptr, nullptr), std::free);
+    return formatText("it was built for another version, which has \"%s\"", name ? name.get() : symbol);
+}
+
+/// The libraries that the process has loaded, by their content: each is loaded once, and stays.
+std::map<std::array<uint32_t, 5>, void*>& loadedLibraries() {
+    static std::map<std::array<uint32_t, 5>, void*> libraries;
+    return libraries;
+}
+
+void loadLibrary(const RvcFilename& name, std::string_view content, CodeFile& code) {
+    const auto refuse = [&](std::string_view why) {
+        if (code.reason.empty()) code.reason = formatText("\"%s\" cannot be used: %s.", name.name(), why);
+    };
+    if (!content.starts_with(ELFMAG)) return refuse("it is no library");
+    if (isCutShort(content)) return refuse("it is not complete");
+    void*& library = loadedLibraries()[RvcWin32Utils::sha1(content)];
+    if (!library) library = loadCopy(name, content);
+    if (!library) return refuse(refusalOfSystem());
+    const auto entry = reinterpret_cast<decltype(&subassemblyLibrary)>(dlsym(library, "subassemblyLibrary"));
+    if (!entry) return refuse("it holds no subassembly code");
+    try {
+        const SubassemblyLibrary* offer = entry();
+        if (!offer) return refuse("it offers nothing");
+        if (offer->version != SubassemblyLibrary::currentVersion) return refuse("it was built for another version");
+        code.libraries.push_back(offer->classes);
+    } catch (const std::exception& problem) {
+        refuse(problem.what());
+    } catch (...) {
+        refuse("it ends with an unknown error");
     }
-    for (const auto& entry : RvcWin32Utils::entries(folder, "*.dll"))
-        if (!entry.isFolder) loadLibrary(entry.path, code);
-    RvcWin32Utils::removeFolder(folder);
+}
+
+CodeFile loadFile(const RvcFilename& file, bool isPackage) {
+    CodeFile code;
+    if (isPackage) {
+        const auto libraries = RvcWin32Utils::readPackage(file, ".dll");
+        if (!libraries) code.reason = formatText("The package \"%s\" is damaged.", file.name());
+        for (const auto& [name, content] : libraries.value_or(std::vector<RvcWin32Utils::PackedFile>()))
+            loadLibrary(name, content, code);
+    } else if (const auto content = RvcWin32Utils::readFile(file, ELFMAG)) {
+        loadLibrary(file, *content, code);
+    } else {
+        code.reason = formatText("\"%s\" cannot be read.", file.name());
+    }
     return code;
 }
 
@@ -152,14 +206,8 @@ Search searchClass(const RvcFilename& file, std::string_view className) {
         return {nullptr, formatText("\"%s\" does not lie in a folder that is trusted to run code.", code.text())};
 
     auto loaded = loader().files.find(code.key());
-    if (loaded == loader().files.end()) {
-        CodeFile content;
-        if (code.hasExtension(".pkt"))
-            content = loadPackage(place.string());
-        else
-            loadLibrary(place.string(), content);
-        loaded = loader().files.emplace(code.key(), std::move(content)).first;
-    }
+    if (loaded == loader().files.end())
+        loaded = loader().files.emplace(code.key(), loadFile(place.string(), code.hasExtension(".pkt"))).first;
     if (const auto* found = findClass(loaded->second, className)) return {found};
     return {nullptr, loaded->second.reason.empty() ? missing() : loaded->second.reason};
 }

@@ -5,6 +5,9 @@
 #include <stdexcept>
 #include <string>
 
+uint32_t versionOfLastYear(); // other versions of the program have it
+[[maybe_unused]] static uint32_t noVersion() { throw std::runtime_error("it has no licence"); }
+
 namespace {
 
 /// Counts calls in a variable of its own: a new version of a file must not see the variables of the old one.

@@ -38,6 +38,16 @@ TEST(Files, ExistMeansReadableAndRegular) {
     EXPECT_EQ(lastWriteTime(file), 133'444'736'001'234'567u);
 }
 
+TEST(Files, NoMoreIsReadOfAFileThatBeginsOtherwise) {
+    const ScratchFolder folder;
+    const RvcFilename file = folder.write("a", "RoadDwg and more"), huge = folder.write("b", "Film");
+    fs::resize_file(huge.local(), uintmax_t{1} << 40);
+    EXPECT_EQ(readFile(file, "Road"), "RoadDwg and more");
+    EXPECT_EQ(readFile(file, "Lane"), "Road");
+    EXPECT_EQ(readFile(huge, "Road"), "Film");
+    EXPECT_FALSE(readFile(huge, "Film")) << "it does not fit into any memory";
+}
+
 TEST(Files, EntriesComeByNameWithoutRegardToCase) {
     const ScratchFolder folder;
     for (const char* name : {"b.ATC", "A.atc", "c.atc.bak", "D.atc/x.txt", "sub/a.ATC", "sub/deeper/A.atc"})

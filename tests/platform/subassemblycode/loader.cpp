@@ -9,8 +9,6 @@
 #include <gtest/gtest.h>
 #include <zip.h>
 
-#include <unistd.h>
-
 using namespace RvcDotNetUtils;
 namespace fs = std::filesystem;
 
@@ -51,8 +49,6 @@ TEST_F(SubassemblyLoader, ReplacedFilesRunAfterInvalidation) {
     EXPECT_EQ(drawn(file), "new1") << "its variables are its own";
     InvalidateZBRSubassembly(file);
     EXPECT_EQ(drawn(file), "new2") << "the same code is loaded once";
-    const std::string copies = "*-" + std::to_string(getpid()) + ".dll";
-    EXPECT_TRUE(RvcWin32Utils::entries(RvcWin32Utils::temporaryFolder(), copies).empty());
 }
 
 TEST_F(SubassemblyLoader, FailuresSayWhy) {
@@ -64,10 +60,20 @@ TEST_F(SubassemblyLoader, FailuresSayWhy) {
               "\"Lane.dll\" has no class \"Subassembly.Curb\".");
     EXPECT_TRUE(VerifySubassembly(file, lane, "Draw"));
 
-    const RvcFilename foreign = folder.write("content/Foreign.dll", codeFile("lane_foreign.dll"));
-    EXPECT_EQ(VerifySubassembly(foreign, lane, "Draw").reason,
-              "\"Foreign.dll\" cannot be used: it was made for another version.");
-    EXPECT_FALSE(VerifySubassembly(folder.write("content/Text.dll", "no library"), lane, "Draw"));
+    const std::string whole = codeFile("lane_old.dll");
+    const std::pair<std::string, const char*> refused[] = {
+        {codeFile("lane_foreign.dll"), "it was built for another version"},
+        {codeFile("lane_of_last_year.dll"), "it was built for another version, which has \"versionOfLastYear()\""},
+        {codeFile("lane_without_licence.dll"), "it has no licence"},
+        {whole.substr(0, whole.size() / 2), "it is not complete"}, // somebody is copying it
+        {whole.substr(0, whole.size() - 1), "it is not complete"},
+        {"no library", "it is no library"},
+    };
+    for (const auto& [content, reason] : refused) {
+        InvalidateZBRSubassembly();
+        EXPECT_EQ(VerifySubassembly(folder.write("content/Bad.dll", content), lane, "Draw").reason,
+                  "\"Bad.dll\" cannot be used: " + std::string(reason) + ".");
+    }
     EXPECT_FALSE(VerifySubassembly(folder / "content\\Missing.dll", lane, "Draw"));
 }
 
