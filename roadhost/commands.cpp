@@ -11,6 +11,8 @@ const char* inWords(Crvx::ErrorStatus status) {
     case Crvx::eUnreadableVersion: return "a later version has saved it.";
     case Crvx::eCannotWrite:
         return "its folder is missing, the file or the folder is write-protected, or the disk is full.";
+    case Crvx::eChangedByOthers:
+        return "another program has saved it meanwhile, and its work would be lost. Open the drawing again.";
     default: return Crvx::errorStatusText(status);
     }
 }

@@ -13,16 +13,17 @@ const char* errorStatusText(ErrorStatus status) {
         NAMED(eNotApplicable)
         NAMED(eInvalidInput)
         NAMED(eOutOfMemory)
-        NAMED(eNullObject) NAMED(eUnknownHandle) NAMED(eNotOpen) NAMED(eNullId) NAMED(eNullEntity) NAMED(eNoLabelObject)
-            NAMED(eNotFound) NAMED(eNothingThere) NAMED(eNoExtents) NAMED(eNoRecord) NAMED(eOtherClass)
-                NAMED(eWrongClass) NAMED(eNullIdInEvaluation) NAMED(eBadDxf) NAMED(eCodeFailed) NAMED(eAlreadyWritable)
+        NAMED(eNullObject)
+        NAMED(eUnknownHandle) NAMED(eNotOpen) NAMED(eNullId) NAMED(eNullEntity) NAMED(eNoLabelObject) NAMED(eNotFound)
+            NAMED(eNothingThere) NAMED(eNoExtents) NAMED(eNoRecord) NAMED(eOtherClass) NAMED(eWrongClass)
+                NAMED(eNullIdInEvaluation) NAMED(eBadDxf) NAMED(eCodeFailed) NAMED(eAlreadyWritable)
                     NAMED(eCreationFailed) NAMED(eEraseRefused) NAMED(eAuditFixed) NAMED(eAuditLeft) NAMED(eNoDatabase)
                         NAMED(eNotUniform) NAMED(eTooFar) NAMED(eNoIntersection) NAMED(eExplodeRefused)
                             NAMED(eSectionExists) NAMED(eNoStyleAtMarker) NAMED(eUnreadableVersion) NAMED(eProxy)
                                 NAMED(eMissingRecord) NAMED(eLostReference) NAMED(eHatchFailed) NAMED(eClassIdRefused)
                                     NAMED(eNoState) NAMED(eOtherAttributeType) NAMED(eErased) NAMED(eNoDrawing)
                                         NAMED(eReadOnly) NAMED(eBeingRead) NAMED(eEndOfData) NAMED(eDamaged)
-                                            NAMED(eCannotRead) NAMED(eCannotWrite)
+                                            NAMED(eCannotRead) NAMED(eCannotWrite) NAMED(eChangedByOthers)
 #undef NAMED
     }
     thread_local std::string unnamed;

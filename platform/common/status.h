@@ -56,6 +56,7 @@ enum ErrorStatus : int32_t {
     eDamaged,
     eCannotRead,
     eCannotWrite,
+    eChangedByOthers, // the file is no longer the one that was opened
 };
 
 /// The name of a status for logs and messages, like "eWrongClass"; "status 77" for a number without one.

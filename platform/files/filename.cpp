@@ -141,6 +141,13 @@ RvcFilename RvcFilename::operator/(std::string_view name) const {
     return text_ + (isSeparator(text_.back()) ? "" : "\\") + std::string(name);
 }
 
+bool RvcFilename::hasRoot() const { return text_.find_first_of(separators) == 0 || isDrive(text_); }
+
+RvcFilename RvcFilename::fromRoot() const {
+    std::error_code missing;
+    return empty() || hasRoot() ? *this : RvcFilename((fs::current_path(missing) / text_).string());
+}
+
 std::string RvcFilename::key() const {
     std::string key = upperCase(text_);
     std::replace(key.begin(), key.end(), '/', '\\');

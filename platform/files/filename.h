@@ -29,6 +29,11 @@ public:
     /// The path of a name in this folder: one "\" between the two, none after an empty path.
     RvcFilename operator/(std::string_view name) const;
 
+    /// Whether the path says where it starts: at a root, a drive or a server. Others start at the current folder.
+    bool hasRoot() const;
+    /// The path from its root: with the current folder before it where it has none.
+    RvcFilename fromRoot() const;
+
     /// A key for maps: upper case, one kind of separator. Equal keys are the same file wherever case does not count.
     std::string key() const;
     /// Whether the path is "\\server\share\...", or on a mounted network disk.

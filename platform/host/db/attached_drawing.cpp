@@ -38,7 +38,7 @@ AttachedDrawing::~AttachedDrawing() = default;
 
 RvcFilename findNamedFile(const CxDbDatabase& drawing, const RvcFilename& path,
                           const std::function<bool(const RvcFilename&)>& isMeant) {
-    if (RvcWin32Utils::fileExists(path)) return path;
+    if (path.hasRoot() && RvcWin32Utils::fileExists(path)) return path;
     const auto isThere = [&](const RvcFilename& place) {
         return RvcWin32Utils::fileExists(place) && (!isMeant || isMeant(place));
     };

@@ -63,8 +63,13 @@ void CxDbDatabase::clear() {
 }
 
 Crvx::ErrorStatus CxDbDatabase::read(const std::string& path) {
-    auto bytes = RvcWin32Utils::readFile(path);
-    return bytes ? replaceBy(std::move(*bytes), path) : Crvx::eCannotRead;
+    const RvcFilename file = RvcFilename(path).fromRoot();
+    auto bytes = readDrawingFile(file);
+    if (!bytes) return Crvx::eCannotRead;
+    const uint32_t checksum = checksumAtEnd(*bytes);
+    const auto status = replaceBy(std::move(*bytes), file.text());
+    if (!status) fileChecksum_ = checksum;
+    return status;
 }
 
 Crvx::ErrorStatus CxDbDatabase::readBytes(std::string bytes) { return replaceBy(std::move(bytes), {}); }
@@ -104,7 +109,7 @@ Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& 
 }
 
 std::unique_ptr<CxDbDatabase> CxDbDatabase::readAttached(const std::string& path, CxDbDatabase* holder) {
-    auto bytes = RvcWin32Utils::readFile(path);
+    auto bytes = readDrawingFile(path);
     if (!bytes) return nullptr;
     auto drawing = std::make_unique<CxDbDatabase>();
     drawing->fileName_ = path;
@@ -148,8 +153,10 @@ Crvx::ErrorStatus CxDbDatabase::writeBytes(std::string& bytes) const {
 }
 
 Crvx::ErrorStatus CxDbDatabase::save(const std::string& path) {
-    const std::string target = path.empty() ? fileName_ : path;
+    const std::string target = path.empty() ? fileName_ : RvcFilename(path).fromRoot().text();
     if (target.empty()) return Crvx::eInvalidInput;
+    if (path.empty() && checksumOfFile(target).value_or(fileChecksum_) != fileChecksum_)
+        return Crvx::eChangedByOthers;
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingSaving(*this, target); });
     std::string bytes;
     if (const auto status = writeBytes(bytes)) return status;
@@ -157,6 +164,7 @@ Crvx::ErrorStatus CxDbDatabase::save(const std::string& path) {
     const RvcFilename file = target == fileName_ ? RvcFilename(target).local().string() : target;
     if (!RvcWin32Utils::replaceFile(file, bytes)) return Crvx::eCannotWrite;
     fileName_ = target;
+    fileChecksum_ = checksumAtEnd(bytes);
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingSaved(*this, target); });
     return Crvx::eOk;
 }

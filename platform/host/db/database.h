@@ -44,9 +44,10 @@ public:
     /// Appends the drawing to the bytes, as the content of a file.
     Crvx::ErrorStatus writeBytes(std::string& bytes) const;
     /// Saves the drawing, under its own name when no path is given. The file is written aside and renamed: a failure
-    /// leaves the old one whole.
+    /// leaves the old one whole. eChangedByOthers: no path is given, and the file is not the one that was read or saved
+    /// here last. Who gives a path means that file, whatever it is.
     Crvx::ErrorStatus save(const std::string& path = {});
-    /// The full path as given; empty before the first save.
+    /// The path from its root, otherwise as given: the current folder may change. Empty before the first save.
     const std::string& fileName() const { return fileName_; }
     /// The GUID that was made with the drawing and is kept by save and load.
     std::string getFingerprintGuid() const { return fingerprint_.text(); }
@@ -110,6 +111,7 @@ private:
     std::unordered_map<const CxRxClass*, CxDbObjectIdArray> classes_; // exact class, in handle order
     UndoStack undo_{*this};
     std::string fileName_;
+    uint32_t fileChecksum_ = 0; // of the file that was read or saved here last
     Guid fingerprint_ = Guid::create();
     VersionReport versions_;
     std::unordered_map<std::type_index, std::shared_ptr<void>> data_;

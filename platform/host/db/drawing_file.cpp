@@ -1,10 +1,12 @@
 #include "platform/host/db/drawing_file.h"
 
 #include "platform/common/scope.h"
+#include "platform/files/files.h"
 #include "platform/host/db/proxy.h"
 
 #include <algorithm>
 #include <array>
+#include <fstream>
 #include <unordered_map>
 #include <zlib.h>
 
@@ -56,6 +58,26 @@ private:
 };
 
 } // namespace
+
+std::optional<std::string> readDrawingFile(const RvcFilename& file) {
+    return RvcWin32Utils::readFile(file, {signature.data(), signature.size()});
+}
+
+uint32_t checksumAtEnd(std::string_view bytes) {
+    uint32_t checksum = 0;
+    if (bytes.size() >= sizeof checksum)
+        std::memcpy(&checksum, bytes.data() + bytes.size() - sizeof checksum, sizeof checksum);
+    return checksum;
+}
+
+std::optional<uint32_t> checksumOfFile(const RvcFilename& file) {
+    if (!RvcWin32Utils::fileExists(file)) return std::nullopt;
+    std::array<char, sizeof(uint32_t)> end{};
+    std::ifstream stream(file.local(), std::ios::binary);
+    stream.seekg(-std::streamoff{end.size()}, std::ios::end);
+    stream.read(end.data(), end.size());
+    return checksumAtEnd({end.data(), end.size()});
+}
 
 Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint64_t nextHandle,
                                const ObjectTable& objects) {
@@ -112,10 +134,10 @@ void DrawingReader::FiledClass::fields(FieldList& file) {
 
 Crvx::ErrorStatus DrawingReader::readHead() {
     std::array<char, 8> found{};
-    uint32_t format = 0, checksum = 0;
+    uint32_t format = 0;
+    const uint32_t checksum = checksumAtEnd(bytes_);
     if (bytes_.size() < sizeof checksum) return Crvx::eDamaged;
     const std::string_view content(bytes_.data(), bytes_.size() - sizeof checksum);
-    std::memcpy(&checksum, content.data() + content.size(), sizeof checksum);
 
     FieldList file(content, FilerKind::file);
     file.value(found);

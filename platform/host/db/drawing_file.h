@@ -6,11 +6,20 @@
 // their references translated, without knowing what the content means.
 #pragma once
 
+#include "platform/files/filename.h"
 #include "platform/host/db/object_keeper.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
+
+/// Reads the file of a drawing. Of another file it gives the beginning, which is no drawing; none: it cannot be read.
+std::optional<std::string> readDrawingFile(const RvcFilename& file);
+/// The checksum that stands at the end of a drawing's content. It tells whether a file is still the one that was read.
+uint32_t checksumAtEnd(std::string_view bytes);
+/// That of a file; none: there is no such file.
+std::optional<uint32_t> checksumOfFile(const RvcFilename& file);
 
 /// Writes all living objects. The first one that cannot be filed ends it with its status.
 Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint64_t nextHandle,

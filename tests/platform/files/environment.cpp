@@ -1,8 +1,12 @@
 #include "platform/files/environment.h"
 
+#include "platform/common/reset.h"
 #include "platform/files/files.h"
+#include "platform/framework/registry.h"
 
 #include <gtest/gtest.h>
+
+#include <cstdlib>
 
 using namespace RvcWin32Utils;
 
@@ -11,6 +15,17 @@ TEST(Environment, NamesIgnoreCase) {
     EXPECT_EQ(environment("RVCCONTENT_DIR"), "C:\\Content");
     EXPECT_FALSE(environment("NO_SUCH_VARIABLE"));
     EXPECT_TRUE(environment("USERPROFILE"));
+}
+
+TEST(Environment, AnEmptyHomeIsNotTheCurrentFolder) {
+    const std::string home = getenv("HOME") ? getenv("HOME") : "";
+    setenv("HOME", "", 1);
+    resetPlatform();
+    EXPECT_TRUE(RvcFilename(environment("USERPROFILE").value_or("")).hasRoot());
+    setenv("HOME", home.c_str(), 1);
+    setEnvironment("XDG_CONFIG_HOME", "settings");
+    setEnvironment("USERPROFILE", "");
+    EXPECT_FALSE(RegistryKey(RegistryKey::Root::user).setText("TrustedCodeFolders", "/")) << "there is no place for it";
 }
 
 TEST(Environment, ExpandsFolderVariables) {

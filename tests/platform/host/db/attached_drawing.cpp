@@ -71,6 +71,13 @@ TEST_F(Attached, IsFoundAgainWhenTheDrawingIsOpened) {
               XrefStatus::resolved)
         << "from the folder of the drawing";
 
+    const ScratchFolder strangers; // the current folder is none in which files are looked for
+    strangers.write("Other.dwg", "");
+    const auto current = std::filesystem::current_path();
+    std::filesystem::current_path(strangers.path());
+    EXPECT_TRUE(findNamedFile(opened, "Other.dwg").empty());
+    std::filesystem::current_path(current);
+
     const ScratchFolder elsewhere; // both files were moved
     for (const char* name : {"Plan.dwg", "Site.dwg"})
         std::filesystem::rename(folder.path() / name, elsewhere.path() / name);

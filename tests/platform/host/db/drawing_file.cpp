@@ -188,6 +188,34 @@ class Unfilable : public TestSign {
 
 } // namespace
 
+TEST_F(DrawingFile, SavesNothingOverTheWorkOfOthers) {
+    ASSERT_EQ(drawing.save(path), Crvx::eOk);
+    CxDbDatabase other;
+    ASSERT_EQ(other.read(path), Crvx::eOk);
+    addSign("mine");
+    ASSERT_EQ(drawing.save(), Crvx::eOk);
+    const std::string saved = bytesOf(path);
+    EXPECT_EQ(other.save(), Crvx::eChangedByOthers);
+    EXPECT_EQ(bytesOf(path), saved);
+    EXPECT_EQ(other.save(path), Crvx::eOk) << "who names the file means it";
+    EXPECT_EQ(other.save(), Crvx::eOk);
+    std::filesystem::remove(path);
+    EXPECT_EQ(other.save(), Crvx::eOk) << "there is nothing to lose";
+}
+
+TEST_F(DrawingFile, StaysWhereItWasOpenedWhenTheCurrentFolderChanges) {
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    ASSERT_EQ(drawing.save("Road.dwg"), Crvx::eOk);
+    CxDbDatabase read;
+    ASSERT_EQ(read.read("Road.dwg"), Crvx::eOk);
+    std::filesystem::current_path(before);
+    addSign("a");
+    EXPECT_EQ(drawing.save(), Crvx::eOk);
+    EXPECT_EQ(read.save(), Crvx::eChangedByOthers) << "it is the same file";
+    EXPECT_EQ(RvcFilename(read.fileName()).key(), RvcFilename(path).key());
+}
+
 TEST_F(DrawingFile, AFailedSaveLeavesTheOldFile) {
     addSign("a");
     ASSERT_EQ(drawing.save(path), Crvx::eOk);
