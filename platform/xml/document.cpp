@@ -245,7 +245,7 @@ void XmlDocument::save(const RvcFilename& file) const {
 
 std::string xmlEscaped(std::string_view text) {
     std::string result;
-    for (const char c : text) {
+    for (const char c : allowed(text)) {
         switch (c) {
         case '&': result += "&amp;"; break;
         case '<': result += "&lt;"; break;

@@ -95,7 +95,8 @@ private:
     std::unique_ptr<pugi::xml_document> document_;
 };
 
-/// The text with references for & < > ' and ": for a path that goes into an instruction.
+/// The text with references for & < > ' and ", and without what no document can hold: for text that is put into one as
+/// it stands.
 std::string xmlEscaped(std::string_view text);
 
 /// Reads "true" and "false" in any case, or a number: true unless it is 0.

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr size_t deepest = 100;       // blocks in each other
-constexpr size_t mostShown = 5000000; // entities, those of nested blocks included
+constexpr size_t mostShown = 1'000'000; // entities, those of nested blocks included
 
 /// What is gone through for one block reference of the drawing and for those inside it. Damaged drawings have blocks
 /// that show themselves, over others too, or others so many times that there is no end.
@@ -37,13 +37,13 @@ template <class Work> void BlockReference::forEachEntity(Work work) const {
     } const scope(space);
     for (const CxDbObjectId id : shown->drawOrder()) {
         if (++showing.entities > mostShown) return;
-        if (const auto entity = open<CxDbEntity>(id, Access::read)) work(*entity);
+        if (const auto entity = open<CxDbEntity>(id, Access::read); entity && !work(*entity)) return;
     }
 }
 
 bool BlockReference::subWorldDraw(CxGiWorldDraw& out) {
     const TransformScope placed(out, placement);
-    forEachEntity([&](CxDbEntity& entity) { out.draw(entity); });
+    forEachEntity([&](CxDbEntity& entity) { return out.drawInBlock(entity); });
     return true;
 }
 
@@ -54,6 +54,7 @@ Crvx::ErrorStatus BlockReference::subGetGeomExtents(CxDbExtents& extents) const 
     else
         forEachEntity([&](const CxDbEntity& entity) {
             if (const auto own = entity.getGeomExtents()) extents.addExt(own->transformed(placement));
+            return true;
         });
     if (isNested) showing.extents.emplace(objectId(), extents);
     return extents.isEmpty() ? Crvx::eNoExtents : Crvx::eOk;

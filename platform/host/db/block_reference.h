@@ -18,7 +18,7 @@ public:
     void fields(FieldList& file) override;
 
 private:
-    /// Calls the work with all that it shows. A block that shows itself, over others too, is empty where it comes
-    /// again.
+    /// Calls the work with all that it shows, until it answers false. A block that shows itself, over others too, is
+    /// empty where it comes again.
     template <class Work> void forEachEntity(Work work) const;
 };

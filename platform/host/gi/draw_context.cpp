@@ -185,6 +185,13 @@ void DrawContext::draw(CxGiDrawable& drawable) {
     recording_->entity = outer;
 }
 
+bool DrawContext::drawInBlock(CxGiDrawable& entity) {
+    if (!recording_ || recording_->mostInBlocks == 0) return false;
+    --recording_->mostInBlocks;
+    draw(entity);
+    return true;
+}
+
 TransformScope::TransformScope(DrawContext& context, const CxGeMatrix3d& toWorld) : recording_(context.recording_) {
     if (!recording_) return;
     old_ = recording_->toWorld;

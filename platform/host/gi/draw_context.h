@@ -17,6 +17,8 @@ struct Recording {
     CxGeMatrix3d toWorld;
     CxDbObjectId entity;
     bool inViewportOnly = false;
+    /// How many entities blocks may still show in the picture: small files have blocks in blocks that show billions.
+    size_t mostInBlocks = 1'000'000;
 };
 
 /// What world and viewport drawing have in common.
@@ -49,6 +51,8 @@ public:
     /// Draws a nested drawable, with the traits and the transform in force; what an entity says of its own colour,
     /// layer, linetype and lineweight goes before. A temporary stays the caller's.
     void draw(CxGiDrawable& drawable);
+    /// Draws an entity that a block shows. False: the picture has too many of them, and gets no more.
+    bool drawInBlock(CxGiDrawable& entity);
 
 private:
     friend class TransformScope;

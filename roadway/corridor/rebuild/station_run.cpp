@@ -69,7 +69,8 @@ void repeatEdits(const RvcRoadwayStateData& edited, RvcRoadwayStateData& result)
         RvcSubassemblyData* section = record.hasMarks() ? result.getSubassemblyData(subassembly.id()) : nullptr;
         if (!section || repeatEdits(record, *section)) continue;
         *section = record; // points or links that were added or removed cannot be found in a new one
-        if (record.hasEnteredParams()) warnOfEdited(subassembly.id());
+        const bool isThere = subassembly.id().database(); // damaged drawings lack some
+        if (isThere && record.hasEnteredParams()) warnOfEdited(subassembly.id());
     }
 }
 

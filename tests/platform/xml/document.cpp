@@ -62,7 +62,7 @@ TEST(XmlDocument, ReadsTheDeclaredEncoding) {
 TEST(XmlDocument, WritesWhatWasBuilt) {
     XmlDocument document;
     document.addInstruction("xml", "version='1.0' encoding='iso-8859-1'");
-    document.addInstruction("xml-stylesheet", "href='" + xmlEscaped("a&'b.xsl") + "'");
+    document.addInstruction("xml-stylesheet", "href='" + xmlEscaped("a&'b.xsl\x01") + "'");
     const XmlNode root = document.addRoot("Info");
     root.add("Name", "Höhe > 5 € \x01");
     root.add("Empty").setAttribute("b", "1");

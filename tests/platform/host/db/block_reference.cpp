@@ -58,6 +58,12 @@ TEST_F(BlockReferenceTest, NestingHasALimitAndExtentsDoNotMultiply) {
     }
     show(inner, drawing.modelSpace());
     EXPECT_EQ(drawing.extents().maxPoint(), CxGePoint3d(51, 0, 0));
+    Recording picture;
+    picture.mostInBlocks = 1000;
+    BlockReference first(inner, CxGeMatrix3d()), second(inner, CxGeMatrix3d());
+    for (BlockReference* each : {&first, &second})
+        CxGiWorldDraw(picture).draw(*each);
+    EXPECT_LT(picture.picture.size(), 1000u) << "of both together";
 
     for (int level = 51; level <= 20000; ++level) {
         const CxDbObjectId outer = addBlock(std::to_string(level));
