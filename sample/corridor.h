@@ -3,6 +3,8 @@
 
 #include "sample/road.h"
 
+class RvcDbCorridor;
+
 struct SampleCorridor {
     SampleRoad road;
     CxDbObjectId corridor, countryAssembly, villageAssembly;
@@ -19,6 +21,9 @@ struct SampleCorridor {
 /// The corridor has two surfaces, as wide as the works: the finished road, whose edges run along its feature lines, and
 /// the formation under its pavement.
 SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place = {});
+
+/// Gives the ground to every subassembly of a region: slopes end there, and ditches are only in a cut.
+void aimAtGround(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, CxDbObjectId ground);
 
 /// Makes an assembly of the cycle path alone, for where it runs on beside a road of another corridor.
 CxDbObjectId addCyclePathAssembly(CxDbDatabase& drawing);

@@ -122,6 +122,15 @@ bool RvcDbCorridor::setRegionTarget(const TargetPlace& place, std::string_view n
     return setRegionTargets(place, targets);
 }
 
+bool RvcDbCorridor::setRegionTarget(const TargetPlace& place, std::string_view name,
+                                    const std::vector<TesObjectReference>& objects) {
+    const auto type = typeOf(place.kind);
+    if (!type) return false;
+    RvcVantrelParamValue target(*type);
+    const bool isSet = target.set(objects) || (objects.size() == 1 && target.set(objects.front().id()));
+    return isSet && setRegionTarget(place, name, target);
+}
+
 bool RvcDbCorridor::setRegionTargetLayers(const TargetPlace& place, const std::string& name,
                                           const std::set<CxDbObjectId>& layers) {
     CorridorRegion* region = imp().editRegion(place.baseline, place.region);
