@@ -221,7 +221,8 @@ private:
                           [](const TargetLayers& each) { return std::tie(each.subassembly, each.parameter); });
         Note made = note(nameOf(corridor, b) + ", region " + std::to_string(r + 1), corridor.objectId(), true);
         made.rest(region.name).rest(region.stations.guid).rest(region.assemblyId).rest(region.shown);
-        made << region.stations.distances();
+        for (const RegionSetting& setting : regionSettings())
+            std::visit([&](auto member) { made << region.stations.*member; }, setting.member);
         // Places on an alignment that is made from a line have other stations while that is out of date.
         const bool isOnMadeLine = !corridor.imp().baselines[b].sourceId.isNull();
         const std::string ends = nameOf(corridor, b) + ", ends of region " + std::to_string(r + 1);

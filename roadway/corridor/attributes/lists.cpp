@@ -21,6 +21,10 @@ static const RvcProtocolExtensionManagerT<CxDbPropertyFilterCustomizationPE, CxD
                                           RvcDbCorridor>
     propertyFilter("RvcRoadway130");
 
+// What a panel shows of each region, beside its offset baselines
+constexpr uint32_t shownOfRegions[] = {attr::regionAssemblyName, attr::regionAlignmentName, attr::regionProfileName,
+                                       attr::regionStart, attr::regionEnd};
+
 void RvcDbCorridor::listAttributeIds(std::vector<uint32_t>& ids) const {
     RvcDbBridgeImpl::listAttributeIds(ids);
     ids.insert(ids.end(), {attr::corridorStyle, attr::codeSetStyle, attr::regionLockMode, attr::isStatic});
@@ -33,8 +37,7 @@ void RvcDbCorridor::listProperties(std::vector<ObjectProperty>& properties) cons
         properties.push_back({attr::baselineAlignmentName, {.first = baseline}});
     for (uint32_t baseline = 0; baseline < baselines.size(); ++baseline)
         for (uint32_t region = 0; region < baselines[baseline].regions.size(); ++region) {
-            for (const uint32_t id : {attr::regionAssemblyName, attr::regionAlignmentName, attr::regionProfileName,
-                                      attr::regionStart, attr::regionEnd})
+            for (const uint32_t id : shownOfRegions)
                 properties.push_back({id, {.first = baseline, .second = region}});
             const size_t lines = 2 * baselines[baseline].regions[region].offsetBaselines.size();
             for (size_t line = 0; line < lines; ++line)
@@ -109,26 +112,16 @@ std::optional<AttributeDefinition> RvcDbCorridor::getAttributeDefinition(uint32_
     const RvcImpCorridor& model = readable(*this);
     if (!definition || !context.first) return definition;
     const auto baseline = static_cast<uint32_t>(*context.first);
-    switch (id) {
-    case attr::baselineAlignmentName: {
+    if (id == attr::baselineAlignmentName) {
         constexpr ResourceText nameOfBaseline{1299}, aboutBaseline{1002};
         definition->displayText = numbered(nameOfBaseline, baseline, model.baselines.size());
         definition->description = aboutBaseline;
-        break;
     }
-    case attr::regionAssemblyName:
-    case attr::regionAlignmentName:
-    case attr::regionProfileName:
-    case attr::regionStart:
-    case attr::regionEnd:
-    case attr::offsetBaselineLine: {
-        const auto place = static_cast<uint32_t>(context.second.value_or(noIndex));
-        const CorridorRegion* region = model.regionAt(baseline, place);
-        if (!region) break;
+    const auto place = static_cast<uint32_t>(context.second.value_or(noIndex));
+    const CorridorRegion* region = model.regionAt(baseline, place);
+    const bool isOffsetLine = id == attr::offsetBaselineLine;
+    if (region && (isOffsetLine || std::ranges::count(shownOfRegions, id)))
         definition->descriptionText = regionNumbered(model.baselines, baseline, place);
-        if (id == attr::offsetBaselineLine) definition->displayText = offsetLineNumbered(*region, context.selector);
-        break;
-    }
-    }
+    if (region && isOffsetLine) definition->displayText = offsetLineNumbered(*region, context.selector);
     return definition;
 }

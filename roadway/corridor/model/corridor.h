@@ -140,6 +140,8 @@ public:
     bool setRegionName(uint32_t baseline, uint32_t region, const std::string& name);
     bool setRegionGuid(uint32_t baseline, uint32_t region, const Guid& guid);
     bool setRegionVisible(uint32_t baseline, uint32_t region, bool visible);
+    /// Sets all settings that a region has been made with.
+    bool setRegionFrequency(uint32_t baseline, uint32_t region, RvcRegionFrequency frequency);
     bool setRegionAddedStations(uint32_t baseline, uint32_t region, const SharedList<AddedStation>& stations);
 
     // ---- What the subassemblies of a region aim at

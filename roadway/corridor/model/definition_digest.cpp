@@ -19,6 +19,8 @@ public:
 
 private:
     void addNumber(uint32_t number) { signature_.add(static_cast<int32_t>(number)); }
+    void add(uint32_t number) { addNumber(number); }
+    void add(double number) { signature_.add(number); }
     template <class List, class Add> void addEach(const List& list, Add add) {
         signature_.addCount(static_cast<uint32_t>(list.size()));
         for (const auto& each : list)
@@ -56,17 +58,21 @@ private:
         signature_.addCount(static_cast<uint32_t>(fingerprint >> 32));
     }
 
+    /// Adds the settings of a type: others keep digests, and so their order stays.
+    template <class V> void addSettings(const RvcRegionFrequency& settings) {
+        for (const RegionSetting& each : regionSettings())
+            if (const auto* member = std::get_if<V RvcRegionFrequency::*>(&each.member)) add(settings.**member);
+    }
+
     void add(const CorridorRegion& region) {
         const RegionStations& stations = region.stations;
         signature_.add(region.name);
-        addNumber(stations.frequencyOptions);
-        addNumber(stations.optionB);
+        addSettings<uint32_t>(stations);
         signature_.add(stations.range.start());
         addNumber(stations.range.followsStart);
         signature_.add(stations.range.end());
         addNumber(stations.range.followsEnd);
-        for (const double distance : stations.distances())
-            signature_.add(distance);
+        addSettings<double>(stations);
         addEach(region.stationData(), [&](const auto& entry) {
             signature_.add(entry.first);
             addEach(entry.second.records(), [&](const auto& record) { add(record.second); });

@@ -53,10 +53,10 @@ std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVant
 
 /// A stretch of a baseline, the assembly that is applied along it, and the results.
 ///
-/// A new setting of regions stands in `fields`, which serves files, undo and copies of the corridor alike. These three
-/// have to learn of it too: splitRegionAtStation, copyCorridorDefinition and RvcDbCorridor::definitionDigest. Users
-/// change it by a member of RvcDbCorridor with a ChangeCode, for which the compiler asks what undo has to record.
-/// Stations among it follow the alignment by entered_stations.cpp.
+/// What users set of a region as a plain value stands in RvcRegionFrequency, which says what a new one needs. Anything
+/// else stands in `fields`, which serves files, undo and copies of the corridor alike, and these three have to learn of
+/// it: splitRegionAtStation, copyCorridorDefinition and RvcDbCorridor::definitionDigest. Stations among it follow the
+/// alignment by entered_stations.cpp.
 struct CorridorRegion : StationMap {
     /// Makes a region and reads its assembly; when that does not open, structure and names stay empty.
     /// Without a span the region reaches from end to end of the baseline's alignment, and follows it.

@@ -8,22 +8,27 @@
 
 namespace {
 
-struct Distance {
-    uint32_t attribute;
-    double RvcRegionFrequency::*value;
-};
-constexpr Distance allDistances[] = {
-    {attr::alongTangents, &RvcRegionFrequency::tangentFrequency},
-    {attr::alongCurves, &RvcRegionFrequency::curveFrequency},
-    {attr::curveMidOrdinate, &RvcRegionFrequency::curveMidOrdinate},
-    {attr::alongSpirals, &RvcRegionFrequency::spiralFrequency},
-    {attr::alongProfileCurves, &RvcRegionFrequency::profileCurveFrequency},
-    {attr::alongTargetCurves, &RvcRegionFrequency::targetCurveFrequency},
-    {attr::targetCurveMidOrdinate, &RvcRegionFrequency::targetCurveMidOrdinate},
+using Frequency = RvcRegionFrequency;
+
+constexpr RegionSetting allSettings[] = {
+    {&Frequency::frequencyOptions, ChangeCode::regionFrequencyOptionA}, // commands have an attribute for each option
+    {&Frequency::optionB, ChangeCode::regionFrequencyOptionB},
+    {&Frequency::tangentFrequency, ChangeCode::regionTangentFrequency, attr::alongTangents},
+    {&Frequency::curveFrequency, ChangeCode::regionCurveFrequency, attr::alongCurves},
+    {&Frequency::curveMidOrdinate, ChangeCode::regionCurveMidOrdinate, attr::curveMidOrdinate},
+    {&Frequency::spiralFrequency, ChangeCode::regionSpiralFrequency, attr::alongSpirals},
+    {&Frequency::profileCurveFrequency, ChangeCode::regionProfileCurveFrequency, attr::alongProfileCurves},
+    {&Frequency::targetCurveFrequency, ChangeCode::regionTargetCurveFrequency, attr::alongTargetCurves},
+    {&Frequency::targetCurveMidOrdinate, ChangeCode::regionTargetCurveMidOrdinate, attr::targetCurveMidOrdinate},
 };
 
-static_assert(std::size(allDistances) * sizeof(double) + 2 * sizeof(uint32_t) == sizeof(RvcRegionFrequency),
-              "Every distance has a row, or settings and digests do not know it.");
+constexpr size_t sizeOfSettings() {
+    size_t size = 0;
+    for (const RegionSetting& each : allSettings)
+        size += std::holds_alternative<double Frequency::*>(each.member) ? sizeof(double) : sizeof(uint32_t);
+    return size;
+}
+static_assert(sizeOfSettings() == sizeof(Frequency), "Every member has a row, or settings and digests do not know it.");
 
 struct Switch {
     uint32_t attribute;
@@ -41,6 +46,8 @@ constexpr Switch switches[] = {
 
 } // namespace
 
+std::span<const RegionSetting> regionSettings() { return allSettings; }
+
 RvcRegionFrequency::Samples RvcRegionFrequency::sample(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile,
                                                        const StationSpan& span, uint32_t ends) const {
     const uint32_t kinds = frequencyOptions | StationKind::increments | ends;
@@ -56,13 +63,6 @@ double RvcRegionFrequency::marginAtTargetEnds(const CxDbDatabase* database) cons
     return optionB & TargetStations::besideEnds ? drawingLength(database, 0.003, 0.01) : 0;
 }
 
-std::vector<double> RvcRegionFrequency::distances() const {
-    std::vector<double> values;
-    for (const Distance& each : allDistances)
-        values.push_back(this->*each.value);
-    return values;
-}
-
 void RvcRegionFrequency::readFromSettings(CxDbObjectId id) {
     const auto settings = open<RvcDbSettings>(id, Access::read);
     if (!settings) return;
@@ -70,8 +70,9 @@ void RvcRegionFrequency::readFromSettings(CxDbObjectId id) {
         RvcAttribute answer(attribute);
         return settings->getAttribute(answer) ? answer.get<V>().value_or(otherwise) : otherwise;
     };
-    for (const auto& [attribute, value] : allDistances)
-        this->*value = read(attribute, this->*value);
+    for (const RegionSetting& each : allSettings)
+        if (each.attribute)
+            std::visit([&](auto member) { this->*member = read(each.attribute, this->*member); }, each.member);
 
     const int32_t curves = read(attr::curveOption, 0), targetCurves = read(attr::targetCurveOption, 0);
     frequencyOptions = optionB = 0;

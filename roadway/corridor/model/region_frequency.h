@@ -3,9 +3,12 @@
 
 #include "platform/host/db/object_id.h"
 #include "roadway/common/station_range.h"
+#include "roadway/corridor/model/changes.h"
 
 #include <cstdint>
+#include <span>
 #include <string_view>
+#include <variant>
 #include <vector>
 
 class CxDbDatabase;
@@ -25,8 +28,10 @@ enum : uint32_t {
 };
 }
 
-/// The frequencies that new regions are made with, and that one region hands to another. What is added here is filed by
-/// RegionStations.
+/// The settings that new regions are made with, and that one region hands to another as a whole: when it is split, when
+/// another one is to match it, and when the corridor is copied.
+///
+/// A new setting is a member here, a row in `regionSettings` and a field in RegionStations::fields.
 struct RvcRegionFrequency {
     // Distances between stations
     double tangentFrequency = 25, curveFrequency = 25, spiralFrequency = 25, profileCurveFrequency = 10;
@@ -45,8 +50,6 @@ struct RvcRegionFrequency {
     /// How far beside the ends of targets there are stations, in the unit of the drawing; 0: there are none.
     double marginAtTargetEnds(const CxDbDatabase* database) const;
 
-    /// All distances in a fixed order.
-    std::vector<double> distances() const;
     /// Takes over the settings; unchanged when there are none.
     void readFromSettings(CxDbObjectId settings);
     /// The distances of the command that makes corridors, by default in the working drawing.
@@ -54,3 +57,14 @@ struct RvcRegionFrequency {
 
     bool operator==(const RvcRegionFrequency&) const = default;
 };
+
+/// What there is to know of a setting beside its value.
+struct RegionSetting {
+    using Member = std::variant<double RvcRegionFrequency::*, uint32_t RvcRegionFrequency::*>;
+    Member member;
+    ChangeCode code;        // for undo, which then brings back the region as a whole: settings can share a code
+    uint32_t attribute = 0; // under which commands keep the value for new regions
+};
+
+/// All members of RvcRegionFrequency. Setters, commands and digests find them here.
+std::span<const RegionSetting> regionSettings();
