@@ -51,9 +51,12 @@ void drawLinkAreas(Data& data) {
         const auto status = fillArea(*data.stream, *fill->second, data.view, std::span(&outline, 1), level);
         data.lacksHatch |= status == Crvx::eHatchFailed;
     };
-    const auto goOn = [&](const LinkCodeArea& area) { return draw(area), true; };
+    const auto drawAndGoOn = [&](const LinkCodeArea& area) {
+        draw(area);
+        return true;
+    };
     for (const CorridorBaseline& baseline : data.corridor->imp().baselines)
-        visitLinkAreas(baseline, codes, goOn);
+        visitLinkAreas(baseline, codes, drawAndGoOn);
 }
 
 bool collectCorridorLinkCodeAreas(std::string_view name, const std::function<bool(const CorridorArea&)>& visit) {

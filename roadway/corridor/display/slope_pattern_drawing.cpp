@@ -48,8 +48,10 @@ void drawSlopePatterns(const RvcDispRepTDataCorridor& data) {
         const auto main = open<RvcDbAlignment>(corridor.baselines[address.baseline].alignmentId, Access::read);
         const StationSpan span = spanOf(pattern, *upper, main ? &*main : nullptr, *alignment);
         RvcCorridorFeatureLine measured;
-        if (corridor.alignmentOfLines(below.baseline, below.owner) != alignment->objectId())
-            lower = &(measured = measuredAlong(*alignment, *lower));
+        if (corridor.alignmentOfLines(below.baseline, below.owner) != alignment->objectId()) {
+            measured = measuredAlong(*alignment, *lower);
+            lower = &measured;
+        }
         for (const ShownRegion& region : shownRegions(corridor, address.baseline, address.owner)) {
             const auto shown = intersectRanges(region.span, span);
             if (!shown) continue;

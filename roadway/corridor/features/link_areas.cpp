@@ -33,8 +33,14 @@ void pairOutwards(Links from, Links to, const std::set<std::string>& codes, std:
     auto a = from.begin(), b = to.begin();
     for (; a != from.end() && b != to.end(); ++a, ++b) {
         auto code = commonCode(*a, *b, codes);
-        if (!code && b + 1 != to.end() && (code = commonCode(*a, b[1], codes))) ++b;
-        if (!code && a + 1 != from.end() && (code = commonCode(a[1], *b, codes))) ++a;
+        if (!code && b + 1 != to.end()) {
+            code = commonCode(*a, b[1], codes);
+            if (code) ++b;
+        }
+        if (!code && a + 1 != from.end()) {
+            code = commonCode(a[1], *b, codes);
+            if (code) ++a;
+        }
         if (code) pairs.push_back({&*a, &*b, *code});
     }
 }

@@ -211,9 +211,12 @@ private:
                 const auto isThere = [&](const CxGePoint3d& point) {
                     return std::abs(point.z - place.z) < seam && point.planDistanceTo(place) < seam;
                 };
-                for (const CxGePoint3dArray& line : lines)
-                    if (const auto point = std::ranges::find_if(line, isThere); point != line.end())
-                        return ends.push_back({link->line, link->codes, rank, count, isStart, *point});
+                for (const CxGePoint3dArray& line : lines) {
+                    const auto point = std::ranges::find_if(line, isThere);
+                    if (point == line.end()) continue;
+                    ends.push_back({link->line, link->codes, rank, count, isStart, *point});
+                    break;
+                }
             };
             if (!link->isCutAtStart) add(true, link->from);
             if (!link->isCutAtEnd) add(false, link->to);
@@ -231,6 +234,13 @@ private:
         }
     }
 
+    void addLine(const CxGePoint3dArray& line, bool isBreakline) {
+        if (isBreakline)
+            surface_.addBreakline(line);
+        else
+            surface_.addPointArray(line);
+    }
+
     std::vector<CxGePoint3dArray> addLinks(const std::vector<CodedLink>& links, bool keepsLinks) {
         std::vector<CxGePoint3dArray> lines;
         RvcLineCombine breaklines;
@@ -243,7 +253,7 @@ private:
         std::ranges::move(breaklines.flush(), std::back_inserter(lines));
         spreadSteps(lines);
         for (size_t i = 0; i < lines.size(); ++i)
-            i < loose ? surface_.addPointArray(lines[i]) : surface_.addBreakline(lines[i]);
+            addLine(lines[i], i >= loose);
         return lines;
     }
 
@@ -260,7 +270,7 @@ private:
         const bool areBreaklines =
             keepsLinks || std::ranges::all_of(definition_.linkCodes, &std::pair<const std::string, bool>::second);
         for (const CxGePoint3dArray& line : outline)
-            areBreaklines ? surface_.addBreakline(line) : surface_.addPointArray(line);
+            addLine(line, areBreaklines);
         return outline;
     }
 

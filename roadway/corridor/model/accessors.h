@@ -34,8 +34,10 @@ bool store(RvcDbCorridor& corridor, ChangeCode code, const ChangeKeys& at, Recor
     if (!record) return false;
     auto& stored = std::invoke(field, *record);
     if (stored == value) return true;
-    const bool outdates = effect != Effect::none;
-    outdates ? corridor.imp().recordSettings(code, at) : corridor.recordChange(code, at);
+    if (effect == Effect::none)
+        corridor.recordChange(code, at);
+    else
+        corridor.imp().recordSettings(code, at);
     stored = value;
     if (effect == Effect::outdatesBaseline) corridor.imp().structureChanged(at.baseline);
     if (effect == Effect::outdatesRegion) corridor.imp().regionChanged(at.baseline, at.region);

@@ -32,7 +32,10 @@ CxDbExtents extentsOf(const CorridorBaseline& baseline, const CorridorRegion& re
             const auto add = [&](const RvcRoadwayStateData& placed) {
                 extents.addExt(placed.placedExtents(*line.alignment, line.profile.get(), built->name, !own.alignment));
             };
-            own.alignment ? add(result) : add(besideMainLine(result, *built, station));
+            if (own.alignment)
+                add(result);
+            else
+                add(besideMainLine(result, *built, station));
         }
     }
     return extents;

@@ -448,9 +448,14 @@ void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, co
     BaselineCorners corners(corridor, baseline, *alignment, std::move(regions));
     corners.put(place, station, result);
     corners.findAround({station, station});
-    for (size_t i = 0; i < corners.sections().size(); ++i)
-        if (const auto& each = corners.sections()[i]; each.result == &result && each.station == station)
-            if (const auto transforms = corners.transforms(i)) return result.setSectionPlacement(&*transforms);
+    for (size_t i = 0; i < corners.sections().size(); ++i) {
+        const auto& each = corners.sections()[i];
+        if (each.result != &result || each.station != station) continue;
+        const auto transforms = corners.transforms(i);
+        if (!transforms) continue;
+        result.setSectionPlacement(&*transforms);
+        break;
+    }
 }
 
 bool RvcImpCorridor::hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const {
