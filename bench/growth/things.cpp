@@ -194,7 +194,7 @@ void moveSectionView(Work& work, int number) {
 // ---- Parts of a corridor
 
 void prepareRegions(Work& work) { work.addCorridor(0, 0); }
-void prepareBuilt(Work& work) { work.addCorridor(40, 10); }
+void prepareBuilt(Work& work) { work.addCorridor(40, 40); } // with 1,000 cross-sections
 void prepareManyRegions(Work& work) { work.addCorridor(1600, 25); }
 
 void addBaseline(Work& work, int) {
@@ -255,7 +255,7 @@ void addTransition(Work& work, int number, const StationSpan& span) {
             {.param = "Width", .startStation = span.start, .endStation = span.end, .startValue = 3.0, .endValue = 5.0}};
     });
 }
-void addShortTransition(Work& work, int number) { addTransition(work, number, {10.0 * number, 10.0 * number + 10}); }
+void addShortTransition(Work& work, int number) { addTransition(work, number, {40.0 * number, 40.0 * number + 40}); }
 void addLongTransition(Work& work, int number) { addTransition(work, number, {1.0 * number, Work::length - number}); }
 void changeTransition(Work& work, int number) {
     changeTransitions(work, [&](auto& groups) { groups[number].transitions[0].endValue = 4.5; });
@@ -281,9 +281,9 @@ void eraseStation(Work& work, int number) {
 }
 
 void liftPoints(Work& work, int number) {
-    corridorOf(work)->movePointsAtStation({0, 10.0 * number, work.lane}, {}, 0, 0.25);
+    corridorOf(work)->movePointsAtStation({0, 40.0 * number, work.lane}, {}, 0, 0.25);
 }
-void forgetHandEdit(Work& work, int number) { corridorOf(work)->clearMarks({.baseline = 0, .station = 10.0 * number}); }
+void forgetHandEdit(Work& work, int number) { corridorOf(work)->clearMarks({.baseline = 0, .station = 40.0 * number}); }
 
 void addTargetLine(Work& work, int number) {
     addPolyline(work, number);
@@ -333,29 +333,29 @@ void eraseMask(Work& work, int number) { corridorOf(work)->removeSurfaceMask(sur
 void prepareNothing(Work&) {}
 
 constexpr Thing things[]{
-    {"polyline", 4000, prepareNothing, addPolyline, moveObject, eraseObject},
-    {"alignment", 4000, prepareNothing, addAlignment, bendAlignment, eraseObject},
-    {"profile", 4000, prepareNothing, addProfile, liftProfile, eraseObject},
-    {"feature line", 4000, prepareNothing, addFeatureLine, moveObject, eraseObject},
-    {"note", 4000, prepareNothing, addNote, moveObject, eraseObject},
-    {"surface", 4000, prepareNothing, addGround, rename<RvcDbSurfaceTin>, eraseObject},
+    {"polyline", 1000, prepareNothing, addPolyline, moveObject, eraseObject},
+    {"alignment", 1000, prepareNothing, addAlignment, bendAlignment, eraseObject},
+    {"profile", 1000, prepareNothing, addProfile, liftProfile, eraseObject},
+    {"feature line", 1000, prepareNothing, addFeatureLine, moveObject, eraseObject},
+    {"note", 1000, prepareNothing, addNote, moveObject, eraseObject},
+    {"surface", 1000, prepareNothing, addGround, rename<RvcDbSurfaceTin>, eraseObject},
     {"assembly", 1000, prepareNothing, addAssembly, moveObject, eraseObject},
     {"copied assembly", 1000, prepareNothing, copyAssembly, moveObject, eraseObject},
     {"edge", 1000, prepareNothing, addEdge, shiftEdge, eraseObject},
     {"subassembly", 64, prepareNothing, addSubassembly, widenSubassembly, eraseSubassembly},
     {"corridor", 1000, prepareNothing, addWholeCorridor, rename<RvcDbCorridor>, eraseObject},
-    {"junction", 250, prepareNothing, addJunctionWithRoad, rename<RvcDbEntity>, eraseObject},
-    {"sample line", 4000, prepareSections, addSampleLine, moveSampleLine, eraseObject},
+    {"junction", 200, prepareNothing, addJunctionWithRoad, rename<RvcDbEntity>, eraseObject, 7},
+    {"sample line", 1000, prepareSections, addSampleLine, moveSampleLine, eraseObject},
     {"sampled ground", 64, prepareSampleLines, addSampledGround, rename<RvcDbSurfaceTin>, eraseObject},
-    {"section view", 4000, prepareSections, addSectionView, moveSectionView, eraseObject},
+    {"section view", 1000, prepareSections, addSectionView, moveSectionView, eraseObject},
     {"baseline", 1000, prepareRegions, addBaseline, renameBaseline, eraseBaseline},
-    {"region", 4000, prepareRegions, addRegion, changeRegion, eraseRegion},
-    {"region with solids", 400, prepareSolids, addSolidRegion, changeSolidRegion, eraseSolidRegion},
+    {"region", 1000, prepareRegions, addRegion, changeRegion, eraseRegion},
+    {"region with solids", 250, prepareSolids, addSolidRegion, changeSolidRegion, eraseSolidRegion}, // 4 solids each
     {"transition", 1000, prepareBuilt, addShortTransition, changeTransition, eraseTransition},
     {"long transition", 100, prepareBuilt, addLongTransition, changeTransition, eraseTransition},
     {"transition in 1,600 regions", 64, prepareManyRegions, addShortTransition, changeTransition, eraseTransition},
-    {"added station", 4000, prepareBuilt, addStation, changeStation, eraseStation},
-    {"hand edit", 4000, prepareBuilt, liftPoints, liftPoints, forgetHandEdit},
+    {"added station", 1000, prepareBuilt, addStation, changeStation, eraseStation},
+    {"hand edit", 1000, prepareBuilt, liftPoints, liftPoints, forgetHandEdit},
     {"target line", 1000, prepareBuilt, addTargetLine, moveObject, eraseObject},
     {"region target", 1600, prepareManyRegions, aimAtGround, aimAtNothing, aimAtNothing},
     {"slope pattern", 1000, prepareBuilt, addSlopePattern, endSlopePattern, eraseSlopePattern},

@@ -22,10 +22,11 @@ struct Work {
 
 struct Thing {
     const char* name;
-    int most; // so many of them are made
+    int count; // as many as a large project has
     void (*prepare)(Work&);
     void (*make)(Work&, int number);
     void (*change)(Work&, int number);
     void (*erase)(Work&, int number);
+    double longest = 5; // how many milliseconds an edit may take without anybody waiting for it
 };
 std::span<const Thing> allThings();
