@@ -9,6 +9,7 @@
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/subassembly/subassembly.h"
+#include "sample/scratch_folder.h"
 
 #include <benchmark/benchmark.h>
 
@@ -172,11 +173,36 @@ void measureDay(benchmark::State& bench, Project& project) {
     bench.counters["undo"] = (inUse - bytesInUse()) / 1e6;
 }
 
+/// Saves the project and opens the file: tells how large it is, how long both take, and how much memory the drawing
+/// needs before and afterwards.
+void measureFile(benchmark::State& bench, Project& project) {
+    const ScratchFolder folder;
+    const std::string file = folder.path() / "project.road";
+    project.drawing.undo().clear();
+    const double before = bytesInUse();
+    double save = 0, open = 0, opened = 0;
+    for (auto _ : bench) {
+        save += secondsOf([&] { project.drawing.save(file); });
+        const double others = bytesInUse();
+        CxDbDatabase copy;
+        open += secondsOf([&] { copy.read(file); });
+        opened = bytesInUse() - others;
+    }
+    bench.counters["file MB"] = static_cast<double>(std::filesystem::file_size(file)) / 1e6;
+    bench.counters["save"] = save;
+    bench.counters["open"] = open;
+    bench.counters["MB before"] = before / 1e6;
+    bench.counters["MB opened"] = opened / 1e6;
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
     benchmark::Initialize(&argc, argv);
     Project project(argc > 1 ? std::atoi(argv[1]) : 50);
+    benchmark::RegisterBenchmark("file", [&](benchmark::State& bench) { measureFile(bench, project); })
+        ->Iterations(1)
+        ->Unit(benchmark::kMillisecond);
     for (const Edit& edit : edits)
         benchmark::RegisterBenchmark(edit.name, [&](benchmark::State& bench) { measure(bench, project, edit); })
             ->Iterations(1)

@@ -71,14 +71,16 @@ const std::vector<std::string>& CodeList::names() const {
 }
 
 void CodeList::fields(FieldList& file) {
-    const uint32_t count = file.count(size());
-    if (file.reading()) {
-        std::vector<std::string> codes;
-        for (uint32_t i = 0; i < count && file; ++i)
-            fileCodeName(file, codes.emplace_back());
-        *this = CodeList(codes);
-    } else if (file.writing()) {
-        for (const std::string& code : *this)
-            fileCodeName(file, code);
-    }
+    file.repeated(*this, list_, [&file](CodeList& list) {
+        const uint32_t count = file.count(list.size());
+        if (file.reading()) {
+            std::vector<std::string> codes;
+            for (uint32_t i = 0; i < count && file; ++i)
+                fileCodeName(file, codes.emplace_back());
+            list = CodeList(codes);
+        } else if (file.writing()) {
+            for (const std::string& code : list)
+                fileCodeName(file, code);
+        }
+    });
 }

@@ -174,10 +174,11 @@ TEST_F(SampleRoadTest, IsTheSameRoadWhenItIsOpenedAgain) {
     for (size_t set = 0; set < built.featureLines.size(); ++set)
         EXPECT_TRUE(placesOf(opened.featureLines[set]) == placesOf(built.featureLines[set]));
 
-    std::string first, second;
-    ASSERT_EQ(read->writeBytes(first), Crvx::eOk);
-    ASSERT_EQ(reopened(*read)->writeBytes(second), Crvx::eOk);
-    EXPECT_TRUE(first == second);
+    const auto again = reopened(*read);
+    const CxDbObjectIdArray objects = objectsOf<CxDbObject>(read.get());
+    EXPECT_EQ(objectsOf<CxDbObject>(again.get()).size(), objects.size());
+    for (const CxDbObjectId id : objects)
+        EXPECT_TRUE(filedBytes(id) == filedBytes(again->getCxDbObjectId(id.handle()))) << id.runtimeClass()->name();
 }
 
 // The road turns to the right at station 200. There its cross-section lies between both directions, and those close to

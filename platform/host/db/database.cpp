@@ -75,6 +75,7 @@ Crvx::ErrorStatus CxDbDatabase::read(const std::string& path) {
 Crvx::ErrorStatus CxDbDatabase::readBytes(std::string bytes) { return replaceBy(std::move(bytes), {}); }
 
 Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& name) {
+    if (!unpackDrawing(bytes)) return Crvx::eDamaged;
     // The file is first read into a drawing of its own, so that this one keeps its content when the file cannot be
     // read.
     {
@@ -110,7 +111,7 @@ Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& 
 
 std::unique_ptr<CxDbDatabase> CxDbDatabase::readAttached(const std::string& path, CxDbDatabase* holder) {
     auto bytes = readDrawingFile(path);
-    if (!bytes) return nullptr;
+    if (!bytes || !unpackDrawing(*bytes)) return nullptr;
     auto drawing = std::make_unique<CxDbDatabase>();
     drawing->fileName_ = path;
     DrawingReader reader(*drawing, std::move(*bytes));
@@ -155,11 +156,11 @@ Crvx::ErrorStatus CxDbDatabase::writeBytes(std::string& bytes) const {
 Crvx::ErrorStatus CxDbDatabase::save(const std::string& path) {
     const std::string target = path.empty() ? fileName_ : RvcFilename(path).fromRoot().text();
     if (target.empty()) return Crvx::eInvalidInput;
-    if (path.empty() && checksumOfFile(target).value_or(fileChecksum_) != fileChecksum_)
-        return Crvx::eChangedByOthers;
+    if (path.empty() && checksumOfFile(target).value_or(fileChecksum_) != fileChecksum_) return Crvx::eChangedByOthers;
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingSaving(*this, target); });
     std::string bytes;
     if (const auto status = writeBytes(bytes)) return status;
+    bytes = packedDrawing(bytes);
     // The file that was opened may be written in another letter case than its name here.
     const RvcFilename file = target == fileName_ ? RvcFilename(target).local().string() : target;
     if (!RvcWin32Utils::replaceFile(file, bytes)) return Crvx::eCannotWrite;

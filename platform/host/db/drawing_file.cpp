@@ -60,7 +60,8 @@ private:
 } // namespace
 
 std::optional<std::string> readDrawingFile(const RvcFilename& file) {
-    return RvcWin32Utils::readFile(file, {signature.data(), signature.size()});
+    constexpr std::string_view start = "Road"; // of packed files too
+    return RvcWin32Utils::readFile(file, start);
 }
 
 uint32_t checksumAtEnd(std::string_view bytes) {
@@ -96,6 +97,7 @@ Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint
         references.clear();
         if (!proxy) {
             FieldList fields(content, FilerKind::file, &references);
+            fields.fileRepeatedOnce();
             if (const auto status = each->dwgOutFields(fields)) return status;
         }
         places.clear();
@@ -122,6 +124,45 @@ Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint
     bytes += filed;
     head.value(checksumOf(std::string_view(bytes).substr(begin)));
     return file.status();
+}
+
+// A packed file is its own signature, the size of the drawing's bytes, these deflated, and a checksum of all that.
+constexpr std::string_view packedSignature = "RoadPack";
+using PackedSize = uint64_t;
+constexpr size_t packedHead = packedSignature.size() + sizeof(PackedSize);
+
+std::string packedDrawing(std::string_view bytes) {
+    constexpr int fast = 1;
+    const PackedSize size = bytes.size();
+    uLongf room = compressBound(size);
+    std::string packed(packedSignature);
+    packed.append(reinterpret_cast<const char*>(&size), sizeof size);
+    packed.resize(packedHead + room);
+    compress2(reinterpret_cast<Bytef*>(packed.data() + packedHead), &room, reinterpret_cast<const Bytef*>(bytes.data()),
+              size, fast);
+    packed.resize(packedHead + room);
+    const uint32_t checksum = checksumOf(packed);
+    return packed.append(reinterpret_cast<const char*>(&checksum), sizeof checksum);
+}
+
+bool unpackDrawing(std::string& bytes) {
+    constexpr PackedSize most = 1040; // bytes that one packed byte can stand for
+    if (!bytes.starts_with(packedSignature)) return true;
+    PackedSize size = 0;
+    uint32_t checksum = 0;
+    if (bytes.size() < packedHead + sizeof checksum) return false;
+    const std::string_view packed(bytes.data(), bytes.size() - sizeof checksum);
+    std::memcpy(&size, packed.data() + packedSignature.size(), sizeof size);
+    std::memcpy(&checksum, packed.data() + packed.size(), sizeof checksum);
+    if (checksum != checksumOf(packed) || size / most > packed.size()) return false;
+    std::string content(size, '\0');
+    uLongf found = size;
+    const auto* from = reinterpret_cast<const Bytef*>(packed.data() + packedHead);
+    if (uncompress(reinterpret_cast<Bytef*>(content.data()), &found, from, packed.size() - packedHead) != Z_OK ||
+        found != size)
+        return false;
+    bytes = std::move(content);
+    return true;
 }
 
 void DrawingReader::FiledClass::fields(FieldList& file) {
@@ -224,6 +265,7 @@ Crvx::ErrorStatus DrawingReader::readNow(CxDbObject& object) {
     const auto filed = std::ranges::lower_bound(objects_, object.objectId().handle().value, {}, &FiledObject::handle);
     const auto references = referencesOf(*filed);
     FieldList file(filed->content, FilerKind::file, &references);
+    file.fileRepeatedOnce();
     const auto status = object.dwgInFields(file);
     if (status && !failure_) failure_ = status == Crvx::eEndOfData ? Crvx::eDamaged : status;
     return status;

@@ -25,6 +25,11 @@ std::optional<uint32_t> checksumOfFile(const RvcFilename& file);
 Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint64_t nextHandle,
                                const ObjectTable& objects);
 
+/// Packs the bytes of a drawing for the disk: many of them repeat each other, from section to section.
+std::string packedDrawing(std::string_view bytes);
+/// Takes packed bytes apart; others, of files from before they were packed, stay. False: they are damaged.
+bool unpackDrawing(std::string& bytes);
+
 /// Puts the objects of a file into an empty drawing. First all get their places, so that ids answer class and owner;
 /// then they are read in handle order, except those that another one opens while it is read: they come at once.
 class DrawingReader {

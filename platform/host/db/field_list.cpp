@@ -36,6 +36,11 @@ std::string_view FieldList::view(size_t itemSize) {
     return block;
 }
 
+size_t FieldList::RepeatedValues::numberOfNextType() {
+    static size_t last = 0;
+    return last++;
+}
+
 void FieldList::text(std::string& field) {
     if (reading()) {
         field.assign(view(1));

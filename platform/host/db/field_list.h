@@ -12,6 +12,9 @@
 // length and UTF-8; GUIDs as 16 raw bytes; points, vectors and matrices as doubles, row by row; containers as a 32-bit
 // count, then each item.
 //
+// What comes again and again in an object of a drawing, like the parameters of a subassembly at each station, stands in
+// the file where it comes first, and behind that its number.
+//
 // A failed list stays failed: reading then leaves 0, false, an empty text, a null id, and lists end. No count is
 // believed: containers grow item by item and fail with eDamaged once it exceeds the bytes that are left.
 #pragma once
@@ -26,11 +29,13 @@
 #include <cstddef>
 #include <cstring>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -102,6 +107,10 @@ public:
     FieldList(const FieldList&) = delete;
     FieldList& operator=(const FieldList&) = delete;
 
+    /// Has repeated values filed once. Only drawings do so: in other places equal objects have equal bytes, whichever
+    /// of their values are shared.
+    void fileRepeatedOnce() { repeated_ = std::make_unique<RepeatedValues>(); }
+
     FilerKind kind() const { return kind_; }
     /// The version of the object that is being filed: the same list reads old and new ones.
     uint16_t version() const { return version_; }
@@ -145,12 +154,34 @@ public:
     /// Equal ones that are read one after the other are shared again.
     template <class T> void value(CopyOnWrite<T>& field) {
         if (keepShared(field)) return;
-        if (writing()) {
-            value(const_cast<T&>(*field));
-        } else {
-            if (reading()) field.reset();
-            value(field.write());
-            field.shareRepeated();
+        repeated(field, field.held().get(), [this](CopyOnWrite<T>& whole) {
+            if (writing()) {
+                value(const_cast<T&>(*whole));
+            } else {
+                if (reading()) whole.reset();
+                value(whole.write());
+                whole.shareRepeated();
+            }
+        });
+    }
+    /// Files a value by a function, `fileWhole(field)`, or by its number when the object had the same one before.
+    /// Copies of a value have the same identity, and others do not have it as long as one of them is there.
+    template <class T, class FileWhole> void repeated(T& field, const void* identity, FileWhole fileWhole) {
+        if (!repeated_ || version_ < sinceRepeatedValues || mode_ == Mode::visit) return fileWhole(field);
+        constexpr uint32_t isNew = 0;
+        RepeatedValuesOf<T>& known = repeated_->template of<T>();
+        uint32_t number = isNew; // else from 1 on
+        if (writing())
+            if (const auto found = known.numbers.find(identity); found != known.numbers.end()) number = found->second;
+        raw(&number, sizeof number);
+        if (number == isNew) {
+            fileWhole(field);
+            known.values.push_back(field);
+            if (writing()) known.numbers.emplace(identity, static_cast<uint32_t>(known.values.size()));
+        } else if (number > known.values.size()) {
+            fail(Crvx::eDamaged);
+        } else if (reading()) {
+            field = known.values[number - 1];
         }
     }
     /// Files a value that copies share as such. False: only undo does so, and this is something else.
@@ -251,6 +282,26 @@ public:
 
 private:
     enum class Mode : uint8_t { read, write, visit };
+    static constexpr uint16_t sinceRepeatedValues = 1220;
+
+    /// The values of a type that an object has had so far.
+    template <class T> struct RepeatedValuesOf {
+        std::vector<T> values;
+        std::unordered_map<const void*, uint32_t> numbers; // by identity; only while writing
+    };
+    class RepeatedValues {
+    public:
+        template <class T> RepeatedValuesOf<T>& of() {
+            static const size_t type = numberOfNextType();
+            if (type >= byType_.size()) byType_.resize(type + 1);
+            if (!byType_[type]) byType_[type] = std::make_shared<RepeatedValuesOf<T>>();
+            return *static_cast<RepeatedValuesOf<T>*>(byType_[type].get());
+        }
+
+    private:
+        static size_t numberOfNextType();
+        std::vector<std::shared_ptr<void>> byType_;
+    };
     static_assert(std::endian::native == std::endian::little, "numbers are copied as they lie in memory");
 
     void readFrom(std::string_view bytes) {
@@ -368,6 +419,7 @@ private:
     const std::vector<std::shared_ptr<void>>* kept_ = nullptr;
     std::vector<std::shared_ptr<void>>* keeping_ = nullptr;
     const Visitor* visitor_ = nullptr;
+    std::unique_ptr<RepeatedValues> repeated_;
 };
 
 /// Writes objects into files with an older version while it lives: for tests of version gates.

@@ -96,8 +96,8 @@ TEST_F(DrawingFile, EveryCutAndEveryChangedByteGivesAStatus) {
 
 TEST_F(DrawingFile, AWrongFileWithARightChecksumDoesNoHarm) {
     addSign("b", addSign("a"));
-    ASSERT_EQ(drawing.save(path), Crvx::eOk);
-    const std::string good = bytesOf(path);
+    std::string good;
+    ASSERT_EQ(drawing.writeBytes(good), Crvx::eOk);
     CxDbDatabase back;
     for (size_t at = 0; at < good.size() - 4; ++at)
         for (const int value : {0, 0x7F, 0xFF, good[at] + 1}) {
@@ -136,8 +136,8 @@ TEST_F(DrawingFile, ObjectsOfALaterVersionAreKeptAsProxiesAndReported) {
     EXPECT_EQ(objectsOf<TestSign>(&drawing).size(), 1u) << "what was open stays open";
 
     const auto b = addSign("b");
-    ASSERT_EQ(drawing.save(path), Crvx::eOk);
-    std::string bytes = bytesOf(path);
+    std::string bytes;
+    ASSERT_EQ(drawing.writeBytes(bytes), Crvx::eOk);
     const std::string version(reinterpret_cast<const char*>(&currentObjectVersion), sizeof currentObjectVersion);
     const uint16_t later = currentObjectVersion + 1;
     std::memcpy(&bytes[bytes.rfind(version)], &later, sizeof later); // that of the last object
