@@ -61,7 +61,10 @@ template <class Exact> bool isBelow(const LiftedPlane<double>& plane, const Exac
 }
 
 Wide roundedQuotient(Wide a, Wide b) {
-    if (b < 0) a = -a, b = -b;
+    if (b < 0) {
+        a = -a;
+        b = -b;
+    }
     const Wide doubled = 2 * a + b;
     const Wide quotient = doubled / (2 * b);
     return doubled < 0 && quotient * 2 * b != doubled ? quotient - 1 : quotient;
@@ -520,7 +523,9 @@ uint32_t Triangulation::meetingOf(const Way& earlier, const Way& later) {
         const GridPoint a = points_[other.first], b = points_[other.second];
         const double distance =
             static_cast<double>(absolute(side(other.first, other.second, vertex))) / std::hypot(b.x - a.x, b.y - a.y);
-        if (liesAlong(other, points_[vertex]) && distance < least) nearest = vertex, least = distance;
+        if (!liesAlong(other, points_[vertex]) || distance >= least) return;
+        nearest = vertex;
+        least = distance;
     };
     look(start, earlier.ends);
     look(end, earlier.ends);

@@ -289,7 +289,10 @@ std::vector<Outline> clip(std::vector<Outline> outlines, const Measure& inside, 
         }
         const bool wasClosed = outline.isClosed;
         for (auto& part : partsInside(std::move(outline), inside))
-            wasClosed ? closedParts.push_back(std::move(part)) : result.push_back({std::move(part), false});
+            if (wasClosed)
+                closedParts.push_back(std::move(part));
+            else
+                result.push_back({std::move(part), false});
     }
     std::ranges::move(closeAlongBorder(closedParts, along), std::back_inserter(result));
     return result;

@@ -213,11 +213,14 @@ private:
             if (!holeHulls_[i].isFlat) continue;
             for (uint32_t face = 0; face < bodyHulls_.size(); ++face) {
                 const Hull& flat = bodyHulls_[face];
-                if (flat.isFlat && flat.normals[0].dot(holeHulls_[i].normals[0]) > 0 &&
-                    std::ranges::all_of(holeHulls_[i].corners, [&](const CxGePoint3d& corner) {
-                        return std::abs(heightAbove(flat, corner)) <= planeTolerance;
-                    }))
-                    isOpened_[opensInto_[i] = face] = true;
+                const auto isInPlane = [&](const CxGePoint3d& corner) {
+                    return std::abs(heightAbove(flat, corner)) <= planeTolerance;
+                };
+                if (!flat.isFlat || flat.normals[0].dot(holeHulls_[i].normals[0]) <= 0 ||
+                    !std::ranges::all_of(holeHulls_[i].corners, isInPlane))
+                    continue;
+                opensInto_[i] = face;
+                isOpened_[face] = true;
             }
         }
     }

@@ -129,6 +129,9 @@ public:
     /// stored the other way round is walked backwards. Nothing for an empty list; missing links and points are passed
     /// over.
     CxGePoint3dArray linkChainToPoints(std::span<const uint32_t> links, bool keepRepeats = false) const;
+    /// The links of a ring in their order around it, whatever the order is in which they are given. Links that make no
+    /// ring stay as they are.
+    IndexList linksAround(IndexList links) const;
     /// Tells for each link of the chain whether it is walked from its last point to its first.
     std::vector<bool> linkChainDirections(std::span<const uint32_t> links) const;
     CxGePoint3dArray linkPointLocations(uint32_t link) const;

@@ -69,6 +69,35 @@ bool touch(const std::vector<CxGePoint2d>& a, const std::vector<CxGePoint2d>& b)
 
 // ---- Chains
 
+IndexList RvcSubassemblyData::linksAround(IndexList links) const {
+    const auto isUsable = [&](uint32_t index) { return link(index) && !link(index)->pointIndices.empty(); };
+    if (!std::ranges::all_of(links, isUsable)) return links;
+    const auto follows = [&](size_t position) {
+        const IndexList &last = link(links[position])->pointIndices,
+                        &next = link(links[(position + 1) % links.size()])->pointIndices;
+        return last.back() == next.front() || last.back() == next.back() || last.front() == next.front() ||
+               last.front() == next.back();
+    };
+    size_t inOrder = 0;
+    while (inOrder < links.size() && follows(inOrder))
+        ++inOrder;
+    if (inOrder == links.size()) return links;
+
+    IndexList ring = links;
+    const IndexList& first = link(ring.front())->pointIndices;
+    uint32_t end = linkChainDirections(links).front() ? first.front() : first.back();
+    for (auto next = ring.begin() + 1; next != ring.end(); ++next) {
+        const auto found =
+            std::find_if(next, ring.end(), [&](uint32_t index) { return meets(*this, end, *link(index)); });
+        if (found == ring.end()) return links;
+        std::rotate(next, found, found + 1);
+        const IndexList& points = link(*next)->pointIndices;
+        const bool isForwards = end == points.front() || areInOnePlace(point(end), point(points.front()));
+        end = isForwards ? points.back() : points.front();
+    }
+    return meets(*this, end, *link(ring.front())) ? ring : links;
+}
+
 std::vector<bool> RvcSubassemblyData::linkChainDirections(std::span<const uint32_t> links) const {
     const auto isUsable = [&](uint32_t index) { return link(index) && !link(index)->pointIndices.empty(); };
     std::vector<bool> backwards(links.size());

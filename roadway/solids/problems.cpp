@@ -29,9 +29,22 @@ std::string_view textOf(BoundaryDefect::Code code) {
 } // namespace
 
 std::vector<std::string> sentencesOf(const SolidProblems& problems) {
-    std::vector<std::string> lines;
-    const auto add = [&](CxDbObjectId subassembly, double station, const std::string& what, std::string_view reason) {
-        lines.push_back(formatText("Station %.2f, %s, %s: %s", station, nameOf(subassembly), what, reason));
+    struct Problem {
+        std::string what; // with the reason
+        double first, last;
+        size_t count;
+    };
+    std::vector<Problem> found;
+    const auto add = [&](CxDbObjectId subassembly, double station, const std::string& element,
+                         std::string_view reason) {
+        const std::string what = nameOf(subassembly) + ", " + element + ": " + std::string(reason);
+        const auto known = std::ranges::find(found, what, &Problem::what);
+        if (known == found.end()) {
+            found.push_back({what, station, station, 1});
+            return;
+        }
+        known->last = station;
+        ++known->count;
     };
     for (const SectionProblem& section : problems.sections) {
         const auto error = std::ranges::find_if(section.defects, &BoundaryDefect::isError);
@@ -41,6 +54,11 @@ std::vector<std::string> sentencesOf(const SolidProblems& problems) {
     }
     for (const SweepProblem& sweep : problems.sweeps)
         add(sweep.subassembly, sweep.station, sweep.codes.empty() ? "without a code" : sweep.codes[0], sweep.reason);
+
+    std::vector<std::string> lines;
+    for (const auto& [what, first, last, count] : found)
+        lines.push_back(count == 1 ? formatText("Station %.2f, %s", first, what)
+                                   : formatText("%zu stations from %.2f to %.2f, %s", count, first, last, what));
     return lines;
 }
 

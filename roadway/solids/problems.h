@@ -50,7 +50,7 @@ struct SolidProblems {
     bool empty() const { return !hasNoSections && sections.empty() && sweeps.empty(); }
 };
 
-/// Says for users, a line for each problem, what is missing, from which station on, and why.
+/// Says for users what is missing, at which stations, and why: a line for each element.
 std::vector<std::string> sentencesOf(const SolidProblems& problems);
 /// Says for people who look for a fault what is wrong: a block in "<" and ">" for each problem.
 std::string reportOf(const SolidProblems& problems);

@@ -122,9 +122,10 @@ private:
         auto next = chain.begin();
         for (const uint32_t index : indices) {
             const auto* link = data_.link(index);
-            if (next != chain.end() && next->link == index)
-                addEdges(edges, *link, (next++)->points, true);
-            else if (link)
+            if (next != chain.end() && next->link == index) {
+                addEdges(edges, *link, next->points, true);
+                ++next;
+            } else if (link)
                 edges.push_back({last, last, tagsOf(link->codes)});
             if (!edges.empty()) last.position = edges.back().end.position;
             if (link) reach.add(reachOf(link->pointIndices));
@@ -354,6 +355,7 @@ RegionSolids sweepRegion(const CorridorBaseline& baseline, uint32_t region, cons
 std::shared_ptr<const RegionSolids> solidsOfRegion(const CorridorBaseline& baseline, uint32_t region) {
     const CorridorRegion& results = baseline.regions[region];
     if (const auto known = baseline.findingsInPlan(results).solids) return known;
-    auto swept = std::make_shared<const RegionSolids>(sweepRegion(baseline, region, {}));
-    return baseline.findingsInPlan(results).solids = std::move(swept);
+    const auto swept = std::make_shared<const RegionSolids>(sweepRegion(baseline, region, {}));
+    baseline.findingsInPlan(results).solids = swept;
+    return swept;
 }

@@ -1,5 +1,6 @@
 #include "roadway/solids/solid_export.h"
 
+#include "roadway/common/events.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/solids/solid_properties.h"
 
@@ -146,7 +147,10 @@ CxDbObjectIdArray exportSolids(RvcCorridorSolidExportRequest& request, CxDbDatab
         if (style.layerNameTemplate.empty()) style.layerNameTemplate = layerTemplate;
     });
     CxDbObjectIdArray entities;
-    for (GeneratedSolid& solid : generateSolids(*corridor, baselines).solids) {
+    GeneratedSolids generated = generateSolids(*corridor, baselines);
+    for (const std::string& problem : generated.problems)
+        postEvent(rebuildEvent(RvcEvent::warning, problem), drawing);
+    for (GeneratedSolid& solid : generated.solids) {
         if (!solid.addTo(*drawing)) continue;
         entities.push_back(solid.record.solidId);
         request.results.push_back(std::move(solid.record));

@@ -258,6 +258,7 @@ private:
         }
         const auto solids = sweep(baselineIndex, entry, ofBaseline.options.plainLoft);
         report_ += reportOf(solids->problems);
+        std::ranges::move(sentencesOf(solids->problems), std::back_inserter(result_.problems));
         if (!solids->problems.hasNoSections) result_.regions.insert(common.regionGuid);
         for (const SweptBody& swept : solids->failed)
             if (swept.body.fault() != Kgm::Fault::noVolume) // a layer without thickness is not there

@@ -27,6 +27,7 @@ struct GeneratedSolids {
     std::set<Guid> regions;
     /// The solids that failed this time: those of an earlier time are to stay.
     std::vector<RvcCorridorSolidRecord> failed;
+    std::vector<std::string> problems; // sentences for the user
 };
 /// Makes the solids of all selected regions but those `asBefore`.
 GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const SolidBaselines& selected,

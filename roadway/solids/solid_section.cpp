@@ -161,7 +161,8 @@ static std::shared_ptr<const SolidsToCut> solidsToCut(const CorridorBaseline& ba
     if (RvcCorridorSolidSettings().addLoftedSolids)
         for (const SweptBody& swept : made->solids.bodies)
             addBodyToDatabase(swept.body);
-    return known = made;
+    known = made;
+    return made;
 }
 
 RegionCut cutRegion(const CorridorBaseline& baseline, uint32_t region, std::string_view assemblyBaseline,

@@ -161,7 +161,7 @@ public:
     /// Draws a link between two points and gives its position, by which shapes name it. The points stand in braces,
     /// where they are made in their order: `link({section.point(0, 0), section.point(width, 0)}, top)`.
     uint32_t link(const Ends& ends, const Codes& codes = {});
-    /// Draws the area that links enclose, given in their order around it.
+    /// Draws the area that links enclose, in whatever order they are given.
     uint32_t shape(std::span<const uint32_t> links, const Codes& codes);
     uint32_t shape(std::initializer_list<uint32_t> links, const Codes& codes) {
         return shape(std::span(links.begin(), links.size()), codes);

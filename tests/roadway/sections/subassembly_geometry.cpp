@@ -37,6 +37,22 @@ TEST(LinkChain, WalksLinksAsTheyFollow) {
     EXPECT_EQ(chain({{1, 0}, {0, 1}}), (Offsets{1, 0, 1}));            // both ends of the second fit
 }
 
+TEST(LinkChain, GoesAroundARingInWhateverOrderItIsGiven) {
+    // The links of a square from corner to corner; the third is stored the other way round, the fifth closes nothing.
+    RvcSubassemblyData data = withPoints({{0, 0}, {1, 0}, {1, 1}, {0, 1}, {5, 5}, {0, 0}});
+    for (const auto& [from, to] : {std::pair{0, 1}, {1, 2}, {3, 2}, {3, 5}, {3, 4}})
+        data.addLink(uint32_t(from), uint32_t(to));
+    const auto around = [&](const IndexList& links) {
+        const IndexList ring = data.linksAround(links);
+        return std::vector<uint32_t>(ring.begin(), ring.end());
+    };
+    using Links = std::vector<uint32_t>;
+    EXPECT_EQ(around({2, 1, 0, 3}), (Links{2, 1, 0, 3})) << "in order already";
+    EXPECT_EQ(around({0, 2, 1, 3}), (Links{0, 1, 2, 3}));
+    EXPECT_EQ(around({3, 1, 2, 0}), (Links{3, 0, 1, 2}));
+    EXPECT_EQ(around({0, 2, 1, 4}), (Links{0, 2, 1, 4})) << "no ring";
+}
+
 TEST(ShapeArea, LeavesOutHolesThatStayClearOfTheBoundary) {
     const auto area = [](double holeFrom) {
         RvcSubassemblyData data = withPoints({{0, 0}, {10, 0}, {10, 5}, {0, 5}});

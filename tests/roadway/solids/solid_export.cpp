@@ -2,6 +2,7 @@
 
 #include "platform/host/db/clone.h"
 #include "platform/host/db/tables.h"
+#include "platform/services/event_log.h"
 #include "platform/settings/property_sets.h"
 #include "platform/settings/settings.h"
 #include "platform/settings/units.h"
@@ -133,6 +134,22 @@ TEST_F(SolidExport, OfAChosenStretchGoWithTheRoadThatIsSwitchedOff) {
     }
     rebuildWith(0.5, true);
     EXPECT_TRUE(kept().empty());
+}
+
+TEST_F(SolidExport, SaysWhatGivesNoSolid) {
+    const CxDbObjectId pavement = objectsOf<RvcDbSubassembly>(&drawing)[0];
+    for (const double station : {0, 10, 20}) {
+        RvcRoadwayStateData result = *region(0, 0).dataAtStation(station);
+        result.getSubassemblyData(pavement)->shape(0)->linkIndices.resize(3);
+        region(0, 0).putStationData(station, std::move(result));
+    }
+    eventLog(&drawing).clear();
+    RvcCorridorSolidExportRequest request(id);
+    request.selectAll();
+    exportSolids(request);
+    EXPECT_EQ(objectsOf<CxDb3dSolid>(&drawing).size(), 1u) << "that of the other region";
+    ASSERT_EQ(eventLog(&drawing).size(), 1u);
+    EXPECT_EQ(eventLog(&drawing)[0].message, "3 stations from 0.00 to 20.00, Pavement, element 0: shape not closed");
 }
 
 TEST_F(SolidExport, CanBeNarrowed) {
