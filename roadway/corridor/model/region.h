@@ -127,6 +127,8 @@ struct CorridorRegion : StationMap {
     void addMainTargetStations(RvcTargetStationCollector& collector) const;
     /// Adds the stations of the alignments of its offset baselines.
     void addOffsetBaselineStations(RvcTargetStationCollector& collector) const;
+    /// Adds the stations beside which its offset baselines begin and end, by their ranges and by their own alignments.
+    void addOffsetBaselineEnds(const RvcDbAlignment& main, const StationSpan& region, std::set<double>& stations) const;
     /// Adds the stations of targets for subassemblies on offset baselines. Targets that are alignments add none.
     void addOffsetTargetStations(RvcTargetStationCollector& collector) const;
 

@@ -17,9 +17,8 @@ struct Place {
 };
 
 bool reaches(const StationRange& range, double station) {
-    constexpr double rounding = corridorTolerance / 2;
-    return (range.followsStart || station >= range.start() - rounding) &&
-           (range.followsEnd || station <= range.end() + rounding);
+    return (range.followsStart || station >= range.start() - corridorTolerance) &&
+           (range.followsEnd || station <= range.end() + corridorTolerance);
 }
 
 /// Where the offset is applied. None: it does not reach there, or its alignment does not run beside the station.

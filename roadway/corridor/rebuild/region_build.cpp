@@ -58,6 +58,7 @@ public:
             region_.addOffsetBaselineStations(collector);
             region_.addOffsetTargetStations(collector);
         }
+        region_.addOffsetBaselineEnds(alignment_, range_, stations);
         addStations(stations);
         keepApart(stations);
         return stations;

@@ -8,6 +8,7 @@
 #include "roadway/corridor/rebuild/target_stations.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -36,6 +37,22 @@ void CorridorRegion::addOffsetBaselineStations(RvcTargetStationCollector& collec
     for (const OffsetBaseline& offset : offsetBaselines)
         if (const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read))
             collector.addAlignmentStations(*alignment, offset.range.in(collector.region()));
+}
+
+void CorridorRegion::addOffsetBaselineEnds(const RvcDbAlignment& main, const StationSpan& region,
+                                           std::set<double>& stations) const {
+    for (const OffsetBaseline& offset : offsetBaselines) {
+        const StationSpan part = offset.range.in(region);
+        if (!(part.start < part.end)) continue;
+        stations.insert({part.start, part.end});
+        const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
+        if (!own) continue;
+        for (const double end : {own->startStation(), own->endStation()}) {
+            const auto place = own->pointAt(end);
+            const auto there = place ? main.stationOffsetOf(*place) : std::nullopt;
+            if (there && part.start < there->station && there->station < part.end) stations.insert(there->station);
+        }
+    }
 }
 
 void CorridorRegion::addOffsetTargetStations(RvcTargetStationCollector& collector) const {

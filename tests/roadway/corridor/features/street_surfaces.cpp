@@ -72,7 +72,7 @@ private:
                 if (!wanted) continue;
                 ++places;
                 const double off = std::abs(surface_.elevationAt(place).value_or(-1000) - *wanted);
-                wrongPlaces += off > 1e-5;
+                wrongPlaces += off > 2e-5; // the path ends 2 mm before the road
                 if (off > worst) worst = off, worstStation = station;
             }
         links_.clear();

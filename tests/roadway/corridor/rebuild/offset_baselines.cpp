@@ -166,6 +166,19 @@ TEST_F(OffsetBaselines, KeepTheirPlaceUnderANewNameAtStationsThatUsersHaveEdited
     }
 }
 
+TEST_F(OffsetBaselines, ReachFromTheirStartToTheirEnd) {
+    corridor->setOffsetBaselineStartStation(0, 0, "Path", 3);
+    corridor->setOffsetBaselineStartFollows(0, 0, "Path", false);
+    corridor->setOffsetBaselineEndStation(0, 0, "Path", 9);
+    corridor->setOffsetBaselineEndFollows(0, 0, "Path", false);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(corridor->getOffsetBaselineStationMap(0, 0, "Path"), (StationPairs{{3, 1003}, {9, 1009}}));
+    corridor->setOffsetBaselineEndFollows(0, 0, "Path", true);
+    corridor->setOffsetBaselineAlignment(0, 0, "Path", {addStraight(drawing, {5, -10}, 12)}); // it ends beside 17
+    corridor->rebuildAll(false);
+    EXPECT_EQ(corridor->getOffsetBaselineStationMap(0, 0, "Path"), (StationPairs{{5, 0}, {10, 5}, {17, 12}}));
+}
+
 TEST_F(OffsetBaselines, CountForTheDigestOfTheDefinition) {
     const uint64_t before = corridor->definitionDigest();
     open<RvcDbVAlignment>(pathProfile, Access::write)->setPoints({{1000, 51}, {1100, 51}});

@@ -432,7 +432,7 @@ TEST_F(Rebuild, AppliesOffsetBaselinesOnTheirOwnAlignment) {
         return corridor->makeStateDataReader(0, 0, station)->pointPositionAt(path, 1).value_or(CxGePoint3d());
     };
     EXPECT_TRUE(edgeAt(10).isEqualTo({10, -24, 6.92}, 1e-9));
-    EXPECT_EQ(region(0, 0).offsetBaselines[0].stationValues, (StationPairs{{10, 5}, {20, 15}}));
+    EXPECT_EQ(region(0, 0).offsetBaselines[0].stationValues, (StationPairs{{5, 0}, {10, 5}, {20, 15}}));
     EXPECT_EQ(region(0, 0).dataAtStation(0)->getPointCount(path), corridor->noIndex) << "it has not begun";
     EXPECT_NEAR(corridor->getGeomExtents()->minPoint().y, -24, 1e-9);
 
@@ -440,7 +440,7 @@ TEST_F(Rebuild, AppliesOffsetBaselinesOnTheirOwnAlignment) {
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
     corridor->addCodeAtStation(ElementKind::point, {0, 20, lane, 1}, "Mine");
     corridor->rebuildAll(true);
-    EXPECT_EQ(region(0, 0).offsetBaselines[0].stationValues, (StationPairs{{10, 5}, {20, 15}}));
+    EXPECT_EQ(region(0, 0).offsetBaselines[0].stationValues, (StationPairs{{5, 0}, {10, 5}, {20, 15}}));
     EXPECT_EQ(corridor->insertSubassemblyAtStation(0, 10, addLane(), lane), Crvx::eOk);
     corridor->rebuildAll(true);
     EXPECT_EQ(region(0, 0).dataAtStation(10)->records().size(), 3u);
@@ -454,7 +454,7 @@ TEST_F(Rebuild, AppliesOffsetBaselinesOnTheirOwnAlignment) {
         open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
     }
     drawing.undo().undo();
-    EXPECT_EQ(region(0, 0).offsetBaselines[0].stationValues, (StationPairs{{10, 6}, {20, 16}}));
+    EXPECT_EQ(region(0, 0).offsetBaselines[0].stationValues, (StationPairs{{4, 0}, {10, 6}, {20, 16}}));
 }
 
 TEST_F(Rebuild, LeadsParametersAlongTransitions) {
