@@ -230,9 +230,9 @@ TEST(StreetSurfaces, HaveTheirCurbsAlsoBesideCorners) {
             for (double offset = -5.01; offset < 5.02; offset += 0.05) {
                 const bool isBeyondCorner =
                     std::abs(line->stationOffsetOf(*line->pointAt(station, offset))->station - station) > 1e-6;
-                if (!isBeyondCorner)
-                    EXPECT_NEAR(elevationAt(station, offset), elevationAt(5, offset), 1e-3)
-                        << corner << " at " << station << ", " << offset;
+                if (isBeyondCorner) continue;
+                EXPECT_NEAR(elevationAt(station, offset), elevationAt(5, offset), 1e-3)
+                    << corner << " at " << station << ", " << offset;
             }
     }
 }

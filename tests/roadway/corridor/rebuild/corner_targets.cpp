@@ -140,7 +140,9 @@ TEST_F(CornerTargets, AreMetToAMillimetre) {
                         EXPECT_LT(fromKerb, 0.001) << "side " << i;
                         EXPECT_LT(fromGround, 0.001) << "side " << i;
                         const bool isPath = i > 1; // its banks end a little apart where the kerb is no parallel
-                        if (!isPath || !hasFreeKerbs) EXPECT_EQ(countCrossings(links), 0) << "side " << i;
+                        if (!isPath || !hasFreeKerbs) {
+                            EXPECT_EQ(countCrossings(links), 0) << "side " << i;
+                        }
                     }
                 }
 }
