@@ -13,7 +13,7 @@ struct Command {
     int (*run)(std::span<const std::string> arguments);
 };
 
-/// Runs the next three commands one after the other on a drawing of its own, and says each step in plain words.
+/// Runs the commands below one after the other on a drawing of its own.
 int tour(std::span<const std::string> arguments);
 
 int sample(std::span<const std::string> arguments);
@@ -25,7 +25,7 @@ int earthwork(std::span<const std::string> arguments);
 int help(std::span<const std::string> arguments);
 
 constexpr Command commands[] = {
-    {"tour", "", "makes the sample road, builds it, opens it again and shows a cross-section", tour},
+    {"tour", "[FOLDER]", "makes the sample road anew, builds it, and draws pictures of it", tour},
     {"sample", "DRAWING", "makes a drawing with the sample road, its corridor not yet built", sample},
     {"rebuild", "DRAWING", "builds every corridor of a drawing and saves it", rebuild},
     {"section", "DRAWING STATION", "prints the cross-sections at a station, a line for each point", section},

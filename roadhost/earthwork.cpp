@@ -2,7 +2,9 @@
 
 #include "platform/common/text.h"
 #include "platform/files/filename.h"
+#include "platform/settings/name_templates.h"
 #include "roadhost/commands.h"
+#include "roadhost/earthwork.h"
 #include "roadhost/opened_drawing.h"
 #include "roadhost/table.h"
 #include "roadway/quantities/criteria.h"
@@ -24,26 +26,34 @@ void provideMaterials(CxDbObjectId id) {
     group->setMaterialLists({makeMaterialList(criteria, id)});
 }
 
-std::string rounded(double value) { return formatText("%.2f", value); }
-
-/// Prints how each material grows from line to line, then how much there is of each.
-void print(const RvcDbSampleLineGroup& group, const MaterialList& list) {
-    Table sums({{"Material", Table::left}, {volumeHeading("Volume")}});
-    for (const EarthworkMaterial& material : computeEarthwork(group, list, earthworkMethod(group.database()))) {
-        std::printf("%s\n", material.name.c_str());
-        Table table({{"Station"}, {areaHeading("Area")}, {volumeHeading("Volume")}, {volumeHeading("Sum")}});
-        for (const EarthworkStation& at : material.stations)
-            table.add({stationText(group.alignmentId(), at.station, group.database()), rounded(at.area),
-                       rounded(at.volume), rounded(at.cumulated)});
-        table.print();
-        std::puts("");
-        sums.add({material.name, rounded(material.volume())});
-    }
-    std::printf("%s, sums\n", group.name().c_str());
-    sums.print();
+/// Prints how a material grows from line to line.
+void print(const RvcDbSampleLineGroup& group, const EarthworkMaterial& material) {
+    std::printf("%s\n", material.name.c_str());
+    Table table({{"Station"}, {areaHeading("Area")}, {volumeHeading("Volume")}, {volumeHeading("Sum")}});
+    for (const EarthworkStation& at : material.stations)
+        table.add({stationText(group.alignmentId(), at.station, group.database()), rounded(at.area, 2),
+                   rounded(at.volume, 2), rounded(at.cumulated, 2)});
+    table.print();
+    std::puts("");
 }
 
 } // namespace
+
+void printEarthwork(CxDbDatabase& drawing, bool byStation) {
+    for (const CxDbObjectId id : objectsOf<RvcDbSampleLineGroup>(&drawing)) {
+        provideMaterials(id);
+        const auto group = open<RvcDbSampleLineGroup>(id, Access::read);
+        for (const MaterialList& list : group->materialLists()) {
+            Table sums({{"Material", Table::left}, {volumeHeading("Volume")}});
+            for (const EarthworkMaterial& material : computeEarthwork(*group, list, earthworkMethod(&drawing))) {
+                if (byStation) print(*group, material);
+                sums.add({material.name, rounded(material.volume(), 2)});
+            }
+            std::printf("Volumes along %s (%s)\n", nameOf(group->alignmentId()).c_str(), group->name().c_str());
+            sums.print();
+        }
+    }
+}
 
 int earthwork(std::span<const std::string> arguments) {
     if (arguments.empty() || arguments.size() > 2) return usage();
@@ -58,13 +68,8 @@ int earthwork(std::span<const std::string> arguments) {
         std::fprintf(stderr, "The drawing has no sample lines.\n");
         return 1;
     }
-    warnOfOldCorridors(*drawing);
-    for (const CxDbObjectId id : groups) {
-        provideMaterials(id);
-        const auto group = open<RvcDbSampleLineGroup>(id, Access::read);
-        for (const MaterialList& list : group->materialLists())
-            print(*group, list);
-    }
+    if (!areCorridorsBuilt(*drawing)) return 1;
+    printEarthwork(*drawing, true);
     if (arguments.size() == 1) return 0;
     try {
         RvcEarthworkXmlReport(groups.front(), 0, "").save(arguments[1]);

@@ -16,12 +16,15 @@ void surviveLostOutput() {
 }
 
 int run(std::span<const std::string> arguments) {
+    const auto isHelp = [](const std::string& argument) { return argument == "--help" || argument == "-h"; };
+    if (std::ranges::any_of(arguments, isHelp)) return help({});
     const std::string& name = arguments.front();
-    const auto command = std::ranges::find(commands, name == "--help" || name == "-h" ? "help" : name, &Command::name);
+    const auto command = std::ranges::find(commands, name, &Command::name);
     if (command == std::end(commands)) std::fprintf(stderr, "There is no command \"%s\".\n", name.c_str());
-    // An empty argument is a variable that a script has not set.
-    const bool isComplete = std::ranges::none_of(arguments, &std::string::empty);
-    return command == std::end(commands) || !isComplete ? usage() : command->run(arguments.subspan(1));
+    // An empty argument is a variable that a script has not set, and there are no options.
+    const auto isMistaken = [](const std::string& argument) { return argument.empty() || argument.starts_with("--"); };
+    const bool canRun = command != std::end(commands) && std::ranges::none_of(arguments, isMistaken);
+    return canRun ? command->run(arguments.subspan(1)) : usage();
 }
 
 } // namespace

@@ -15,8 +15,13 @@ OpenedDrawing::OpenedDrawing(const std::string& file) {
     if (!isOpen_) failed("The drawing does not open", status);
 }
 
-void warnOfOldCorridors(CxDbDatabase& drawing) {
-    for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&drawing))
-        if (const auto corridor = open<RvcDbCorridor>(id, Access::read); corridor->isOutOfDate())
-            std::fprintf(stderr, "%s is out of date. Rebuild the drawing first.\n", corridor->name().c_str());
+bool areCorridorsBuilt(CxDbDatabase& drawing) {
+    bool areBuilt = true;
+    for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&drawing)) {
+        const auto corridor = open<RvcDbCorridor>(id, Access::read);
+        if (!corridor->isOutOfDate()) continue;
+        std::fprintf(stderr, "%s is out of date. Rebuild the drawing first.\n", corridor->name().c_str());
+        areBuilt = false;
+    }
+    return areBuilt;
 }

@@ -21,5 +21,5 @@ private:
     bool isOpen_ = false;
 };
 
-/// Tells the user which corridors have changed since they were built: what is computed from them is of no use.
-void warnOfOldCorridors(CxDbDatabase& drawing);
+/// Whether all corridors are up to date. Tells the user which are not: what is computed from them is of no use.
+bool areCorridorsBuilt(CxDbDatabase& drawing);

@@ -1,78 +1,53 @@
 #include "platform/common/progress.h"
 #include "platform/host/db/database.h"
 #include "platform/services/event_log.h"
+#include "platform/settings/name_templates.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadhost/commands.h"
 #include "roadhost/opened_drawing.h"
+#include "roadhost/table.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/corridor/model/feature_lines.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/module/host_program.h"
 #include "roadway/roadwaystate/run_reports.h"
 
-#include <chrono>
 #include <cstdio>
 #include <unistd.h>
 
 namespace {
 
-/// Measures how long each region takes, from the progress that the rebuild reports.
-class RegionTimes {
+/// Shows on the terminal how far the rebuild is.
+class ShownProgress {
 public:
-    RegionTimes() {
-        RvcProgress::setDisplay([this](const std::string& title, size_t k, size_t count) {
-            if (isatty(STDERR_FILENO))
+    ShownProgress() {
+        if (isatty(STDERR_FILENO))
+            RvcProgress::setDisplay([](const std::string& title, size_t k, size_t count) {
                 std::fprintf(stderr, "\r%s: %zu of %zu%s", title.c_str(), k, count, k == count ? "\n" : "");
-            if (k == 0) begin_ = Clock::now();
-            if (k == count)
-                milliseconds_.push_back(std::chrono::duration<double, std::milli>(Clock::now() - begin_).count());
-        });
+            });
     }
-    ~RegionTimes() { RvcProgress::setDisplay({}); }
-    RegionTimes(const RegionTimes&) = delete;
-    RegionTimes& operator=(const RegionTimes&) = delete;
-
-    void clear() { milliseconds_.clear(); }
-    double of(size_t region) const { return region < milliseconds_.size() ? milliseconds_[region] : 0; }
-
-private:
-    using Clock = std::chrono::steady_clock;
-    Clock::time_point begin_;
-    std::vector<double> milliseconds_;
+    ~ShownProgress() { RvcProgress::setDisplay({}); }
+    ShownProgress(const ShownProgress&) = delete;
+    ShownProgress& operator=(const ShownProgress&) = delete;
 };
 
-void printRegion(const CorridorBaseline& baseline, const CorridorRegion& region, double milliseconds) {
-    size_t points = 0, links = 0, shapes = 0;
-    for (const auto& [station, result] : region.stationData())
-        for (const auto& [subassembly, record] : result.records()) {
-            points += record.pointCount();
-            links += record.linkCount();
-            shapes += record.shapeCount();
-        }
-    const auto shown = [&](double station) { return stationText(baseline.alignmentId, station, nullptr); };
-    std::printf("  %-16s %8s to %8s: %4zu stations, %6zu points, %6zu links, %6zu shapes, %.1f ms\n",
-                region.assemblyName.c_str(), shown(region.stations.range.start()).c_str(),
-                shown(region.stations.range.end()).c_str(), region.stationData().size(), points, links, shapes,
-                milliseconds);
-}
-
-void printFeatureLines(const RvcImpCorridor& corridor) {
-    struct Sum {
-        size_t lines = 0, points = 0;
-    };
-    std::map<std::string, Sum> byCode;
+void printRegions(const RvcImpCorridor& corridor) {
+    Table table({{"Alignment", Table::left},
+                 {"From"},
+                 {"To"},
+                 {lengthHeading("Length")},
+                 {"Assembly", Table::left},
+                 {"Cross-sections"}});
     for (const CorridorBaseline& baseline : corridor.baselines)
-        for (const auto& set : baseline.featureLines)
-            for (const auto& [code, lines] : set.linesByCode)
-                for (const RvcCorridorFeatureLine& line : lines) {
-                    ++byCode[code].lines;
-                    byCode[code].points += line.points.size();
-                }
-    std::puts("  Feature lines");
-    for (const auto& [code, sum] : byCode)
-        std::printf("    %-16s %3zu, %5zu points\n", code.c_str(), sum.lines, sum.points);
+        for (const CorridorRegion& region : baseline.regions) {
+            const StationRange& range = region.stations.range;
+            const auto shown = [&](double station) { return stationText(baseline.alignmentId, station, nullptr); };
+            table.add({nameOf(baseline.alignmentId), shown(range.start()), shown(range.end()),
+                       rounded(range.end() - range.start(), 2), region.assemblyName,
+                       std::to_string(region.stationData().size())});
+        }
+    table.print();
 }
 
 /// Prints the surfaces as the drawing has them: they have followed the corridor when that was closed.
@@ -99,15 +74,10 @@ int rebuild(std::span<const std::string> arguments) {
 
     if (objectsOf<RvcDbCorridor>(&*drawing).empty()) std::puts("The drawing has no corridor.");
     int code = 0;
-    RegionTimes times;
+    const ShownProgress progress;
     const auto print = [&](const RvcDbCorridor& corridor, Crvx::ErrorStatus status) {
         std::printf("%s\n", corridor.name().c_str());
-        size_t built = 0;
-        for (const CorridorBaseline& baseline : corridor.imp().baselines)
-            for (const auto& region : baseline.regions)
-                printRegion(baseline, region, times.of(built++));
-        printFeatureLines(corridor.imp());
-        times.clear();
+        printRegions(corridor.imp());
         if (status != Crvx::eOk) code = failed("Not everything could be built", status);
     };
     afterCorridorRebuildHook() = printSurfaces;

@@ -11,6 +11,10 @@
 
 int sample(std::span<const std::string> arguments) {
     if (arguments.size() != 1) return usage();
+    if (arguments[0].ends_with('/')) {
+        std::fprintf(stderr, "%s is a folder. Name the drawing too.\n", arguments[0].c_str());
+        return 2;
+    }
     if (std::error_code error; std::filesystem::exists(RvcFilename(arguments[0]).local(), error)) {
         std::fprintf(stderr, "%s is there already, and stays as it is.\n", arguments[0].c_str());
         return 1;

@@ -36,8 +36,6 @@ std::string propertyOf(const CxDbEntity& solid, const ResourceText& name) {
     return {};
 }
 
-std::string rounded(double value) { return formatText("%.3f", value); }
-
 using Volumes = std::vector<std::pair<std::string, double>>; // by material, in the order of their first layers
 
 /// Prints a row for each solid, and adds its volume to that of its material.
@@ -57,7 +55,7 @@ void print(const RvcDbCorridor& corridor, const std::vector<RvcCorridorSolidReco
         const double volume = solid->body().volume();
         table.add({nameOf(corridor.baselineAlignmentId(record.baselineIndex).value_or(CxDbObjectId())),
                    propertyOf(*solid, startStation), propertyOf(*solid, endStation), nameOf(record.subassemblyId),
-                   codes, material, rounded(volume)});
+                   codes, material, rounded(volume, 3)});
         const std::string& name = material.empty() ? codes : material;
         auto sum = std::ranges::find(volumes, name, &Volumes::value_type::first);
         if (sum == volumes.end()) sum = volumes.insert(sum, {name, 0});
@@ -71,7 +69,7 @@ void print(const RvcDbCorridor& corridor, const std::vector<RvcCorridorSolidReco
 void print(const Volumes& volumes) {
     Table table({{"Material", Table::left}, {volumeHeading("Volume")}});
     for (const auto& [material, volume] : volumes)
-        table.add({material, rounded(volume)});
+        table.add({material, rounded(volume, 3)});
     std::puts("Sums");
     table.print();
 }
@@ -89,7 +87,7 @@ int solids(std::span<const std::string> arguments) {
     if (arguments.size() != 1) return usage();
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
-    warnOfOldCorridors(*drawing);
+    if (!areCorridorsBuilt(*drawing)) return 1;
     Volumes volumes;
     const auto manager =
         open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(*drawing, true), Access::write);

@@ -1,9 +1,11 @@
 #include "roadhost/table.h"
 
+#include "platform/common/text.h"
 #include "platform/common/unicode.h"
 #include "platform/settings/units.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 void Table::print() const {
@@ -26,8 +28,14 @@ void Table::print() const {
     }
 }
 
+std::string rounded(double value, int decimals) {
+    const double unit = std::pow(10, -decimals);
+    return formatText(formatText("%%.%dlf", decimals), std::abs(value) < unit / 2 ? 0 : value);
+}
+
 static std::string withUnit(const std::string& heading, const char* power) {
     return heading + " (" + unitSign(linearUnit(nullptr)) + power + ")";
 }
+std::string lengthHeading(const std::string& heading) { return withUnit(heading, ""); }
 std::string areaHeading(const std::string& heading) { return withUnit(heading, "²"); }
 std::string volumeHeading(const std::string& heading) { return withUnit(heading, "³"); }

@@ -22,6 +22,9 @@ private:
     std::vector<std::vector<std::string>> rows_;
 };
 
+/// A number as tables have it, never "-0.00".
+std::string rounded(double value, int decimals);
 /// A heading with the unit in which the working drawing measures: "Area (m²)".
+std::string lengthHeading(const std::string& heading);
 std::string areaHeading(const std::string& heading);
 std::string volumeHeading(const std::string& heading);

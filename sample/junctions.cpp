@@ -151,6 +151,7 @@ SampleJunctions addSampleJunctions(CxDbDatabase& drawing, const SampleCorridor& 
     streets->setName("Side streets");
     streets->setCodeSetStyleId(main->codeSetStyleId());
     const auto junctions = open<RvcDbCorridor>(made.junctionCorridor, Access::write);
+    junctions->setName("Junctions");
     junctions->setCodeSetStyleId(main->codeSetStyleId());
     addFormation(drawing, *junctions);
     const CxDbObjectId streetAssembly = RvcDbAssembly::FindAssemblyByName("Street", &drawing);

@@ -9,6 +9,7 @@
 #include "platform/settings/layers.h"
 #include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
+#include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_settings.h"
@@ -223,7 +224,7 @@ void addSheetLegend(CxDbDatabase& drawing, const CxGePoint2d& upperLeft, std::st
     };
     write(0.5, title);
     next.x += 20;
-    write(0.3, "Scale 1 : 100, offsets and elevations in metres");
+    write(0.3, std::string("Scale 1 : 100, offsets and elevations in ") + (isMetric(&drawing) ? "metres" : "feet"));
     next = upperLeft - PlanVector{0, 0.9};
     const auto explain = [&](uint16_t colour, double width, std::string_view words) {
         const auto sample = drawing.add(std::make_unique<CxDbPolyline>());
