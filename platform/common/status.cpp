@@ -24,6 +24,7 @@ const char* errorStatusText(ErrorStatus status) {
                                     NAMED(eNoState) NAMED(eOtherAttributeType) NAMED(eErased) NAMED(eNoDrawing)
                                         NAMED(eReadOnly) NAMED(eBeingRead) NAMED(eEndOfData) NAMED(eDamaged)
                                             NAMED(eCannotRead) NAMED(eCannotWrite) NAMED(eChangedByOthers)
+                                                NAMED(eUnsavable)
 #undef NAMED
     }
     thread_local std::string unnamed;

@@ -57,6 +57,7 @@ enum ErrorStatus : int32_t {
     eCannotRead,
     eCannotWrite,
     eChangedByOthers, // the file is no longer the one that was opened
+    eUnsavable,       // the drawing is damaged: nobody could read its file again
 };
 
 /// The name of a status for logs and messages, like "eWrongClass"; "status 77" for a number without one.

@@ -68,7 +68,7 @@ void follow(CxDbObjectId id) {
         const auto object = open<CxDbObject>(id, Access::read);
         DerivedObject* derived = derivedBehind(object.get());
         if (!derived) return;
-        const Unrecorded unrecorded(*id.database());
+        const UnrecordedRemaking unrecorded(*id.database());
         derived->followSources();
         now.busy[id] = false; // who hears of its change may change its sources once more
     });

@@ -5,8 +5,9 @@
 //
 // One pass goes through all derived objects that have changed themselves or depend on what has changed, sources first.
 // Who depends on a layer takes part when an entity on it changes.
-// It comes when a change is over: a command, undo or redo, or what was changed outside of these. What it changes is not
-// recorded. Objects that are made from each other in a circle come as often as there are objects in the pass.
+// It comes when a change is over: a command, undo or redo, or what was changed outside of these. How it makes objects
+// again is not recorded; what others change when they hear of that is, except after undo and redo. Objects that are
+// made from each other in a circle come as often as there are objects in the pass.
 #pragma once
 
 #include "platform/host/db/object_id.h"

@@ -44,8 +44,9 @@ public:
     /// Appends the drawing to the bytes, as the content of a file.
     Crvx::ErrorStatus writeBytes(std::string& bytes) const;
     /// Saves the drawing, under its own name when no path is given. The file is written aside and renamed: a failure
-    /// leaves the old one whole. eChangedByOthers: no path is given, and the file is not the one that was read or saved
-    /// here last. Who gives a path means that file, whatever it is.
+    /// leaves the old one whole. eUnsavable: nobody could read the file again, because an object has lost its owner.
+    /// eChangedByOthers: no path is given, and the file is not the one that was read or saved here last. Who gives a
+    /// path means that file, whatever it is.
     Crvx::ErrorStatus save(const std::string& path = {});
     /// The path from its root, otherwise as given: the current folder may change. Empty before the first save.
     const std::string& fileName() const { return fileName_; }

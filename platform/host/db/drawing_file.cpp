@@ -34,6 +34,12 @@ bool isTooDeep(const CxDbObject* owner) {
     return level > deepest;
 }
 
+/// Whether an object can be filed with this owner, null for none. Who reads the file must know the owner before.
+bool hasPlace(const CxDbObject& object, const CxDbObject* owner) {
+    if (!owner) return object.ownerId().isNull();
+    return !owner->isErased() && owner->objectId() < object.objectId() && !isTooDeep(owner);
+}
+
 /// Numbers classes in the order in which they first appear.
 class ClassList {
 public:
@@ -90,6 +96,7 @@ Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint
     uint32_t count = 0;
     for (CxDbObject* each = objects.after(0); each; each = objects.after(each->objectId().handle().value)) {
         if (each->isErased()) continue;
+        if (!hasPlace(*each, ObjectKeeper::find(each->ownerId()))) return Crvx::eUnsavable;
         const ObjectKeeper::Hold open(*each, false);
         const auto* proxy = dynamic_cast<const ProxyObject*>(each);
         const CxRxClass* type = ObjectKeeper::classOf(*each);

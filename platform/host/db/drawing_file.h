@@ -21,7 +21,8 @@ uint32_t checksumAtEnd(std::string_view bytes);
 /// That of a file; none: there is no such file.
 std::optional<uint32_t> checksumOfFile(const RvcFilename& file);
 
-/// Writes all living objects. The first one that cannot be filed ends it with its status.
+/// Writes all living objects. The first one that cannot be filed ends it with its status; eUnsavable: an object
+/// would have no owner in the file, so that nobody could read it again.
 Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint64_t nextHandle,
                                const ObjectTable& objects);
 

@@ -55,6 +55,26 @@ public:
         bool write_;
     };
 
+    /// Lives while others are told of a change. What they do is recorded, also where the change itself is not.
+    class Telling {
+    public:
+        explicit Telling(const CxDbObject& changed)
+            : stack_(undoOf(changed)),
+              isApart_(stack_.listeners_ != nullptr),
+              target_(stack_.target_, isApart_ ? stack_.listeners_ : stack_.target_),
+              listeners_(stack_.listeners_, nullptr) {
+            stack_.epoch_ += isApart_;
+        }
+        ~Telling() { stack_.epoch_ += isApart_; }
+        Telling(const Telling&) = delete;
+        Telling& operator=(const Telling&) = delete;
+
+    private:
+        UndoStack& stack_;
+        bool isApart_;
+        ValueScope<UndoStack::Log*> target_, listeners_;
+    };
+
     /// Lives while one object is read, which is open for write meanwhile; nothing that it does counts as a change.
     /// False when it is being read already.
     class ReadingScope {
@@ -111,6 +131,9 @@ public:
     static UndoEntry wholeEntry(const CxDbObject& object);
     static UndoEntry stateEntry(const CxDbObject& object);
     static void setState(CxDbObject& object, const UndoEntry& state);
+    /// Erases an object that undo has left without its owner, or else what it has left of an erased one: nobody has
+    /// recorded that these came or went. Appends them.
+    static void eraseOrphans(CxDbObject& object, CxDbObjectIdArray& erased);
     static Crvx::ErrorStatus erase(CxDbObject& object, bool erasing, bool isWithSource);
     static Crvx::ErrorStatus eraseNow(CxDbObject& object, bool erasing, bool isWithSource);
     static void eraseRest(CxDbObject& object, bool erasing);

@@ -132,8 +132,11 @@ void ObjectKeeper::tellNow(CxDbObject& object) {
     const bool added = std::exchange(object.fresh_, false);
     if (object.erased_) return;
     ++object.readers_;
-    CxRxEvent::host().tell(
-        [&](CxRxEventReactor& reactor) { added ? reactor.objectAdded(object) : reactor.objectModified(object); });
+    {
+        const Telling others(object);
+        CxRxEvent::host().tell(
+            [&](CxRxEventReactor& reactor) { added ? reactor.objectAdded(object) : reactor.objectModified(object); });
+    }
     if (object.modified_ || object.closeWaits_) // by those who heard of it
         close(object, Access::read);
     else
@@ -143,7 +146,10 @@ void ObjectKeeper::tellNow(CxDbObject& object) {
 void ObjectKeeper::tellErased(CxDbObject& object) {
     Hold whileTold(object, false);
     if (!object.erased_ && std::exchange(object.workWaits_, false)) postpone(object.id_);
-    CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectErased(object, object.erased_); });
+    {
+        const Telling others(object);
+        CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectErased(object, object.erased_); });
+    }
     if (object.readers_ == 1 && std::exchange(object.closeWaits_, false)) contain([&] { object.subClose(); });
 }
 

@@ -27,6 +27,18 @@ void ObjectKeeper::setState(CxDbObject& object, const UndoEntry& state) {
     object.returnsWithOthers_ = state.returnsWithOthers;
 }
 
+void ObjectKeeper::eraseOrphans(CxDbObject& object, CxDbObjectIdArray& erased) {
+    if (!object.erased_ && object.owner_.isErased()) {
+        undoOf(object).record(stateEntry(object));
+        setErased(object, true);
+        object.returnsWithOthers_ = true;
+        erased.push_back(object.id_);
+    }
+    if (!object.erased_) return;
+    for (CxDbObject* each : object.owned_)
+        if (!each->erased_) eraseOrphans(*each, erased);
+}
+
 void ObjectKeeper::fileForUndo(CxDbObject& object) {
     UndoStack& stack = undoOf(object);
     if (!stack.isRecording()) return;
@@ -145,6 +157,11 @@ Crvx::ErrorStatus UndoStack::playBack(const std::vector<UndoEntry>& entries, Log
                 contain([&] { status = play(entry); });
                 if (!result) result = status;
             }
+            CxDbObjectIdArray orphans;
+            for (const Touched& each : touched)
+                if (CxDbObject* object = objectBehind(each.object)) ObjectKeeper::eraseOrphans(*object, orphans);
+            for (const CxDbObjectId id : orphans)
+                if (known.insert(id).second) touched.push_back({id, false});
         }
         ++epoch_;
         std::ranges::for_each(touched, tellOf);
@@ -176,14 +193,24 @@ Crvx::ErrorStatus UndoStack::play(const UndoEntry& entry) {
     return status ? status : file.status();
 }
 
-void UndoStack::rollBack(uint64_t mark) {
-    Log& log = *target_; // while undo plays, what the transaction changed stands in the redo
+/// Takes the entries that a transaction has recorded.
+std::vector<UndoEntry> UndoStack::takeSince(Log& log, uint64_t mark) {
     const auto first = std::ranges::lower_bound(log.entries, mark, {}, &UndoEntry::serial);
     const size_t steps = log.steps.size();
     auto entries = takeFrom(log, first - log.entries.begin());
-    if (entries.empty()) return;
     // Whoever hears of the rollback may change something: that belongs to the step in which the transaction ran.
-    if (log.steps.size() < steps) log.steps.push_back(log.entries.size());
+    if (!entries.empty() && log.steps.size() < steps) log.steps.push_back(log.entries.size());
+    return entries;
+}
+
+void UndoStack::rollBack(uint64_t mark) {
+    auto entries = takeSince(*target_, mark); // while undo plays, what the transaction changed stands in the redo
+    if (listeners_) {
+        const auto middle = static_cast<ptrdiff_t>(entries.size());
+        std::ranges::move(takeSince(*listeners_, mark), std::back_inserter(entries));
+        std::ranges::inplace_merge(entries, entries.begin() + middle, {}, &UndoEntry::serial);
+    }
+    if (entries.empty()) return;
     Log forgotten;
     playBack(entries, forgotten);
     dropEmptySteps();
@@ -251,14 +278,17 @@ UndoPause::~UndoPause() {
     stack_.clearWhenIdle();
 }
 
-Unrecorded::Unrecorded(CxDbDatabase& drawing) : stack_(drawing.undo()), target_(std::exchange(stack_.target_, &log_)) {
+Unrecorded::Unrecorded(CxDbDatabase& drawing)
+    : stack_(drawing.undo()),
+      target_(stack_.target_, &log_),
+      listeners_(stack_.listeners_, nullptr) {
     ++stack_.epoch_; // what changes later is filed by itself
 }
 
-Unrecorded::~Unrecorded() {
-    stack_.target_ = target_;
-    ++stack_.epoch_;
-}
+UnrecordedRemaking::UnrecordedRemaking(CxDbDatabase& drawing)
+    : others_(drawing.undo().listeners_ ? drawing.undo().listeners_ : drawing.undo().target_),
+      remaking_(drawing),
+      listeners_(drawing.undo().listeners_, others_) {}
 
 Transaction::Transaction(CxDbDatabase& drawing) : stack_(drawing.undo()), mark_(stack_.mark()), epoch_(stack_.epoch_) {
     ++stack_.transactions_;

@@ -9,6 +9,7 @@
 #pragma once
 
 #include "platform/common/repeated_bytes.h"
+#include "platform/common/scope.h"
 #include "platform/host/db/field_list.h"
 
 #include <memory>
@@ -56,6 +57,7 @@ private:
     friend class UndoRecord;
     friend class UndoPause;
     friend class Unrecorded;
+    friend class UnrecordedRemaking;
     friend class Transaction;
 
     struct Log {
@@ -80,6 +82,7 @@ private:
     Crvx::ErrorStatus playBack(const std::vector<UndoEntry>& entries, Log& to);
     Crvx::ErrorStatus play(const UndoEntry& entry);
     void rollBack(uint64_t mark);
+    static std::vector<UndoEntry> takeSince(Log& log, uint64_t mark);
     void forget(CxDbObject& object, uint64_t mark);
     void dropEmptySteps();
     void clearWhenIdle();
@@ -88,6 +91,7 @@ private:
     Log undo_, redo_;
     RepeatedBytes repeated_; // an edit of one part may file its whole road, which is nearly the same each time
     Log* target_ = &undo_;
+    Log* listeners_ = nullptr; // where those record who are told of a change; null: where all do
     uint64_t epoch_ = 1, nextSerial_ = 1;
     uint64_t command_ = 0; // the one that the last step belongs to
     int pauses_ = 0, transactions_ = 0;
@@ -128,19 +132,30 @@ private:
     UndoStack& stack_;
 };
 
-/// Records nothing while it lives, and leaves undo and redo as they are: for derived data, which is made again after
-/// these. A transaction inside still works.
+/// Records nothing while it lives, and leaves undo and redo as they are. A transaction inside still works.
 class Unrecorded {
 public:
     explicit Unrecorded(CxDbDatabase& drawing);
-    ~Unrecorded();
+    ~Unrecorded() { ++stack_.epoch_; }
     Unrecorded(const Unrecorded&) = delete;
     Unrecorded& operator=(const Unrecorded&) = delete;
 
 private:
     UndoStack& stack_;
     UndoStack::Log log_{.entries = {}, .steps = {}, .isKept = false};
-    UndoStack::Log* target_; // until then
+    ValueScope<UndoStack::Log*> target_, listeners_;
+};
+
+/// Records nothing of how derived data is made again, for that is done after undo and redo too. What others change when
+/// they are told of it is recorded as if the scope were not there.
+class UnrecordedRemaking {
+public:
+    explicit UnrecordedRemaking(CxDbDatabase& drawing);
+
+private:
+    UndoStack::Log* others_; // record there
+    Unrecorded remaking_;
+    ValueScope<UndoStack::Log*> listeners_;
 };
 
 /// Changes that all stay or all go: without `commit` everything since its beginning is undone at its end, without a

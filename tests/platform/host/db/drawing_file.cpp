@@ -172,12 +172,31 @@ TEST_F(DrawingFile, ReferencesOfDamagedFilesStayInTheDrawing) {
 }
 
 TEST_F(DrawingFile, OwnersMayNotStandTooDeepInEachOther) {
-    CxDbObjectId owner = addSign("0");
-    for (int level = 0; level < 2000; ++level)
-        owner = drawing.add(std::make_unique<TestSign>(), owner)->objectId();
+    constexpr int levels = 2000;
+    struct Head { // of an object in the file
+        uint64_t handle;
+        uint32_t type;
+        uint64_t owner;
+    } __attribute__((packed));
+    for (int level = 0; level < levels; ++level)
+        addSign("");
     std::string bytes;
     ASSERT_EQ(drawing.writeBytes(bytes), Crvx::eOk);
-    EXPECT_EQ(CxDbDatabase().readBytes(bytes), Crvx::eDamaged);
+    uint64_t last = drawing.modelSpace().handle().value;
+    for (size_t at = 0; at + sizeof(Head) < bytes.size(); ++at) {
+        Head head{};
+        std::memcpy(&head, bytes.data() + at, sizeof head);
+        const bool isSign = head.owner == drawing.modelSpace().handle().value && head.handle > last && head.type < 100;
+        if (!isSign || head.handle > last + levels) continue;
+        head.owner = std::exchange(last, uint64_t{head.handle});
+        std::memcpy(bytes.data() + at, &head, sizeof head);
+    }
+    EXPECT_EQ(CxDbDatabase().readBytes(withChecksum(bytes)), Crvx::eDamaged);
+
+    CxDbObjectId owner = addSign("0");
+    for (int level = 0; level < levels; ++level)
+        owner = drawing.add(std::make_unique<TestSign>(), owner)->objectId();
+    EXPECT_EQ(drawing.writeBytes(bytes), Crvx::eUnsavable);
 }
 
 namespace {

@@ -205,6 +205,47 @@ TEST_F(Undo, LeavesUndoneWhatOthersDoWhenTheyHearOfIt) {
     EXPECT_EQ(textOf(follower), "as second");
 }
 
+TEST_F(Undo, TakesBackWhatOthersDoWhenDerivedDataIsMadeAgain) {
+    const auto derived = addSign("derived"), other = addSign("other");
+    const struct Follower : SignReactor {
+        using SignReactor::SignReactor;
+        void objectModified(CxDbObject& object) override {
+            if (object.objectId() == watched) open<TestSign>(follower, Access::write)->setText("heard of it");
+        }
+    } reactor(derived, other);
+    drawing.undo().clear();
+    const auto remake = [&](const char* text, bool isKept) {
+        const CommandScope command(drawing, "edit");
+        const UnrecordedRemaking unrecorded(drawing);
+        Transaction whole(drawing);
+        setText(derived, text);
+        if (isKept) whole.commit();
+    };
+    remake("failed", false);
+    EXPECT_EQ(textOf(derived) + textOf(other), "derivedheard of it") << "it heard of the rollback too";
+    remake("made again", true);
+    while (drawing.undo().undoCount() > 0)
+        EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(textOf(derived), "made again");
+    EXPECT_EQ(textOf(other), "other");
+}
+
+TEST_F(Undo, LeavesNothingWithoutItsOwner) {
+    drawing.undo().clear();
+    const auto owner = addSign("owner");
+    CxDbObjectId unrecorded;
+    {
+        const Unrecorded unseen(drawing);
+        unrecorded = drawing.add(std::make_unique<TestSign>(), owner)->objectId();
+    }
+    std::string bytes;
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_TRUE(unrecorded.isErased());
+    EXPECT_EQ(drawing.writeBytes(bytes), Crvx::eOk);
+    EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
+    EXPECT_TRUE(unrecorded.isAlive());
+}
+
 TEST_F(Undo, TransactionsAreRolledBackWhileUndoPlays) {
     const auto watched = addSign("watched"), follower = addSign("follower");
     struct Follower : CxRxEventReactor {
