@@ -5,13 +5,14 @@
 #include "platform/framework/resource_texts.h"
 
 #include <algorithm>
+#include <span>
 #include <unordered_map>
 
 namespace {
 
 struct Table {
     std::string name;
-    std::span<const AttributeDefinition> rows;
+    std::vector<AttributeDefinition> rows;
     bool taken = false;
 };
 
@@ -40,74 +41,27 @@ Registry& registry() {
 
 /// Attributes that the platform's own objects answer, so that their values can be shown.
 std::span<const AttributeDefinition> ownRows() {
-    constexpr std::string_view module = "RvcvBase130";
+    using enum ValueKind;
+    constexpr std::string_view own = "RvcvBase130";
     static const AttributeDefinition rows[] = {
-        {.id = attr::name, .name = "Name", .displayName = {60000, module}, .kind = ValueKind::nameText},
-        {.id = attr::description, .name = "Description", .displayName = {60001, module}, .kind = ValueKind::text},
-        {.id = attr::nextNumber,
-         .name = "NextCounterValue",
-         .displayName = {60002, module},
-         .isField = true,
-         .kind = ValueKind::integer},
-        {.id = attr::offsetFormat, .name = "OffsetFormat", .kind = ValueKind::distance},
-        {.id = attr::elevationFormat, .name = "ElevationFormat", .kind = ValueKind::elevation},
-        {.id = attr::percentFormat, .name = "PercentFormat", .kind = ValueKind::percentSlope},
-        {.id = attr::side,
-         .name = "Side",
-         .displayName = {60003, module},
-         .isField = true,
-         .kind = ValueKind::choice,
-         .choices = {{1, leftSide}, {2, rightSide}}},
-        {.id = attr::startStation,
-         .name = "StartStation",
-         .displayName = {60006, module},
-         .isField = true,
-         .kind = ValueKind::station},
-        {.id = attr::endStation,
-         .name = "EndStation",
-         .displayName = {60007, module},
-         .isField = true,
-         .kind = ValueKind::station},
-        {.id = attr::station,
-         .name = "Station",
-         .displayName = {60008, module},
-         .isField = true,
-         .kind = ValueKind::station},
-        {.id = attr::rawStation,
-         .name = "RawStation",
-         .displayName = {60009, module},
-         .isField = true,
-         .kind = ValueKind::station},
-        {.id = attr::offset,
-         .name = "Offset",
-         .displayName = {60010, module},
-         .isField = true,
-         .kind = ValueKind::distance},
-        {.id = attr::parentOffset,
-         .name = "ParentOffset",
-         .displayName = {60011, module},
-         .isField = true,
-         .kind = ValueKind::distance},
-        {.id = attr::profileSlope,
-         .name = "ProfileSlope",
-         .displayName = {60012, module},
-         .isField = true,
-         .kind = ValueKind::slope},
-        {.id = attr::surfaceElevation,
-         .name = "SurfaceElevation",
-         .displayName = {60013, module},
-         .isField = true,
-         .kind = ValueKind::elevation},
-        {.id = attr::sampleStation,
-         .name = "SampleLineStation",
-         .displayName = {60008, module},
-         .isField = true,
-         .kind = ValueKind::station},
-        {.id = attr::sectionStation,
-         .name = "SectionStation",
-         .displayName = {60008, module},
-         .isField = true,
-         .kind = ValueKind::station},
+        attributeRow(attr::name, "Name", {60000, own}, {}, nameText),
+        attributeRow(attr::description, "Description", {60001, own}, {}, text),
+        attributeRow(attr::nextNumber, "NextCounterValue", {60002, own}, {}, integer, {}, {.isField = true}),
+        attributeRow(attr::offsetFormat, "OffsetFormat", {}, {}, distance),
+        attributeRow(attr::elevationFormat, "ElevationFormat", {}, {}, elevation),
+        attributeRow(attr::percentFormat, "PercentFormat", {}, {}, percentSlope),
+        attributeRow(attr::side, "Side", {60003, own}, {}, choice, {},
+                     {.isField = true, .choices = {{1, leftSide}, {2, rightSide}}}),
+        attributeRow(attr::startStation, "StartStation", {60006, own}, {}, station, {}, {.isField = true}),
+        attributeRow(attr::endStation, "EndStation", {60007, own}, {}, station, {}, {.isField = true}),
+        attributeRow(attr::station, "Station", {60008, own}, {}, station, {}, {.isField = true}),
+        attributeRow(attr::rawStation, "RawStation", {60009, own}, {}, station, {}, {.isField = true}),
+        attributeRow(attr::offset, "Offset", {60010, own}, {}, distance, {}, {.isField = true}),
+        attributeRow(attr::parentOffset, "ParentOffset", {60011, own}, {}, distance, {}, {.isField = true}),
+        attributeRow(attr::profileSlope, "ProfileSlope", {60012, own}, {}, slope, {}, {.isField = true}),
+        attributeRow(attr::surfaceElevation, "SurfaceElevation", {60013, own}, {}, elevation, {}, {.isField = true}),
+        attributeRow(attr::sampleStation, "SampleLineStation", {60008, own}, {}, station, {}, {.isField = true}),
+        attributeRow(attr::sectionStation, "SectionStation", {60008, own}, {}, station, {}, {.isField = true}),
     };
     return rows;
 }
@@ -119,8 +73,8 @@ Registry::Registry() {
 
 } // namespace
 
-RvcAttributeInitializer::RvcAttributeInitializer(std::string_view name, std::span<const AttributeDefinition> rows) {
-    registry().tables.push_back({std::string(name), rows});
+RvcAttributeInitializer::RvcAttributeInitializer(std::string_view name, std::vector<AttributeDefinition> rows) {
+    registry().tables.push_back({std::string(name), std::move(rows)});
 }
 
 void RvcAttributeInitializer::run(std::string_view name) {
@@ -153,15 +107,15 @@ uint32_t attributeId(std::string_view name) {
 bool isInRange(const RvcAttribute& attribute) {
     const AttributeDefinition* definition = attributeDefinition(attribute.id());
     const auto number = attribute.asDouble();
-    return !definition || !definition->range || !number || definition->range->contains(*number);
+    return !definition || !definition->details.range || !number || definition->details.range->contains(*number);
 }
 
 bool attributeApplies(uint32_t id, const IRvcAttributeBin& values) {
     const auto has = [id](const std::vector<uint32_t>& ids) { return std::ranges::find(ids, id) != ids.end(); };
     return std::ranges::all_of(registry().rows, [&](const auto& entry) {
         const auto& [governor, row] = entry;
-        if (has(row.dependents) && !valueOf(values, governor, false)) return false;
-        return std::ranges::none_of(row.rules, [&, governor = governor](const ChoiceRule& rule) {
+        if (has(row.details.dependents) && !valueOf(values, governor, false)) return false;
+        return std::ranges::none_of(row.details.rules, [&, governor = governor](const ChoiceRule& rule) {
             return has(rule.excluded) && valueOf<int32_t>(values, governor, 0) == rule.value;
         });
     });

@@ -1,6 +1,6 @@
 // What attributes are called, how they are edited and when they apply.
 //
-// A module holds them as tables; the rows outlive the module's work in the process.
+// Each room has a table of them, a row an attribute.
 #pragma once
 
 #include "platform/attributes/value_kind.h"
@@ -8,8 +8,8 @@
 #include "platform/host/rx/object.h"
 
 #include <cstdint>
+#include <limits>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,6 +24,8 @@ struct Range {
         return (withLowest ? value >= lowest : value > lowest) && (withHighest ? value <= highest : value < highest);
     }
 };
+inline constexpr Range anyNumber{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()},
+    fromZero{0, anyNumber.highest}, aboveZero{0, anyNumber.highest, false};
 
 struct Choice {
     int32_t value;
@@ -42,35 +44,49 @@ inline constexpr ResourceText information{3073, "RvcvBase130"}, defaultStyles{33
     nameTemplates{3393, "RvcvBase130"};
 } // namespace headings
 
-struct AttributeDefinition {
-    uint32_t id;
-    std::string_view name; // "": values are stored, nothing is shown
-    ResourceText displayName = {}, description = {};
+/// What only some attributes have.
+struct AttributeDetails {
     bool isField = false;
-    ValueKind kind = ValueKind::none;
-    ResourceText heading = {}; // under which a panel shows it; none: "General"
-    int option = 0;
     std::optional<Range> range = {};
     std::vector<Choice> choices = {};      // in the order of their values
     std::string_view ofClass = {};         // the class that is referred to, or whose attributes a template may use
     int counterGroup = 0;                  // of a name template, see nextCounter
     std::vector<uint32_t> dependents = {}; // of a boolean: they apply only while it is true
     std::vector<ChoiceRule> rules = {};    // of a choice
+};
+
+struct AttributeDefinition {
+    uint32_t id;
+    std::string_view name; // "": values are stored, nothing is shown
+    ResourceText displayName = {}, description = {};
+    ValueKind kind = ValueKind::none;
+    ResourceText heading = {}; // under which a panel shows it; none: "General"
+    AttributeDetails details = {};
     // Objects set these in the copy that they hand out
     bool applies = true;
     CxDbObjectId reference = {};
     std::string displayText = {}, descriptionText = {}; // in place of the texts by number: "Baseline 2 name"
 };
 
+/// A row of a table, for all attributes alike:
+///
+///     attributeRow(attr::slopeTolerance, "RehabSlopeTolerance", {1738}, {1749}, slope, rehabilitation),
+///     attributeRow(attr::solidRegionName, "CorridorToSolidsRegionName", {1791}, {}, text, regions, {.isField = true}),
+inline AttributeDefinition attributeRow(uint32_t id, std::string_view name, ResourceText displayName,
+                                        ResourceText description = {}, ValueKind kind = ValueKind::none,
+                                        ResourceText heading = {}, AttributeDetails details = {}) {
+    return {id, name, displayName, description, kind, heading, std::move(details)};
+}
+
 /// What people call the attribute; "" when it is not for them.
 std::string displayTextOf(const AttributeDefinition& definition);
 /// The text that describes the attribute to people; "" when it has none.
 std::string descriptionOf(const AttributeDefinition& definition);
 
-/// Registers a table of definitions. It is a static object of the module that owns the rows.
+/// Registers a table of definitions. It is a static object of the module whose attributes these are.
 class RvcAttributeInitializer {
 public:
-    RvcAttributeInitializer(std::string_view name, std::span<const AttributeDefinition> rows);
+    RvcAttributeInitializer(std::string_view name, std::vector<AttributeDefinition> rows);
     /// Takes over the tables of this name in the order in which they were made, each once a process. A repeated id
     /// replaces its row.
     static void run(std::string_view name);

@@ -32,8 +32,9 @@ static uint32_t fieldAt(std::string_view text, size_t at) {
 
 /// The place of the first field from `at` on; npos: none.
 static size_t findField(std::string_view text, size_t at) {
-    while ((at = text.find("${", at)) != std::string_view::npos && fieldAt(text, at) == 0)
-        ++at;
+    at = text.find("${", at);
+    while (at != std::string_view::npos && fieldAt(text, at) == 0)
+        at = text.find("${", at + 1);
     return at;
 }
 
@@ -41,7 +42,7 @@ std::string expandTemplate(std::string_view text, const IRvcAttributeBin& object
                            Rest rest) {
     std::string result;
     size_t at = 0;
-    for (size_t field; (field = findField(text, at)) != std::string_view::npos; at = field + fieldLength) {
+    for (size_t field = findField(text, at); field != std::string_view::npos; field = findField(text, at)) {
         result.append(text.substr(at, field - at));
         if (!context.text) context.text = std::string(text);
         RvcAttribute answer(fieldAt(text, field));
@@ -49,6 +50,7 @@ std::string expandTemplate(std::string_view text, const IRvcAttributeBin& object
             result.append(textOf(answer, context.database ? context.database : object.attributeDatabase()));
         else
             result.append(rest == Rest::keep ? text.substr(field, fieldLength) : "???");
+        at = field + fieldLength;
     }
     return result.append(text.substr(at));
 }
@@ -187,7 +189,7 @@ struct TextMaker {
     std::string operator()(double value) const { return formatValue(value, format); }
     std::string operator()(int32_t value) const {
         if (definition)
-            for (const Choice& choice : definition->choices)
+            for (const Choice& choice : definition->details.choices)
                 if (choice.value == value) return resourceText(choice.text);
         return formatText("%d", value);
     }

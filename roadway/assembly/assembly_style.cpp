@@ -19,29 +19,27 @@ namespace {
 constexpr std::array markers{attr::markerAtOrigin, attr::markerAtMainBaseline, attr::markerAtMainBaselineOrigin,
                              attr::markerAtOffsetBaseline, attr::markerAtOffsetBaselineOrigin};
 
-AttributeDefinition markerDefinition(uint32_t id, std::string_view name, int32_t displayName) {
-    return {.id = id,
-            .name = name,
-            .displayName = {displayName},
-            .kind = ValueKind::style,
-            .heading = headings::defaultStyles,
-            .ofClass = styles::marker.className};
-}
+using headings::defaultStyles;
 
-const AttributeDefinition definitions[] = {
-    {.id = attr::markerComponent,
-     .name = "AssemblyStyleMarkerComponent",
-     .displayName = {1040},
-     .kind = ValueKind::choice,
-     .heading = headings::defaultStyles,
-     .choices = {{0, {1361}}, {1, {1362}}, {2, {1363}}, {3, {1364}}, {4, {1365}}}},
-    markerDefinition(attr::markerAtOrigin, "AssemblyStyleMarkerAtAssemblyOrigin", 1039),
-    markerDefinition(attr::markerAtMainBaseline, "AssemblyStyleMarkerAtMainBaseline", 1041),
-    markerDefinition(attr::markerAtMainBaselineOrigin, "AssemblyStyleMarkerAtMainBaselineOrigin", 1042),
-    markerDefinition(attr::markerAtOffsetBaseline, "AssemblyStyleMarkerAtOffsetBaseline", 1043),
-    markerDefinition(attr::markerAtOffsetBaselineOrigin, "AssemblyStyleMarkerAtOffsetBaselineOrigin", 1044),
-};
-const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
+const AttributeDetails ofMarkers{.ofClass = styles::marker.className};
+std::vector<AttributeDefinition> definitions() {
+    using enum ValueKind;
+    return {
+        attributeRow(attr::markerComponent, "AssemblyStyleMarkerComponent", {1040}, {}, choice, defaultStyles,
+                     {.choices = {{0, {1361}}, {1, {1362}}, {2, {1363}}, {3, {1364}}, {4, {1365}}}}),
+        attributeRow(attr::markerAtOrigin, "AssemblyStyleMarkerAtAssemblyOrigin", {1039}, {}, style, defaultStyles,
+                     ofMarkers),
+        attributeRow(attr::markerAtMainBaseline, "AssemblyStyleMarkerAtMainBaseline", {1041}, {}, style, defaultStyles,
+                     ofMarkers),
+        attributeRow(attr::markerAtMainBaselineOrigin, "AssemblyStyleMarkerAtMainBaselineOrigin", {1042}, {}, style,
+                     defaultStyles, ofMarkers),
+        attributeRow(attr::markerAtOffsetBaseline, "AssemblyStyleMarkerAtOffsetBaseline", {1043}, {}, style,
+                     defaultStyles, ofMarkers),
+        attributeRow(attr::markerAtOffsetBaselineOrigin, "AssemblyStyleMarkerAtOffsetBaselineOrigin", {1044}, {}, style,
+                     defaultStyles, ofMarkers),
+    };
+}
+const RvcAttributeInitializer initializer("RvcRoadway130", definitions());
 
 } // namespace
 

@@ -8,32 +8,29 @@
 
 namespace {
 
-AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
-                               ValueKind kind) {
-    return {.id = id, .name = name, .displayName = {displayName}, .description = {description}, .kind = kind};
-}
-
-AttributeDefinition typeDefinition() {
-    AttributeDefinition row = definition(attr::assemblyType, "AssemblyType", 1492, 1486, ValueKind::choice);
+std::vector<Choice> assemblyTypes() {
     using enum AssemblyType;
     const std::pair<AssemblyType, int32_t> types[] = {{undividedCrowned, 1488}, {undividedPlanar, 1489},
                                                       {dividedCrowned, 1490},   {dividedPlanar, 1491},
                                                       {railway, 1504},          {other, 1487}};
+    std::vector<Choice> choices;
     for (const auto& [type, text] : types)
-        row.choices.push_back({static_cast<int32_t>(type), {text}});
-    return row;
+        choices.push_back({static_cast<int32_t>(type), {text}});
+    return choices;
 }
 
-constexpr auto nameTemplate = ValueKind::nameTemplate;
-
-const AttributeDefinition definitions[] = {
-    definition(attr::assemblyNameTemplate, "AssemblyNameTemplate", 1048, 1316, nameTemplate),
-    definition(attr::offsetBaselineNameTemplate, "AssemblyOffsetBaselineNameTemplate", 1049, 1317, nameTemplate),
-    definition(attr::assemblyGroupNameTemplate, "AssemblyGroupNameTemplate", 1047, 1315, nameTemplate),
-    definition(attr::assemblyStyle, "AssemblyStyle", 1050, 1318, ValueKind::style),
-    typeDefinition(),
-};
-const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
+std::vector<AttributeDefinition> definitions() {
+    using enum ValueKind;
+    return {
+        attributeRow(attr::assemblyNameTemplate, "AssemblyNameTemplate", {1048}, {1316}, nameTemplate),
+        attributeRow(attr::offsetBaselineNameTemplate, "AssemblyOffsetBaselineNameTemplate", {1049}, {1317},
+                     nameTemplate),
+        attributeRow(attr::assemblyGroupNameTemplate, "AssemblyGroupNameTemplate", {1047}, {1315}, nameTemplate),
+        attributeRow(attr::assemblyStyle, "AssemblyStyle", {1050}, {1318}, style),
+        attributeRow(attr::assemblyType, "AssemblyType", {1492}, {1486}, choice, {}, {.choices = assemblyTypes()}),
+    };
+}
+const RvcAttributeInitializer initializer("RvcRoadway130", definitions());
 
 // ---- What a drawing begins with
 

@@ -28,6 +28,7 @@ constexpr uint32_t ixSideStation = 0x0207A0A3;
 constexpr uint32_t ixMainProfileName = 0x0407A0A6;
 constexpr uint32_t ixSideProfileName = 0x0407A0A7;
 constexpr uint32_t ixRoadKind = 0x0D07A060;
+constexpr uint32_t ixRegionKind = 0x0D07A0A8;
 constexpr uint32_t ixQuadrantLocation = 0x0D07A0A4;
 constexpr uint32_t ixJunctionEnds = 0x0C07A0F0;       // kept by the intersection for itself, see adjoining_regions.cpp
 constexpr uint32_t ixRegionAssemblyName = 0x0404A034; // answered by the corridor
@@ -82,10 +83,29 @@ constexpr uint32_t ixTaperRatio = 0x0207A0B7;
 constexpr uint32_t ixTransitionRadius1 = 0x0207A0B8;
 constexpr uint32_t ixTransitionRadius2 = 0x0207A0B9;
 constexpr uint32_t ixReverseRadius = 0x0207A0BA;
+// The same for lanes towards the junction and away from it
+constexpr uint32_t ixIncomingWidenedOffset = 0x0207A029;
+constexpr uint32_t ixIncomingWidenedLength = 0x0207A02A;
+constexpr uint32_t ixIncomingTransitionType = 0x0D07A02B;
+constexpr uint32_t ixIncomingTransitionLength = 0x0207A02C;
+constexpr uint32_t ixIncomingTransitionRadius1 = 0x0207A02D;
+constexpr uint32_t ixIncomingTransitionRadius2 = 0x0207A02E;
+constexpr uint32_t ixIncomingReverseRadius = 0x0207A030;
+constexpr uint32_t ixOutgoingWidenedOffset = 0x0207A032;
+constexpr uint32_t ixOutgoingWidenedLength = 0x0207A033;
+constexpr uint32_t ixOutgoingTransitionType = 0x0D07A034;
+constexpr uint32_t ixOutgoingTransitionLength = 0x0207A035;
+constexpr uint32_t ixOutgoingTransitionRadius1 = 0x0207A036;
+constexpr uint32_t ixOutgoingTransitionRadius2 = 0x0207A037;
+constexpr uint32_t ixOutgoingReverseRadius = 0x0207A038;
+
+// Profiles that go on beyond the junction
 constexpr uint32_t ixExtendsIncomingProfile = 0x0307A039;
 constexpr uint32_t ixIncomingExtension = 0x0207A03A;
 constexpr uint32_t ixExtendsOutgoingProfile = 0x0307A03B;
 constexpr uint32_t ixOutgoingExtension = 0x0207A03C;
+constexpr uint32_t ixKeepsIncomingGrade = 0x0307A03D;
+constexpr uint32_t ixKeepsOutgoingGrade = 0x0307A03E;
 
 // Limits for the profile of the side road
 constexpr uint32_t ixAppliesGradeRules = 0x0307A080;
@@ -101,6 +121,7 @@ constexpr uint32_t ixOffsetAlignmentStyle = 0x1007B002;
 constexpr uint32_t ixCurbReturnStyle = 0x1007B003;
 constexpr uint32_t ixOffsetProfileStyle = 0x1007B004;
 constexpr uint32_t ixCurbReturnProfileStyle = 0x1007B005;
+constexpr uint32_t ixLabelStyle = 0x1007B006;
 constexpr uint32_t ixOffsetAlignmentLabelSet = 0x1007B007;
 constexpr uint32_t ixCurbReturnLabelSet = 0x1007B008;
 constexpr uint32_t ixOffsetProfileLabelSet = 0x1007B009;

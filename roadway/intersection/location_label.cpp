@@ -58,15 +58,10 @@ void RvcDbIntersectionLocationLabel::listAttributeIds(std::vector<uint32_t>& ids
 std::optional<AttributeDefinition>
 RvcDbIntersectionLocationLabel::getAttributeDefinition(uint32_t id, const RvcAttributeContext& context) const {
     switch (id) {
-    case attr::featureLabelStyle:
-        return AttributeDefinition{
-            .id = id, .name = "LocationLabelStyle", .displayName = {1353}, .kind = ValueKind::labelStyle};
+    case attr::featureLabelStyle: return attributeRow(id, "LocationLabelStyle", {1353}, {}, ValueKind::labelStyle);
     case attr::intersectionLabel:
-        return AttributeDefinition{.id = id,
-                                   .name = "LabelledIntersection",
-                                   .displayName = {1390},
-                                   .kind = ValueKind::object,
-                                   .ofClass = "RvcDbIntersection"};
+        return attributeRow(id, "LabelledIntersection", {1390}, {}, ValueKind::object, {},
+                            {.ofClass = "RvcDbIntersection"});
     default: return RvcDbBridgeImpl::getAttributeDefinition(id, context);
     }
 }

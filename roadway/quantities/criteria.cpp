@@ -15,57 +15,38 @@ namespace {
 
 using Material = RvcDbQuantityTakeoffCriteriaData::MATERIAL_CRITERIA;
 
-constexpr ResourceText criteriaHeading{286};
+using namespace headings;
+constexpr ResourceText materials{286};
 
-AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, ValueKind kind,
-                               const ResourceText& heading = criteriaHeading) {
-    return {.id = id, .name = name, .displayName = {displayName}, .kind = kind, .heading = heading};
-}
-AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t displayName, int32_t description) {
-    AttributeDefinition row = definition(id, name, displayName, ValueKind::nameTemplate, headings::nameTemplates);
-    row.description = {description};
-    row.ofClass = styles::quantityCriteria.className;
-    row.counterGroup = CounterGroup::takeoffMaterials;
-    return row;
-}
-AttributeDefinition reUse() {
-    AttributeDefinition row =
-        definition(attr::reUseFactor, "QuantityTakeoffCriteriaMaterialReUseFactor", 1223, ValueKind::number);
-    row.range = Range{1e-8, 1};
-    return row;
-}
-AttributeDefinition defaultCriteria() {
-    AttributeDefinition row = definition(attr::defaultCriteria, "QuantityTakeoffCriteriaDefaultStyle", 1218,
-                                         ValueKind::style, headings::defaultStyles);
-    row.description = {1340};
-    row.ofClass = styles::quantityCriteria.className;
-    return row;
-}
-AttributeDefinition counter() {
-    AttributeDefinition row = definition(attr::nextMaterialList, "QuantityTakeoffCriteriaNextMaterialListNameCounter",
-                                         1208, ValueKind::text, headings::nameTemplates);
-    row.description = {1224};
-    row.isField = true;
-    return row;
-}
+const AttributeDetails inMaterialNames{.ofClass = styles::quantityCriteria.className,
+                                       .counterGroup = CounterGroup::takeoffMaterials};
 
-const AttributeDefinition definitions[] = {
-    definition(attr::criteriaGroup, "QuantityTakeoffCriteria", 1214, ValueKind::none),
-    definition(attr::materialName, "QuantityTakeoffCriteriaMaterialName", 1220, ValueKind::text),
-    definition(attr::cutFactor, "QuantityTakeoffCriteriaMaterialCutFactor", 1217, ValueKind::number),
-    definition(attr::fillFactor, "QuantityTakeoffCriteriaMaterialFillFactor", 1219, ValueKind::number),
-    reUse(),
-    definition(attr::materialSurfaceName, "QuantityTakeoffCriteriaMaterialSurfaceName", 1222, ValueKind::text),
-    definition(attr::materialCorridorSurfaceName, "QuantityTakeoffCriteriaMaterialCorridorSurfaceName", 1216,
-               ValueKind::text),
-    definition(attr::materialCorridorShapeName, "QuantityTakeoffCriteriaMaterialCorridorShapeName", 1215,
-               ValueKind::text),
-    nameTemplate(attr::materialNameTemplate, "QuantityTakeoffCriteriaMaterialNameTemplate", 1221, 1339),
-    defaultCriteria(),
-    nameTemplate(attr::materialListNameTemplate, "QuantityTakeoffCriteriaMaterialListNameTemplate", 1206, 1339),
-    counter(),
-};
-const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
+std::vector<AttributeDefinition> definitions() {
+    using enum ValueKind;
+    return {
+        attributeRow(attr::criteriaGroup, "QuantityTakeoffCriteria", {1214}, {}, none, materials),
+        attributeRow(attr::materialName, "QuantityTakeoffCriteriaMaterialName", {1220}, {}, text, materials),
+        attributeRow(attr::cutFactor, "QuantityTakeoffCriteriaMaterialCutFactor", {1217}, {}, number, materials),
+        attributeRow(attr::fillFactor, "QuantityTakeoffCriteriaMaterialFillFactor", {1219}, {}, number, materials),
+        attributeRow(attr::reUseFactor, "QuantityTakeoffCriteriaMaterialReUseFactor", {1223}, {}, number, materials,
+                     {.range = Range{1e-8, 1}}),
+        attributeRow(attr::materialSurfaceName, "QuantityTakeoffCriteriaMaterialSurfaceName", {1222}, {}, text,
+                     materials),
+        attributeRow(attr::materialCorridorSurfaceName, "QuantityTakeoffCriteriaMaterialCorridorSurfaceName", {1216},
+                     {}, text, materials),
+        attributeRow(attr::materialCorridorShapeName, "QuantityTakeoffCriteriaMaterialCorridorShapeName", {1215}, {},
+                     text, materials),
+        attributeRow(attr::materialNameTemplate, "QuantityTakeoffCriteriaMaterialNameTemplate", {1221}, {1339},
+                     nameTemplate, nameTemplates, inMaterialNames),
+        attributeRow(attr::defaultCriteria, "QuantityTakeoffCriteriaDefaultStyle", {1218}, {1340}, style, defaultStyles,
+                     {.ofClass = styles::quantityCriteria.className}),
+        attributeRow(attr::materialListNameTemplate, "QuantityTakeoffCriteriaMaterialListNameTemplate", {1206}, {1339},
+                     nameTemplate, nameTemplates, inMaterialNames),
+        attributeRow(attr::nextMaterialList, "QuantityTakeoffCriteriaNextMaterialListNameCounter", {1208}, {1224}, text,
+                     nameTemplates, {.isField = true}),
+    };
+}
+const RvcAttributeInitializer initializer("RvcRoadway130", definitions());
 
 /// The factor of a material that an attribute means; null when it is no factor.
 double Material::*factor(uint32_t id) {

@@ -22,67 +22,59 @@ constexpr double oneDegree = std::numbers::pi / 180;
 using headings::information;
 constexpr ResourceText general{3748}, computing{3783}, reporting{3784}, areas{3785};
 
-AttributeDefinition property(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
-                             ValueKind kind, const ResourceText& heading) {
-    return {.id = id,
-            .name = name,
-            .displayName = {displayName},
-            .description = {description},
-            .kind = kind,
-            .heading = heading};
-}
-ResourceText reportText(int32_t number) { return {number, "RvcQTO130"}; }
-AttributeDefinition report(uint32_t id, std::string_view name, int32_t displayName, int32_t description, ValueKind kind,
-                           const ResourceText& heading = reporting, std::initializer_list<int32_t> choices = {}) {
-    AttributeDefinition row{
-        .id = id, .name = name, .displayName = reportText(displayName), .kind = kind, .heading = heading};
-    if (description) row.description = reportText(description);
-    for (const int32_t text : choices)
-        row.choices.push_back({static_cast<int32_t>(row.choices.size()), reportText(text)});
-    return row;
-}
-AttributeDefinition field(AttributeDefinition row) {
-    row.isField = true;
-    return row;
-}
-AttributeDefinition method() {
-    AttributeDefinition row = property(attr::volumeMethod, "QuantityTakeoffCommandPropsVolumeComputationMethod", 1645,
-                                       0, ValueKind::choice, computing);
-    row.choices = {{0, {1647}}, {1, {1648}}, {2, {1649}}};
-    return row;
-}
+constexpr std::string_view reports = "RvcQTO130";
+constexpr ResourceText report(int32_t number) { return {number, reports}; }
 
-using enum ValueKind;
-const AttributeDefinition definitions[] = {
-    report(attr::reportType, "ComputeQTOReportType", 19522, 19541, choice, reporting, {19539, 19540}),
-    report(attr::reportExtents, "ComputeQTOReportExtents", 19523, 19545, choice, reporting, {19542, 19543, 19544}),
-    report(attr::reportSelectedItems, "ComputeQTOReportSelectedItems", 19524, 19546, trueFalse),
-    report(attr::reportBaselinePosition, "ComputeQTOReportBaselinePosition", 19525, 19547, trueFalse),
-    report(attr::reportStyleSheet, "ComputeQTOReportStyleSheet", 19526, 19548, text),
-    report(attr::reportTableFont, "ComputeQTOReportTableFont", 19527, 19549, font),
-    field(report(attr::reportTableContent, "ComputeQTOReportTableContent", 19528, 0, text)),
-    report(attr::reportLengthType, "ComputeQTOLengthType", 19529, 19552, choice, reporting, {19550, 19551}),
-    report(attr::reportPipeLengthType, "ComputeQTOPipeLengthType", 19530, 19555, choice, reporting,
-           {19553, 19554, 19564}),
-    report(attr::reportIncludesFormula, "ComputeQTOIncludeFormulaInReport", 19531, 19556, trueFalse),
-    report(attr::areaUsesCurrentLook, "QTOAssignPayItemToUseCurLayerAndColor", 19532, 19557, trueFalse, areas),
-    report(attr::areaHatchLayer, "QTOAssignPayItemToAreaHatchLayerName", 19533, 19558, layer, areas),
-    report(attr::areaHatchColour, "QTOAssignPayItemToAreaHatchColor", 19534, 19559, colour, areas),
-    field(report(attr::formulaLength, "QTOFormulaPayItemLength", 19535, 19560, distance, information)),
-    field(report(attr::formulaArea, "QTOFormulaPayItemArea", 19536, 19561, area, information)),
-    field(report(attr::formulaCount, "QTOFormulaPayItemCount", 19537, 19562, integer, information)),
-    field(report(attr::formulaDepth, "QTOFormulaPayItemDepth", 19538, 19563, distance, information)),
+std::vector<AttributeDefinition> definitions() {
+    using enum ValueKind;
+    return {
+        attributeRow(attr::reportType, "ComputeQTOReportType", report(19522), report(19541), choice, reporting,
+                     {.choices = {{0, report(19539)}, {1, report(19540)}}}),
+        attributeRow(attr::reportExtents, "ComputeQTOReportExtents", report(19523), report(19545), choice, reporting,
+                     {.choices = {{0, report(19542)}, {1, report(19543)}, {2, report(19544)}}}),
+        attributeRow(attr::reportSelectedItems, "ComputeQTOReportSelectedItems", report(19524), report(19546),
+                     trueFalse, reporting),
+        attributeRow(attr::reportBaselinePosition, "ComputeQTOReportBaselinePosition", report(19525), report(19547),
+                     trueFalse, reporting),
+        attributeRow(attr::reportStyleSheet, "ComputeQTOReportStyleSheet", report(19526), report(19548), text,
+                     reporting),
+        attributeRow(attr::reportTableFont, "ComputeQTOReportTableFont", report(19527), report(19549), font, reporting),
+        attributeRow(attr::reportTableContent, "ComputeQTOReportTableContent", report(19528), {}, text, reporting,
+                     {.isField = true}),
+        attributeRow(attr::reportLengthType, "ComputeQTOLengthType", report(19529), report(19552), choice, reporting,
+                     {.choices = {{0, report(19550)}, {1, report(19551)}}}),
+        attributeRow(attr::reportPipeLengthType, "ComputeQTOPipeLengthType", report(19530), report(19555), choice,
+                     reporting, {.choices = {{0, report(19553)}, {1, report(19554)}, {2, report(19564)}}}),
+        attributeRow(attr::reportIncludesFormula, "ComputeQTOIncludeFormulaInReport", report(19531), report(19556),
+                     trueFalse, reporting),
+        attributeRow(attr::areaUsesCurrentLook, "QTOAssignPayItemToUseCurLayerAndColor", report(19532), report(19557),
+                     trueFalse, areas),
+        attributeRow(attr::areaHatchLayer, "QTOAssignPayItemToAreaHatchLayerName", report(19533), report(19558), layer,
+                     areas),
+        attributeRow(attr::areaHatchColour, "QTOAssignPayItemToAreaHatchColor", report(19534), report(19559), colour,
+                     areas),
+        attributeRow(attr::formulaLength, "QTOFormulaPayItemLength", report(19535), report(19560), distance,
+                     information, {.isField = true}),
+        attributeRow(attr::formulaArea, "QTOFormulaPayItemArea", report(19536), report(19561), area, information,
+                     {.isField = true}),
+        attributeRow(attr::formulaCount, "QTOFormulaPayItemCount", report(19537), report(19562), integer, information,
+                     {.isField = true}),
+        attributeRow(attr::formulaDepth, "QTOFormulaPayItemDepth", report(19538), report(19563), distance, information,
+                     {.isField = true}),
 
-    property(attr::appliesCurveCorrection, "QuantityTakeoffCommandPropsApplyCurveCorrectionTolerance", 1642, 1646,
-             trueFalse, computing),
-    property(attr::curveCorrectionTolerance, "QuantityTakeoffCommandPropsCurveCorrectionTolerance", 1643, 1646, angle,
-             computing),
-    property(attr::writesXmlReport, "QuantityTakeoffCommandPropsGenerateXMLReport", 1644, 1646, trueFalse, general),
-    method(),
-    field(property(attr::namesVerticalLink, "QuantityTakeoffCommandPropsSpecifyVerticalLink", 1672, 0, trueFalse,
-                   computing)),
-};
-const RvcAttributeInitializer initializer("RvcCsiQuantityTakeoff", definitions);
+        attributeRow(attr::appliesCurveCorrection, "QuantityTakeoffCommandPropsApplyCurveCorrectionTolerance", {1642},
+                     {1646}, trueFalse, computing),
+        attributeRow(attr::curveCorrectionTolerance, "QuantityTakeoffCommandPropsCurveCorrectionTolerance", {1643},
+                     {1646}, angle, computing),
+        attributeRow(attr::writesXmlReport, "QuantityTakeoffCommandPropsGenerateXMLReport", {1644}, {1646}, trueFalse,
+                     general),
+        attributeRow(attr::volumeMethod, "QuantityTakeoffCommandPropsVolumeComputationMethod", {1645}, {}, choice,
+                     computing, {.choices = {{0, {1647}}, {1, {1648}}, {2, {1649}}}}),
+        attributeRow(attr::namesVerticalLink, "QuantityTakeoffCommandPropsSpecifyVerticalLink", {1672}, {}, trueFalse,
+                     computing, {.isField = true}),
+    };
+}
+const RvcAttributeInitializer initializer("RvcCsiQuantityTakeoff", definitions());
 
 // ---- What a drawing begins with
 
@@ -156,8 +148,8 @@ const RvcCommandSettingsEntry criteria("RvcCsiQuantityTakeoff", "RvcQuantityTake
 
 std::map<uint32_t, std::string> RvcCsiQuantityTakeoff::attributeCommandMap() {
     std::map<uint32_t, std::string> commandOf;
-    for (const AttributeDefinition& row : definitions) {
-        const bool isOfReport = row.displayName.module == "RvcQTO130";
+    for (const AttributeDefinition& row : definitions()) {
+        const bool isOfReport = row.displayName.module == reports;
         if (isOfReport) commandOf.emplace(row.id, row.heading.number == reporting.number ? takeOff : assignToArea);
     }
     return commandOf;

@@ -9,14 +9,16 @@
 
 namespace {
 
-const AttributeDefinition definitions[] = {
-    {attr::roadwayStateMode, "RoadwayStateMode", {1441}},
-    {attr::parameterReferenceBool, "RoadwayStateParameterReferenceBool", {1442}},
-    {attr::parameterReferenceDouble, "RoadwayStateParameterReferenceDouble", {1443}},
-    {attr::parameterReferenceLong, "RoadwayStateParameterReferenceLong", {1444}},
-    {attr::parameterReferenceString, "RoadwayStateParameterReferenceString", {1445}},
-};
-const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
+std::vector<AttributeDefinition> definitions() {
+    return {
+        attributeRow(attr::roadwayStateMode, "RoadwayStateMode", {1441}),
+        attributeRow(attr::parameterReferenceBool, "RoadwayStateParameterReferenceBool", {1442}),
+        attributeRow(attr::parameterReferenceDouble, "RoadwayStateParameterReferenceDouble", {1443}),
+        attributeRow(attr::parameterReferenceLong, "RoadwayStateParameterReferenceLong", {1444}),
+        attributeRow(attr::parameterReferenceString, "RoadwayStateParameterReferenceString", {1445}),
+    };
+}
+const RvcAttributeInitializer initializer("RvcRoadway130", definitions());
 
 /// The kind of parameter that an attribute refers to.
 std::optional<ParamKind> referredKind(uint32_t attribute) {

@@ -69,7 +69,7 @@ std::optional<AttributeDefinition>
 RvcDbSectionCorridorPointLabeling::getAttributeDefinition(uint32_t id, const RvcAttributeContext& context) const {
     if (id != attr::sectionPointLabel) return RvcDbBridgeImpl::getAttributeDefinition(id, context);
     constexpr ResourceText ofOneLabel{3305}, ofAll{3792};
-    return AttributeDefinition{id, "CorridorPointLabelStyle", context.label ? ofOneLabel : ofAll};
+    return attributeRow(id, "CorridorPointLabelStyle", context.label ? ofOneLabel : ofAll);
 }
 
 Crvx::ErrorStatus RvcDbSectionCorridorPointLabeling::subGetClassID(Guid& id) const {

@@ -11,16 +11,13 @@ constexpr StyleClass styles::sectionViewports{"RvcDbCSVViewportConfig", 387};
 namespace {
 
 struct Viewport {
-    uint32_t attribute;
-    std::string_view name;
-    int32_t displayName, description;
-    uint32_t standard;
+    uint32_t attribute, standard;
 };
 constexpr Viewport viewports[] = {
-    {0x0D07F020, "CSVViewportVP1Type", 1472, 7183, Config::plan},
-    {0x0D07F021, "CSVViewportVP2Type", 1473, 7184, Config::profile},
-    {0x0D07F022, "CSVViewportVP3Type", 1474, 7185, Config::section},
-    {0x0D07F023, "CSVViewportVP4Type", 1729, 8516, Config::model},
+    {0x0D07F020, Config::plan},
+    {0x0D07F021, Config::profile},
+    {0x0D07F022, Config::section},
+    {0x0D07F023, Config::model},
 };
 
 /// The viewport with a number; null when there is none.
@@ -28,24 +25,27 @@ const Viewport* findViewport(uint32_t number) {
     return number >= 1 && number <= std::size(viewports) ? &viewports[number - 1] : nullptr;
 }
 
-const std::vector<AttributeDefinition> definitions = [] {
-    constexpr ResourceText heading{385};
-    std::vector<AttributeDefinition> rows;
-    for (const Viewport& viewport : viewports) {
-        AttributeDefinition& row = rows.emplace_back(AttributeDefinition{viewport.attribute, viewport.name});
-        row.displayName = {viewport.displayName};
-        row.description = {viewport.description, "RvcLand130"};
-        row.kind = ValueKind::choice;
-        row.heading = heading;
-        row.choices = {{Config::noView, {1479}},
-                       {Config::plan, {1476}},
-                       {Config::profile, {1477}},
-                       {Config::section, {1478}},
-                       {Config::model, {1730}}};
-    }
-    return rows;
-}();
-const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
+constexpr ResourceText heading{385};
+constexpr std::string_view land = "RvcLand130";
+const std::vector<Choice> kinds{{Config::noView, {1479}},
+                                {Config::plan, {1476}},
+                                {Config::profile, {1477}},
+                                {Config::section, {1478}},
+                                {Config::model, {1730}}};
+std::vector<AttributeDefinition> definitions() {
+    using enum ValueKind;
+    return {
+        attributeRow(viewports[0].attribute, "CSVViewportVP1Type", {1472}, {7183, land}, choice, heading,
+                     {.choices = kinds}),
+        attributeRow(viewports[1].attribute, "CSVViewportVP2Type", {1473}, {7184, land}, choice, heading,
+                     {.choices = kinds}),
+        attributeRow(viewports[2].attribute, "CSVViewportVP3Type", {1474}, {7185, land}, choice, heading,
+                     {.choices = kinds}),
+        attributeRow(viewports[3].attribute, "CSVViewportVP4Type", {1729}, {8516, land}, choice, heading,
+                     {.choices = kinds}),
+    };
+}
+const RvcAttributeInitializer initializer("RvcRoadway130", definitions());
 
 /// Gives the number that a kind of view has today: kinds had other numbers up to object version 920.
 int32_t presentKind(int32_t old) {
@@ -66,7 +66,6 @@ uint32_t RvcDbCSVViewportConfig::getViewportType(uint32_t number) const {
 
 bool RvcDbCSVViewportConfig::setViewportType(uint32_t number, uint32_t kind) {
     const Viewport* viewport = findViewport(number);
-    const auto& kinds = definitions.front().choices;
     if (!viewport || !std::ranges::count(kinds, static_cast<int32_t>(kind), &Choice::value)) return false;
     assertWriteEnabled();
     for (const Viewport& other : viewports)

@@ -16,12 +16,15 @@ constexpr int sectionFilled = 2; // sections in which shapes show their area alo
 constexpr uint16_t linkColour = 153, outlineColour = 53, fillColour = 252, byLayer = 256;
 
 constexpr uint32_t useSwathWidth = 0x0304B000, leftSwathWidth = 0x0204B001, rightSwathWidth = 0x0204B002;
-const AttributeDefinition definitions[] = {
-    {.id = useSwathWidth, .name = "CorridorStyleUseSwathWidth", .displayName = {1090}, .kind = ValueKind::trueFalse},
-    {.id = leftSwathWidth, .name = "CorridorStyleLeftSwathWidth", .displayName = {1088}, .kind = ValueKind::distance},
-    {.id = rightSwathWidth, .name = "CorridorStyleRightSwathWidth", .displayName = {1089}, .kind = ValueKind::distance},
-};
-const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
+std::vector<AttributeDefinition> definitions() {
+    using enum ValueKind;
+    return {
+        attributeRow(useSwathWidth, "CorridorStyleUseSwathWidth", {1090}, {}, trueFalse),
+        attributeRow(leftSwathWidth, "CorridorStyleLeftSwathWidth", {1088}, {}, distance),
+        attributeRow(rightSwathWidth, "CorridorStyleRightSwathWidth", {1089}, {}, distance),
+    };
+}
+const RvcAttributeInitializer initializer("RvcRoadway130", definitions());
 
 CxDbObjectId dashedLinetype(CxDbDatabase* database) {
     const auto linetypes = open<ObjectDictionary>(database ? database->linetypes() : CxDbObjectId(), Access::read);

@@ -10,34 +10,25 @@ namespace {
 
 constexpr ResourceText fromPolylines{3283}, adding{3716}; // headings
 
-AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
-                               ValueKind kind, const ResourceText& heading, std::vector<Choice> choices = {}) {
-    return {.id = id,
-            .name = name,
-            .displayName = {displayName},
-            .description = {description},
-            .kind = kind,
-            .heading = heading,
-            .choices = std::move(choices)};
+std::vector<AttributeDefinition> definitions() {
+    using enum ValueKind;
+    return {
+        attributeRow(attr::polylineMidOrdinate, "SubassemblyCommandMidOrdinate", {1650}, {1658}, distance,
+                     fromPolylines),
+        attributeRow(attr::polylineLinkCreation, "SubassemblyCommandLinkCreation", {1651}, {1662}, choice,
+                     fromPolylines, {.choices = {{0, {1659}}, {1, {1660}}, {2, {1661}}}}),
+        attributeRow(attr::toolSide, "SubassemblyCommandCurrentSide", {1652}, {1663}, choice, adding,
+                     {.choices = {{0, rightSide}, {1, leftSide}}}),
+        attributeRow(attr::toolDetectsSide, "SubassemblyCommandAutoDetectSide", {1653}, {1664}, onOff, adding),
+        attributeRow(attr::toolGroupName, "SubassemblyCommandGroupName", {1654}, {1667}, choice, adding,
+                     {.choices = {{0, {1665}}, {1, {1666}}}}),
+        attributeRow(attr::toolAsksForGroupName, "SubassemblyCommandGroupNamePrompt", {1655}, {1664}, onOff, adding),
+        attributeRow(attr::toolSubassemblyName, "SubassemblyCommandMacroSAName", {1656}, {1670}, choice, adding,
+                     {.choices = {{0, {1668}}, {1, {1669}}}}),
+        attributeRow(attr::toolAsksForSubassemblyName, "SubassemblyCommandSANamePrompt", {1657}, {1671}, onOff, adding),
+    };
 }
-
-const AttributeDefinition definitions[] = {
-    definition(attr::polylineMidOrdinate, "SubassemblyCommandMidOrdinate", 1650, 1658, ValueKind::distance,
-               fromPolylines),
-    definition(attr::polylineLinkCreation, "SubassemblyCommandLinkCreation", 1651, 1662, ValueKind::choice,
-               fromPolylines, {{0, {1659}}, {1, {1660}}, {2, {1661}}}),
-    definition(attr::toolSide, "SubassemblyCommandCurrentSide", 1652, 1663, ValueKind::choice, adding,
-               {{0, rightSide}, {1, leftSide}}),
-    definition(attr::toolDetectsSide, "SubassemblyCommandAutoDetectSide", 1653, 1664, ValueKind::onOff, adding),
-    definition(attr::toolGroupName, "SubassemblyCommandGroupName", 1654, 1667, ValueKind::choice, adding,
-               {{0, {1665}}, {1, {1666}}}),
-    definition(attr::toolAsksForGroupName, "SubassemblyCommandGroupNamePrompt", 1655, 1664, ValueKind::onOff, adding),
-    definition(attr::toolSubassemblyName, "SubassemblyCommandMacroSAName", 1656, 1670, ValueKind::choice, adding,
-               {{0, {1668}}, {1, {1669}}}),
-    definition(attr::toolAsksForSubassemblyName, "SubassemblyCommandSANamePrompt", 1657, 1671, ValueKind::onOff,
-               adding),
-};
-const RvcAttributeInitializer initializer("RvcCsiSubAssembly", definitions);
+const RvcAttributeInitializer initializer("RvcCsiSubAssembly", definitions());
 
 // ---- What a drawing begins with
 

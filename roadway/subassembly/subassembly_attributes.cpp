@@ -10,93 +10,94 @@
 
 namespace {
 
+using headings::information;
 constexpr ResourceText nameTemplates{3713}; // heading
 
-AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, ValueKind kind,
-                               std::vector<Choice> choices = {}) {
-    return {.id = id,
-            .name = name,
-            .displayName = {displayName},
-            .isField = true,
-            .kind = kind,
-            .heading = headings::information,
-            .choices = std::move(choices)};
+const AttributeDetails inSubassemblyNames{.ofClass = "RvcDbSubassembly", .counterGroup = CounterGroup::subassemblies};
+
+std::vector<AttributeDefinition> definitions() {
+    using enum ValueKind;
+    return {
+        attributeRow(attr::subassemblyClassName, "SubassemblySAFullName", {1252}, {}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::subassemblyCodeFile, "SubassemblySAProject", {1253}, {}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::subassemblyDefaultLoopOffset, "SubassemblyDefaultLoopOffsetInLayoutMode", {1234}, {},
+                     distance, information, {.isField = true}),
+        attributeRow(attr::subassemblyHasDefaultLoop, "SubassemblyDefaultLoopInLayoutMode", {1233}, {}, yesNo,
+                     information, {.isField = true}),
+        attributeRow(attr::subassemblyShortClassName, "SubassemblySAShortName", {1254}, {}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::listedBool, "SubAssemblyParamBool", {1258}, {}, trueFalse, information, {.isField = true}),
+        attributeRow(attr::listedDouble, "SubAssemblyParamDouble", {1259}, {}, number, information, {.isField = true}),
+        attributeRow(attr::listedInteger, "SubAssemblyParamInteger", {1260}, {}, integer, information,
+                     {.isField = true}),
+        attributeRow(attr::listedText, "SubAssemblyParamString", {1261}, {}, text, information, {.isField = true}),
+        attributeRow(attr::listedPoint, "SubAssemblyParam3DPoint", {1257}, {}, point, information, {.isField = true}),
+        attributeRow(attr::subassemblyNameTemplate, "SubassemblyNameTemplate", {1255}, {1342}, nameTemplate,
+                     nameTemplates, inSubassemblyNames),
+        attributeRow(attr::subassemblyNameTemplateWithoutCode, "SubassemblyNameTemplateHardCoded", {1256}, {1341},
+                     nameTemplate, nameTemplates, inSubassemblyNames),
+        attributeRow(attr::subassemblyEmbeddedProject, "SubassemblyUseEmbeddedProject", {1273}, {1346}, trueFalse,
+                     information, {.isField = true}),
+        attributeRow(attr::subassemblyHelpFile, "SubassemblyHelpFile", {1238}, {}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::subassemblyHelpCommand, "SubassemblyHelpCommand", {1236}, {}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::subassemblyHelpData, "SubassemblyHelpData", {1237}, {}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::subassemblyLocalName, "SubassemblyLocalName", {1251}, {}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::subassemblyResourceModule, "SubassemblyResourceModule", {1268}, {}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::subassemblyIsLeft, "SubassemblySide", {1272}, {}, leftRight, information, {.isField = true}),
+        attributeRow(attr::subassemblyCodeKind, "SubassemblyGeometryGenMode", {1235}, {}, choice, information,
+                     {.isField = true, .choices = {{0, {1457}}, {1, {1458}}, {2, {1454}}, {3, {1455}}}}),
+        attributeRow(attr::subassemblyAuxiliaryString, "", {}, {}, text, information),
+        attributeRow(attr::subassemblyExtraOption, "", {}, {}, trueFalse, information),
+        attributeRow(attr::subassemblyCodePaths, "", {}, {}, text, information),
+        attributeRow(attr::subassemblyCodeDocument, "", {}, {}, text, information),
+
+        attributeRow(attr::linkCode, "SubassemblyLinkCode", {1239}, {}, text, information, {.isField = true}),
+        attributeRow(attr::linkCodeDescription, "SubassemblyLinkCodeDesc", {1240}, {}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::linkLength, "SubassemblyLinkSegmentLength", {1246}, {}, distance, information,
+                     {.isField = true}),
+        attributeRow(attr::linkSlopeLength, "SubassemblyLinkSegmentSlopeLength", {1247}, {}, distance, information,
+                     {.isField = true}),
+        attributeRow(attr::linkGrade, "SubassemblyLinkSegmentGrade", {1245}, {}, slope, information, {.isField = true}),
+        attributeRow(attr::linkStartOffset, "SubassemblyLinkSegmentStartOffset", {1249}, {}, distance, information,
+                     {.isField = true}),
+        attributeRow(attr::linkStartSide, "SubassemblyLinkSegmentStartOffsetSide", {1250}, {1344}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::linkStartElevation, "SubassemblyLinkSegmentStartElevation", {1248}, {}, elevation,
+                     information, {.isField = true}),
+        attributeRow(attr::linkEndOffset, "SubassemblyLinkSegmentEndOffset", {1243}, {}, distance, information,
+                     {.isField = true}),
+        attributeRow(attr::linkEndSide, "SubassemblyLinkSegmentEndOffsetSide", {1244}, {1343}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::linkEndElevation, "SubassemblyLinkSegmentEndElevation", {1242}, {}, elevation, information,
+                     {.isField = true}),
+        attributeRow(attr::linkElevationChange, "SubassemblyLinkSegmentElevationChange", {1241}, {}, elevation,
+                     information, {.isField = true}),
+        attributeRow(attr::pointCode, "SubassemblyPointCode", {1262}, {}, text, information, {.isField = true}),
+        attributeRow(attr::pointCodeDescription, "SubassemblyPointCodeDesc", {1263}, {}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::pointOffset, "SubassemblyPointOffset", {1266}, {}, distance, information, {.isField = true}),
+        attributeRow(attr::pointOffsetSide, "SubassemblyPointOffsetSide", {1267}, {1345}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::pointElevation, "SubassemblyPointElevation", {1265}, {}, elevation, information,
+                     {.isField = true}),
+        attributeRow(attr::pointDistance, "SubassemblyPointCrossSlopeOffset", {1264}, {}, distance, information,
+                     {.isField = true}),
+        attributeRow(attr::shapeCode, "SubassemblyShapeCode", {1270}, {}, text, information, {.isField = true}),
+        attributeRow(attr::shapeCodeDescription, "SubassemblyShapeCodeDesc", {1271}, {}, text, information,
+                     {.isField = true}),
+        attributeRow(attr::shapeArea, "SubassemblyShapeArea", {1269}, {}, area, information, {.isField = true}),
+        attributeRow(attr::storedLabelFlag, "", {}, {}, trueFalse, information),
+    };
 }
-
-AttributeDefinition described(AttributeDefinition definition, int32_t description) {
-    definition.description = {description};
-    return definition;
-}
-
-AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t displayName, int32_t description) {
-    return {.id = id,
-            .name = name,
-            .displayName = {displayName},
-            .description = {description},
-            .kind = ValueKind::nameTemplate,
-            .heading = nameTemplates,
-            .ofClass = "RvcDbSubassembly",
-            .counterGroup = CounterGroup::subassemblies};
-}
-
-/// Defines an attribute without a name, only so that stored values have a kind.
-AttributeDefinition unnamed(uint32_t id, ValueKind kind) {
-    return {.id = id, .name = "", .kind = kind, .heading = headings::information};
-}
-
-const AttributeDefinition definitions[] = {
-    definition(attr::subassemblyClassName, "SubassemblySAFullName", 1252, ValueKind::text),
-    definition(attr::subassemblyCodeFile, "SubassemblySAProject", 1253, ValueKind::text),
-    definition(attr::subassemblyDefaultLoopOffset, "SubassemblyDefaultLoopOffsetInLayoutMode", 1234,
-               ValueKind::distance),
-    definition(attr::subassemblyHasDefaultLoop, "SubassemblyDefaultLoopInLayoutMode", 1233, ValueKind::yesNo),
-    definition(attr::subassemblyShortClassName, "SubassemblySAShortName", 1254, ValueKind::text),
-    definition(attr::listedBool, "SubAssemblyParamBool", 1258, ValueKind::trueFalse),
-    definition(attr::listedDouble, "SubAssemblyParamDouble", 1259, ValueKind::number),
-    definition(attr::listedInteger, "SubAssemblyParamInteger", 1260, ValueKind::integer),
-    definition(attr::listedText, "SubAssemblyParamString", 1261, ValueKind::text),
-    definition(attr::listedPoint, "SubAssemblyParam3DPoint", 1257, ValueKind::point),
-    nameTemplate(attr::subassemblyNameTemplate, "SubassemblyNameTemplate", 1255, 1342),
-    nameTemplate(attr::subassemblyNameTemplateWithoutCode, "SubassemblyNameTemplateHardCoded", 1256, 1341),
-    described(definition(attr::subassemblyEmbeddedProject, "SubassemblyUseEmbeddedProject", 1273, ValueKind::trueFalse),
-              1346),
-    definition(attr::subassemblyHelpFile, "SubassemblyHelpFile", 1238, ValueKind::text),
-    definition(attr::subassemblyHelpCommand, "SubassemblyHelpCommand", 1236, ValueKind::text),
-    definition(attr::subassemblyHelpData, "SubassemblyHelpData", 1237, ValueKind::text),
-    definition(attr::subassemblyLocalName, "SubassemblyLocalName", 1251, ValueKind::text),
-    definition(attr::subassemblyResourceModule, "SubassemblyResourceModule", 1268, ValueKind::text),
-    definition(attr::subassemblyIsLeft, "SubassemblySide", 1272, ValueKind::leftRight),
-    definition(attr::subassemblyCodeKind, "SubassemblyGeometryGenMode", 1235, ValueKind::choice,
-               {{0, {1457}}, {1, {1458}}, {2, {1454}}, {3, {1455}}}),
-    unnamed(attr::subassemblyAuxiliaryString, ValueKind::text),
-    unnamed(attr::subassemblyExtraOption, ValueKind::trueFalse),
-    unnamed(attr::subassemblyCodePaths, ValueKind::text),
-    unnamed(attr::subassemblyCodeDocument, ValueKind::text),
-
-    definition(attr::linkCode, "SubassemblyLinkCode", 1239, ValueKind::text),
-    definition(attr::linkCodeDescription, "SubassemblyLinkCodeDesc", 1240, ValueKind::text),
-    definition(attr::linkLength, "SubassemblyLinkSegmentLength", 1246, ValueKind::distance),
-    definition(attr::linkSlopeLength, "SubassemblyLinkSegmentSlopeLength", 1247, ValueKind::distance),
-    definition(attr::linkGrade, "SubassemblyLinkSegmentGrade", 1245, ValueKind::slope),
-    definition(attr::linkStartOffset, "SubassemblyLinkSegmentStartOffset", 1249, ValueKind::distance),
-    described(definition(attr::linkStartSide, "SubassemblyLinkSegmentStartOffsetSide", 1250, ValueKind::text), 1344),
-    definition(attr::linkStartElevation, "SubassemblyLinkSegmentStartElevation", 1248, ValueKind::elevation),
-    definition(attr::linkEndOffset, "SubassemblyLinkSegmentEndOffset", 1243, ValueKind::distance),
-    described(definition(attr::linkEndSide, "SubassemblyLinkSegmentEndOffsetSide", 1244, ValueKind::text), 1343),
-    definition(attr::linkEndElevation, "SubassemblyLinkSegmentEndElevation", 1242, ValueKind::elevation),
-    definition(attr::linkElevationChange, "SubassemblyLinkSegmentElevationChange", 1241, ValueKind::elevation),
-    definition(attr::pointCode, "SubassemblyPointCode", 1262, ValueKind::text),
-    definition(attr::pointCodeDescription, "SubassemblyPointCodeDesc", 1263, ValueKind::text),
-    definition(attr::pointOffset, "SubassemblyPointOffset", 1266, ValueKind::distance),
-    described(definition(attr::pointOffsetSide, "SubassemblyPointOffsetSide", 1267, ValueKind::text), 1345),
-    definition(attr::pointDistance, "SubassemblyPointCrossSlopeOffset", 1264, ValueKind::distance),
-    definition(attr::pointElevation, "SubassemblyPointElevation", 1265, ValueKind::elevation),
-    definition(attr::shapeCode, "SubassemblyShapeCode", 1270, ValueKind::text),
-    definition(attr::shapeCodeDescription, "SubassemblyShapeCodeDesc", 1271, ValueKind::text),
-    definition(attr::shapeArea, "SubassemblyShapeArea", 1269, ValueKind::area),
-    unnamed(attr::storedLabelFlag, ValueKind::trueFalse),
-};
-const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
+const RvcAttributeInitializer initializer("RvcRoadway130", definitions());
 
 /// Answers an attribute with the value of a parameter. False: there is no such parameter.
 template <class V> bool answer(RvcAttribute& attribute, const std::optional<V>& value) {

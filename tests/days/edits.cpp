@@ -615,7 +615,10 @@ std::string overruleParameter(Drawing& drawing, Dice& dice) {
 std::string clearHandEdits(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor) return "";
-    dice.oneIn(2) ? corridor->clearMarks() : corridor->clearOverrides();
+    if (dice.oneIn(2))
+        corridor->clearMarks();
+    else
+        corridor->clearOverrides();
     return corridor->name();
 }
 std::string buildStation(Drawing& drawing, Dice& dice) {
@@ -1031,8 +1034,8 @@ std::string changeProperty(Drawing& drawing, Dice& dice) {
     object->getAttribute(value, context);
     const auto definition = object->getAttributeDefinition(id, context);
     RvcAttribute wanted(id);
-    if (definition && !definition->choices.empty())
-        wanted.set(dice.oneOf(definition->choices).value);
+    if (definition && !definition->details.choices.empty())
+        wanted.set(dice.oneOf(definition->details.choices).value);
     else if (const auto on = value.get<bool>())
         wanted.set(!*on);
     else if (const auto number = value.get<double>())

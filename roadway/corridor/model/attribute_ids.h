@@ -25,6 +25,7 @@ constexpr uint32_t nameOfRegionAssembly = 0x0404A034; // "" when the region has 
 // The corridor itself
 constexpr uint32_t rebuildsAutomatically = 0x0304A018;
 constexpr uint32_t corridorIsOutOfDate = 0x0304A61B;
+constexpr uint32_t ownCorridor = 0x0F04A015;
 constexpr uint32_t isCorridor = 0x0304A017; // always
 constexpr uint32_t corridorSurfaceSetting = 0x0204A200;
 
@@ -45,6 +46,15 @@ constexpr uint32_t usesShapeCode = 0x0304A021;
 // Surfaces that the context names by GUID or by name
 constexpr uint32_t corridorSurfaceName = 0x0404A020;
 constexpr uint32_t corridorSurfaceGuid = 0x1504A019;
+
+// What commands offer for the regions of new corridors, beside their ends
+constexpr uint32_t regionFrequency = 0x0204A004;
+constexpr uint32_t offsetAlignmentCount = 0x0104A005;
+constexpr uint32_t regionOffsetAlignment = 0x1004A006;
+constexpr uint32_t offsetProfileCount = 0x0104A007;
+constexpr uint32_t regionOffsetProfile = 0x1004A008;
+constexpr uint32_t newBaselineAlignment = 0x1004A009;
+constexpr uint32_t newBaselineProfile = 0x1004A010;
 
 // Styles
 constexpr uint32_t corridorStyle = 0x10047500;

@@ -2,6 +2,7 @@
 
 #include "platform/attributes/attribute_definitions.h"
 #include "platform/attributes/attribute_ids.h"
+#include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
 #include "roadway/common/command_group.h"
 #include "roadway/corridor/model/attribute_ids.h"
@@ -18,150 +19,118 @@ namespace {
 using namespace headings;
 constexpr ResourceText highlight{3737}, matching{3740}, creation{3742}, cleanup{3743}, rehabilitation{4367};
 
-AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
-                               ValueKind kind, const ResourceText& heading) {
-    AttributeDefinition row{id, name};
-    row.displayName = {displayName};
-    row.description = {description};
-    row.kind = kind;
-    row.heading = heading;
-    return row;
+std::vector<AttributeDefinition> definitions() {
+    using enum ValueKind;
+    return {
+        attributeRow(attr::alongTangents, "DefaultCorridorFreqAlongTangents", {1527}, {1538}, distance, regions,
+                     {.range = aboveZero}),
+        attributeRow(attr::alongCurves, "DefaultCorridorFreqAlongCurve", {1528}, {1685}, distance, regions,
+                     {.range = aboveZero}),
+        attributeRow(attr::alongSpirals, "DefaultCorridorFreqAlongSpiral", {1529}, {1540}, distance, regions,
+                     {.range = aboveZero}),
+        attributeRow(attr::alongProfileCurves, "DefaultCorridorFreqAlongProfileCurves", {1530}, {1547}, distance,
+                     regions, {.range = aboveZero}),
+        attributeRow(attr::atRangeStart, "DefaultCorridorRangeStart", {1531}, {1541}, trueFalse, regions),
+        attributeRow(attr::atRangeEnd, "DefaultCorridorRangeEnd", {1532}, {1542}, trueFalse, regions),
+        attributeRow(attr::atGeometryPoints, "DefaultCorridorAtHorizGeomPts", {1533}, {1543}, trueFalse, regions),
+        attributeRow(attr::atSuperelevation, "DefaultCorridorAtSuperElevCriticalPts", {1534}, {1544}, trueFalse,
+                     regions),
+        attributeRow(attr::atProfileGeometry, "DefaultCorridorAtProfileGeomPts", {1535}, {1545}, trueFalse, regions),
+        attributeRow(attr::atProfileExtremes, "DefaultCorridorAtProfileHighLowPts", {1536}, {1548}, trueFalse, regions),
+        attributeRow(attr::atTargetGeometry, "DefaultCorridorAtOffsetTargetAtGeomPts", {1537}, {1546}, trueFalse,
+                     regions),
+        attributeRow(attr::atTargetEnds, "DefaultCorridorAdjacentTargetStartEnd", {1682}, {1681}, trueFalse, regions),
+        attributeRow(attr::curveMidOrdinate, "DefaultCorridorMODAlongCurve", {1688}, {1687}, distance, regions,
+                     {.range = aboveZero}),
+        attributeRow(attr::alongTargetCurves, "DefaultCorridorFreqAlongTargetCurve", {1692}, {1691}, distance, regions,
+                     {.range = aboveZero}),
+        attributeRow(attr::targetCurveMidOrdinate, "DefaultCorridorMODAlongTargetCurve", {1694}, {1693}, distance,
+                     regions, {.range = aboveZero}),
+        attributeRow(attr::curveOption, "DefaultCorridorAlongCurveOptionIndex", {1684}, {1683}, choice, regions,
+                     {.choices = {{0, {1695}}, {1, {1696}}, {2, {1697}}}}),
+        attributeRow(attr::targetCurveOption, "DefaultCorridorAlongTargetCurveOptionIndex", {1690}, {1689}, choice,
+                     regions, {.choices = {{0, {1418}}, {1, {1695}}, {2, {1696}}}}),
+
+        attributeRow(attr::lineAlignmentTemplate, "AlignNameTemplateFromFeatureLine", {1549}, {1565}, nameTemplate,
+                     nameTemplates, {.ofClass = "RvcDbAlignment", .counterGroup = CounterGroup::corridors}),
+        attributeRow(attr::lineProfileTemplate, "ProfileTemplateFromFeatureLine", {1550}, {1566}, nameTemplate,
+                     nameTemplates, {.ofClass = "RvcDbVAlignment", .counterGroup = CounterGroup::corridors}),
+        attributeRow(attr::slopePatternStyle, "SlopePatternStyleIdCmdProps", {1551}, {1567}, style, defaultStyles),
+        attributeRow(attr::marksBaseline, "DefaultRegionHighlightGraphicsBaselineEnabled", {1552}, {1568}, yesNo,
+                     highlight),
+        attributeRow(attr::baselineColour, "DefaultRegionHighlightGraphicsBaselineColor", {1553}, {1569}, colour,
+                     highlight),
+        attributeRow(attr::baselineLineweight, "DefaultRegionHighlightGraphicsBaselineLineweight", {1554}, {1570},
+                     lineweight, highlight),
+        attributeRow(attr::marksBoundary, "DefaultRegionHighlightGraphicsBoundaryEnabled", {1555}, {1571}, yesNo,
+                     highlight),
+        attributeRow(attr::boundaryColour, "DefaultRegionHighlightGraphicsBoundaryColor", {1556}, {1572}, colour,
+                     highlight),
+        attributeRow(attr::boundaryLineweight, "DefaultRegionHighlightGraphicsBoundaryLineweight", {1557}, {1573},
+                     lineweight, highlight),
+        attributeRow(attr::marksTargets, "DefaultRegionHighlightGraphicsHorTargetsEnabled", {1558}, {1574}, yesNo,
+                     highlight),
+        attributeRow(attr::targetColour, "DefaultRegionHighlightGraphicsHorTargetsColor", {1559}, {1575}, colour,
+                     highlight),
+        attributeRow(attr::targetLineweight, "DefaultRegionHighlightGraphicsHorTargetsLineweight", {1560}, {1576},
+                     lineweight, highlight),
+        attributeRow(attr::marksAssembly, "DefaultRegionHighlightGraphicsAssemblyEnabled", {1561}, {1577}, yesNo,
+                     highlight),
+        attributeRow(attr::assemblyColour, "DefaultRegionHighlightGraphicsAssemblyColor", {1562}, {1578}, colour,
+                     highlight),
+        attributeRow(attr::assemblyLineweight, "DefaultRegionHighlightGraphicsAssemblyLineweight", {1563}, {1579},
+                     lineweight, highlight),
+        attributeRow(attr::smoothsLines, "SmoothExportedCorridorFeatureLine", {1564}),
+        attributeRow(attr::linesCrossBaseline, "FeatureLineCrossBaseline", {1700}, {1702}, yesNo, creation),
+        attributeRow(attr::cleansTangentsInside, "AutoclearCorridorBowtieTTInner", {1725}, {1726}, yesNo, cleanup),
+        attributeRow(attr::cleansTangentsOutside, "AutoclearCorridorBowtieTTOuter", {1766}, {1767}, yesNo, cleanup),
+        attributeRow(attr::cleansCurvesInside, "AutoclearCorridorBowtieTCInner", {1727}, {1728}, yesNo, cleanup),
+        attributeRow(attr::cleansCurvesOutside, "AutoclearCorridorBowtieTCOuter", {1764}, {1765}, yesNo, cleanup),
+
+        attributeRow(attr::matchAssemblies, "CorrRegionMatchAssemblies", {1635}, {1638}, yesNo, matching),
+        attributeRow(attr::matchTargets, "CorrRegionMatchTargets", {1636}, {1639}, yesNo, matching),
+        attributeRow(attr::matchFrequencies, "CorrRegionMatchFrequencies", {1637}, {1640}, yesNo, matching),
+        attributeRow(attr::matchSurfaces, "CorrRegionMatchSurfaces", {1768}, {1771}, yesNo, matching),
+        attributeRow(attr::matchWidths, "CorrRegionMatchWidths", {1769}, {1772}, yesNo, matching),
+        attributeRow(attr::matchElevations, "CorrRegionMatchElevations", {1770}, {1773}, yesNo, matching),
+
+        attributeRow(attr::leftLanes, "RehabLeftLaneNumber", {1734}, {1745}, integer, rehabilitation),
+        attributeRow(attr::rightLanes, "RehabRightLaneNumber", {1735}, {1746}, integer, rehabilitation),
+        attributeRow(attr::laneWidth, "RehabLaneWidth", {1758}, {1759}, distance, rehabilitation),
+        attributeRow(attr::lanesShareSlope, "RehabAllLanesUseSameIdealCrossSlope", {1736}, {1747}, yesNo,
+                     rehabilitation),
+        attributeRow(attr::idealSlope, "RehabIdealCrossSlope", {1737}, {1748}, slope, rehabilitation),
+        attributeRow(attr::slopeTolerance, "RehabSlopeTolerance", {1738}, {1749}, slope, rehabilitation),
+        attributeRow(attr::usesSuperelevation, "RehabSuperElevation", {1739}, {1750}, yesNo, rehabilitation),
+        attributeRow(attr::gradientLimit, "RehabRelativeGradientLimit", {1740}, {1751}, percentSlope, rehabilitation),
+        attributeRow(attr::laneBreakLimit, "RehabLaneBreakSlopeLimit", {1757}, {1756}, slope, rehabilitation),
+        attributeRow(attr::millAndLevel, "RehabMillAndLevelType", {1741}, {1752}, choice, rehabilitation,
+                     {.choices = {{0, {1732}}, {1, {1731}}, {2, {1733}}}}),
+        attributeRow(attr::overlayDepth, "RehabOverlayDepth", {1742}, {1753}, elevation, rehabilitation),
+        attributeRow(attr::leastLevelDepth, "RehabMinLevelDepth", {1743}, {1754}, elevation, rehabilitation),
+        attributeRow(attr::leastMillDepth, "RehabMinMillDepth", {1744}, {1755}, elevation, rehabilitation),
+
+        attributeRow(attr::solidLayerTemplate, "CorridorToSolidsLayerNameTemplate", {1790}, {1329}, nameTemplate,
+                     nameTemplates, {.ofClass = "RvcDbCorridor", .counterGroup = CounterGroup::solidLayers}),
+        attributeRow(attr::solidRegionStart, "CorridorToSolidsRegionStartStation", {1792}, {}, station, regions,
+                     {.isField = true}),
+        attributeRow(attr::solidRegionEnd, "CorridorToSolidsRegionEndStation", {1793}, {}, station, regions,
+                     {.isField = true}),
+        attributeRow(attr::solidCodeNames, "CorridorToSolidsCodeNames", {1794}, {}, text, regions, {.isField = true}),
+        attributeRow(attr::solidShapeIndex, "CorridorToSolidsShapeIndex", {1795}, {}, integer, regions,
+                     {.isField = true}),
+        attributeRow(attr::solidRegionName, "CorridorToSolidsRegionName", {1791}, {}, text, regions, {.isField = true}),
+        attributeRow(attr::solidColour, "CorridorToSolidsShapeColor", {1796}, {}, colour, regions),
+        attributeRow(attr::solidSubassemblyName, "CorridorToSolidsSubassemblyName", {1797}, {}, text, regions,
+                     {.isField = true}),
+        attributeRow(attr::solidCorridorName, "CorridorToSolidsCorridorName", {1798}, {}, text, regions,
+                     {.isField = true}),
+        attributeRow(attr::solidLinkCodes, "CorridorToSolidsLinkCodeNames", {1799}, {}, text, regions,
+                     {.isField = true}),
+        attributeRow(attr::solidSide, "CorridorToSolidsSubassemblySide", {1800}, {}, text, regions, {.isField = true}),
+    };
 }
-
-AttributeDefinition frequency(uint32_t id, std::string_view name, int32_t displayName, int32_t description) {
-    AttributeDefinition row = definition(id, name, displayName, description, ValueKind::distance, regions);
-    row.option = 1;
-    row.range = {std::numeric_limits<double>::epsilon(), std::numeric_limits<double>::max()};
-    return row;
-}
-
-AttributeDefinition curveChoice(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
-                                std::array<int32_t, 3> texts) {
-    AttributeDefinition row = definition(id, name, displayName, description, ValueKind::choice, regions);
-    for (int32_t value = 0; value < 3; ++value)
-        row.choices.push_back({value, {texts[value]}});
-    return row;
-}
-
-AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
-                                 std::string_view ofClass) {
-    AttributeDefinition row = definition(id, name, displayName, description, ValueKind::nameTemplate, nameTemplates);
-    row.ofClass = ofClass;
-    row.counterGroup = 3728;
-    return row;
-}
-
-/// Defines a field of which the name of a layer for solids can be made.
-AttributeDefinition solidField(uint32_t id, std::string_view name, int32_t displayName, ValueKind kind) {
-    AttributeDefinition row = definition(id, name, displayName, -1, kind, regions);
-    row.isField = true;
-    return row;
-}
-
-AttributeDefinition solidLayers() {
-    AttributeDefinition row =
-        nameTemplate(attr::solidLayerTemplate, "CorridorToSolidsLayerNameTemplate", 1790, 1329, "RvcDbCorridor");
-    row.counterGroup = 3730;
-    return row;
-}
-
-AttributeDefinition rehab(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
-                          ValueKind kind) {
-    return definition(id, name, displayName, description, kind, rehabilitation);
-}
-
-AttributeDefinition millAndLevelChoice() {
-    AttributeDefinition row = rehab(attr::millAndLevel, "RehabMillAndLevelType", 1741, 1752, ValueKind::choice);
-    row.choices = {{0, {1732}}, {1, {1731}}, {2, {1733}}};
-    return row;
-}
-
-constexpr auto whether = ValueKind::trueFalse;
-constexpr auto yesNo = ValueKind::yesNo;
-
-const AttributeDefinition definitions[] = {
-    frequency(attr::alongTangents, "DefaultCorridorFreqAlongTangents", 1527, 1538),
-    frequency(attr::alongCurves, "DefaultCorridorFreqAlongCurve", 1528, 1685),
-    frequency(attr::alongSpirals, "DefaultCorridorFreqAlongSpiral", 1529, 1540),
-    frequency(attr::alongProfileCurves, "DefaultCorridorFreqAlongProfileCurves", 1530, 1547),
-    definition(attr::atRangeStart, "DefaultCorridorRangeStart", 1531, 1541, whether, regions),
-    definition(attr::atRangeEnd, "DefaultCorridorRangeEnd", 1532, 1542, whether, regions),
-    definition(attr::atGeometryPoints, "DefaultCorridorAtHorizGeomPts", 1533, 1543, whether, regions),
-    definition(attr::atSuperelevation, "DefaultCorridorAtSuperElevCriticalPts", 1534, 1544, whether, regions),
-    definition(attr::atProfileGeometry, "DefaultCorridorAtProfileGeomPts", 1535, 1545, whether, regions),
-    definition(attr::atProfileExtremes, "DefaultCorridorAtProfileHighLowPts", 1536, 1548, whether, regions),
-    definition(attr::atTargetGeometry, "DefaultCorridorAtOffsetTargetAtGeomPts", 1537, 1546, whether, regions),
-    definition(attr::atTargetEnds, "DefaultCorridorAdjacentTargetStartEnd", 1682, 1681, whether, regions),
-    frequency(attr::curveMidOrdinate, "DefaultCorridorMODAlongCurve", 1688, 1687),
-    frequency(attr::alongTargetCurves, "DefaultCorridorFreqAlongTargetCurve", 1692, 1691),
-    frequency(attr::targetCurveMidOrdinate, "DefaultCorridorMODAlongTargetCurve", 1694, 1693),
-    curveChoice(attr::curveOption, "DefaultCorridorAlongCurveOptionIndex", 1684, 1683, {1695, 1696, 1697}),
-    curveChoice(attr::targetCurveOption, "DefaultCorridorAlongTargetCurveOptionIndex", 1690, 1689, {1418, 1695, 1696}),
-
-    nameTemplate(attr::lineAlignmentTemplate, "AlignNameTemplateFromFeatureLine", 1549, 1565, "RvcDbAlignment"),
-    nameTemplate(attr::lineProfileTemplate, "ProfileTemplateFromFeatureLine", 1550, 1566, "RvcDbVAlignment"),
-    definition(attr::slopePatternStyle, "SlopePatternStyleIdCmdProps", 1551, 1567, ValueKind::style, defaultStyles),
-    definition(attr::marksBaseline, "DefaultRegionHighlightGraphicsBaselineEnabled", 1552, 1568, yesNo, highlight),
-    definition(attr::baselineColour, "DefaultRegionHighlightGraphicsBaselineColor", 1553, 1569, ValueKind::colour,
-               highlight),
-    definition(attr::baselineLineweight, "DefaultRegionHighlightGraphicsBaselineLineweight", 1554, 1570,
-               ValueKind::lineweight, highlight),
-    definition(attr::marksBoundary, "DefaultRegionHighlightGraphicsBoundaryEnabled", 1555, 1571, yesNo, highlight),
-    definition(attr::boundaryColour, "DefaultRegionHighlightGraphicsBoundaryColor", 1556, 1572, ValueKind::colour,
-               highlight),
-    definition(attr::boundaryLineweight, "DefaultRegionHighlightGraphicsBoundaryLineweight", 1557, 1573,
-               ValueKind::lineweight, highlight),
-    definition(attr::marksTargets, "DefaultRegionHighlightGraphicsHorTargetsEnabled", 1558, 1574, yesNo, highlight),
-    definition(attr::targetColour, "DefaultRegionHighlightGraphicsHorTargetsColor", 1559, 1575, ValueKind::colour,
-               highlight),
-    definition(attr::targetLineweight, "DefaultRegionHighlightGraphicsHorTargetsLineweight", 1560, 1576,
-               ValueKind::lineweight, highlight),
-    definition(attr::marksAssembly, "DefaultRegionHighlightGraphicsAssemblyEnabled", 1561, 1577, yesNo, highlight),
-    definition(attr::assemblyColour, "DefaultRegionHighlightGraphicsAssemblyColor", 1562, 1578, ValueKind::colour,
-               highlight),
-    definition(attr::assemblyLineweight, "DefaultRegionHighlightGraphicsAssemblyLineweight", 1563, 1579,
-               ValueKind::lineweight, highlight),
-    {attr::smoothsLines, "SmoothExportedCorridorFeatureLine", {1564}},
-    definition(attr::linesCrossBaseline, "FeatureLineCrossBaseline", 1700, 1702, yesNo, creation),
-    definition(attr::cleansTangentsInside, "AutoclearCorridorBowtieTTInner", 1725, 1726, yesNo, cleanup),
-    definition(attr::cleansTangentsOutside, "AutoclearCorridorBowtieTTOuter", 1766, 1767, yesNo, cleanup),
-    definition(attr::cleansCurvesInside, "AutoclearCorridorBowtieTCInner", 1727, 1728, yesNo, cleanup),
-    definition(attr::cleansCurvesOutside, "AutoclearCorridorBowtieTCOuter", 1764, 1765, yesNo, cleanup),
-
-    definition(attr::matchAssemblies, "CorrRegionMatchAssemblies", 1635, 1638, yesNo, matching),
-    definition(attr::matchTargets, "CorrRegionMatchTargets", 1636, 1639, yesNo, matching),
-    definition(attr::matchFrequencies, "CorrRegionMatchFrequencies", 1637, 1640, yesNo, matching),
-    definition(attr::matchSurfaces, "CorrRegionMatchSurfaces", 1768, 1771, yesNo, matching),
-    definition(attr::matchWidths, "CorrRegionMatchWidths", 1769, 1772, yesNo, matching),
-    definition(attr::matchElevations, "CorrRegionMatchElevations", 1770, 1773, yesNo, matching),
-
-    rehab(attr::leftLanes, "RehabLeftLaneNumber", 1734, 1745, ValueKind::integer),
-    rehab(attr::rightLanes, "RehabRightLaneNumber", 1735, 1746, ValueKind::integer),
-    rehab(attr::laneWidth, "RehabLaneWidth", 1758, 1759, ValueKind::distance),
-    rehab(attr::lanesShareSlope, "RehabAllLanesUseSameIdealCrossSlope", 1736, 1747, yesNo),
-    rehab(attr::idealSlope, "RehabIdealCrossSlope", 1737, 1748, ValueKind::slope),
-    rehab(attr::slopeTolerance, "RehabSlopeTolerance", 1738, 1749, ValueKind::slope),
-    rehab(attr::usesSuperelevation, "RehabSuperElevation", 1739, 1750, yesNo),
-    rehab(attr::gradientLimit, "RehabRelativeGradientLimit", 1740, 1751, ValueKind::percentSlope),
-    rehab(attr::laneBreakLimit, "RehabLaneBreakSlopeLimit", 1757, 1756, ValueKind::slope),
-    millAndLevelChoice(),
-    rehab(attr::overlayDepth, "RehabOverlayDepth", 1742, 1753, ValueKind::elevation),
-    rehab(attr::leastLevelDepth, "RehabMinLevelDepth", 1743, 1754, ValueKind::elevation),
-    rehab(attr::leastMillDepth, "RehabMinMillDepth", 1744, 1755, ValueKind::elevation),
-
-    solidLayers(),
-    solidField(attr::solidRegionStart, "CorridorToSolidsRegionStartStation", 1792, ValueKind::station),
-    solidField(attr::solidRegionEnd, "CorridorToSolidsRegionEndStation", 1793, ValueKind::station),
-    solidField(attr::solidCodeNames, "CorridorToSolidsCodeNames", 1794, ValueKind::text),
-    solidField(attr::solidShapeIndex, "CorridorToSolidsShapeIndex", 1795, ValueKind::integer),
-    solidField(attr::solidRegionName, "CorridorToSolidsRegionName", 1791, ValueKind::text),
-    definition(attr::solidColour, "CorridorToSolidsShapeColor", 1796, -1, ValueKind::colour, regions),
-    solidField(attr::solidSubassemblyName, "CorridorToSolidsSubassemblyName", 1797, ValueKind::text),
-    solidField(attr::solidCorridorName, "CorridorToSolidsCorridorName", 1798, ValueKind::text),
-    solidField(attr::solidLinkCodes, "CorridorToSolidsLinkCodeNames", 1799, ValueKind::text),
-    solidField(attr::solidSide, "CorridorToSolidsSubassemblySide", 1800, ValueKind::text),
-};
-const RvcAttributeInitializer initializer("RvcCsiCorridor", definitions);
+const RvcAttributeInitializer initializer("RvcCsiCorridor", definitions());
 
 // ---- What a drawing begins with
 

@@ -14,74 +14,56 @@
 namespace {
 
 using namespace headings;
-constexpr ResourceText none{}, view{3731}, grid{3735}, gridTexts{3736}, slider{3741};
+constexpr ResourceText view{3731}, grid{3735}, gridTexts{3736}, slider{3741};
 
-constexpr double highest = std::numeric_limits<double>::max();
-constexpr Range fromZero{0, highest};
-
-struct Look {
-    int option = 0;
-    std::optional<Range> range = {};
-};
-
-AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
-                               ValueKind kind, const ResourceText& heading, Look look = {}) {
-    AttributeDefinition row{id, name};
-    row.displayName = {displayName};
-    row.description = {description};
-    row.kind = kind;
-    row.heading = heading;
-    row.option = look.option;
-    row.range = look.range;
-    return row;
+std::vector<AttributeDefinition> definitions() {
+    using enum ValueKind;
+    return {
+        attributeRow(attr::arrangesViewports, "CorridorViewSectionAutoViewportConfig", {1580}, {1634}, onOff, view),
+        attributeRow(attr::sectionViewScale, "DefaultCorridorViewSectionViewScale", {1581}, {1608}, number, view,
+                     {.range = fromZero}),
+        attributeRow(attr::createsProfile, "CreateProfileFromCorridorCmdProps", {1582}, {1609}, yesNo, featureLines),
+        attributeRow(attr::rebuildsLittleOnExit, "DefaultCorridorViewSectionMinRebuildOnExit", {1583}, {1610}, yesNo,
+                     view),
+        attributeRow(attr::hidesOtherLayers, "DefaultCorridorViewSectionTurnoffUnassociatedLayers", {1584}, {1611},
+                     yesNo, view),
+        attributeRow(attr::showsSlider, "DefaultCorridorViewSectionSlider", {1585}, {1616}, yesNo, slider),
+        attributeRow(attr::rebuildsOnEdit, "DefaultCorridorViewSectionRebuildOnEdit", {1586}, {1612}, yesNo, view),
+        attributeRow(attr::sectionViewCodeSetStyle, "DefaultCorridorViewSectionCodeSetStyle", {1587}, {1613}, style,
+                     defaultStyles),
+        attributeRow(attr::frontClipDistance, "DefaultCorridorViewSectionFrontClipDistance", {1588}, {1614}, number,
+                     view),
+        attributeRow(attr::backClipDistance, "DefaultCorridorViewSectionBackClipDistance", {1589}, {1615}, number,
+                     view),
+        attributeRow(attr::showsHorizontalGrid, "DefaultCorridorViewSectionHorizontalGrid", {1590}, {1617}, yesNo,
+                     grid),
+        attributeRow(attr::showsVerticalGrid, "DefaultCorridorViewSectionVerticalGrid", {1591}, {1618}, yesNo, grid),
+        attributeRow(attr::horizontalGridInterval, "DefaultCorridorViewSectionHorizontalGridInterval", {1592}, {1621},
+                     distance, grid, {.range = fromZero}),
+        attributeRow(attr::verticalGridInterval, "DefaultCorridorViewSectionVerticalGridInterval", {1593}, {1622},
+                     distance, grid, {.range = fromZero}),
+        attributeRow(attr::adaptsGrid, "DefaultCorridorViewSectionAdaptGridEnable", {1594}, {1619}, onOff, grid),
+        attributeRow(attr::majorLineEvery, "DefaultCorridorViewSectionAdaptGridMajorLineEvery", {1595}, {1620}, integer,
+                     grid, {.range = Range{2, std::numeric_limits<int32_t>::max()}}),
+        attributeRow(attr::gridColour, "DefaultCorridorViewSectionGridColor", {1596}, {1623}, colour, grid),
+        attributeRow(attr::majorGridColour, "DefaultCorridorViewSectionMajorGridColor", {1597}, {1624}, colour, grid),
+        attributeRow(attr::showsCentreAxis, "DefaultCorridorViewSectionCenterAxis", {1598}, {1625}, yesNo, grid),
+        attributeRow(attr::centreAxisColour, "DefaultCorridorViewSectionCenterAxisColor", {1599}, {1626}, colour, grid),
+        attributeRow(attr::axisAtProfile, "DefaultCorridorViewSectionHorizontalAxisAtPFGradePoint", {1600}, {}, none),
+        attributeRow(attr::gridTextStyle, "DefaultCorridorViewSectionGridTextStyle", {1601}, {1627}, textStyle,
+                     gridTexts),
+        attributeRow(attr::gridTextColour, "DefaultCorridorViewSectionGridTextColor", {1602}, {1628}, colour,
+                     gridTexts),
+        attributeRow(attr::gridTextHeight, "DefaultCorridorViewSectionGridTextHeightPercentage", {1603}, {1629},
+                     percentage, gridTexts, {.range = Range{0, 0.5}}),
+        attributeRow(attr::labelsCentreAxis, "DefaultCorridorViewSectionGridTextCenterAxisAnnotation", {1604}, {1630},
+                     yesNo, gridTexts),
+        attributeRow(attr::widthWithoutRegion, "CorrCSVWidthForNoRegion", {1605}, {1631}, distance, view),
+        attributeRow(attr::sliderColour, "CoorCSVAlignmentSliderColor", {1606}, {1632}, colour, slider),
+        attributeRow(attr::profileSliderColour, "CoorCSVProfileViewSliderColor", {1607}, {1633}, colour, slider),
+    };
 }
-
-constexpr auto yesNo = ValueKind::yesNo;
-constexpr auto onOff = ValueKind::onOff;
-constexpr auto colour = ValueKind::colour;
-
-const AttributeDefinition definitions[] = {
-    definition(attr::arrangesViewports, "CorridorViewSectionAutoViewportConfig", 1580, 1634, onOff, view),
-    definition(attr::sectionViewScale, "DefaultCorridorViewSectionViewScale", 1581, 1608, ValueKind::number, view,
-               {0, fromZero}),
-    definition(attr::createsProfile, "CreateProfileFromCorridorCmdProps", 1582, 1609, yesNo, featureLines),
-    definition(attr::rebuildsLittleOnExit, "DefaultCorridorViewSectionMinRebuildOnExit", 1583, 1610, yesNo, view),
-    definition(attr::hidesOtherLayers, "DefaultCorridorViewSectionTurnoffUnassociatedLayers", 1584, 1611, yesNo, view),
-    definition(attr::showsSlider, "DefaultCorridorViewSectionSlider", 1585, 1616, yesNo, slider),
-    definition(attr::rebuildsOnEdit, "DefaultCorridorViewSectionRebuildOnEdit", 1586, 1612, yesNo, view),
-    definition(attr::sectionViewCodeSetStyle, "DefaultCorridorViewSectionCodeSetStyle", 1587, 1613, ValueKind::style,
-               defaultStyles),
-    definition(attr::frontClipDistance, "DefaultCorridorViewSectionFrontClipDistance", 1588, 1614, ValueKind::number,
-               view, {5}),
-    definition(attr::backClipDistance, "DefaultCorridorViewSectionBackClipDistance", 1589, 1615, ValueKind::number,
-               view, {6}),
-    definition(attr::showsHorizontalGrid, "DefaultCorridorViewSectionHorizontalGrid", 1590, 1617, yesNo, grid),
-    definition(attr::showsVerticalGrid, "DefaultCorridorViewSectionVerticalGrid", 1591, 1618, yesNo, grid),
-    definition(attr::horizontalGridInterval, "DefaultCorridorViewSectionHorizontalGridInterval", 1592, 1621,
-               ValueKind::distance, grid, {1, fromZero}),
-    definition(attr::verticalGridInterval, "DefaultCorridorViewSectionVerticalGridInterval", 1593, 1622,
-               ValueKind::distance, grid, {1, fromZero}),
-    definition(attr::adaptsGrid, "DefaultCorridorViewSectionAdaptGridEnable", 1594, 1619, onOff, grid),
-    definition(attr::majorLineEvery, "DefaultCorridorViewSectionAdaptGridMajorLineEvery", 1595, 1620,
-               ValueKind::integer, grid, {0, Range{2, std::numeric_limits<int32_t>::max()}}),
-    definition(attr::gridColour, "DefaultCorridorViewSectionGridColor", 1596, 1623, colour, grid),
-    definition(attr::majorGridColour, "DefaultCorridorViewSectionMajorGridColor", 1597, 1624, colour, grid),
-    definition(attr::showsCentreAxis, "DefaultCorridorViewSectionCenterAxis", 1598, 1625, yesNo, grid),
-    definition(attr::centreAxisColour, "DefaultCorridorViewSectionCenterAxisColor", 1599, 1626, colour, grid),
-    definition(attr::axisAtProfile, "DefaultCorridorViewSectionHorizontalAxisAtPFGradePoint", 1600, -1, ValueKind::none,
-               none),
-    definition(attr::gridTextStyle, "DefaultCorridorViewSectionGridTextStyle", 1601, 1627, ValueKind::textStyle,
-               gridTexts),
-    definition(attr::gridTextColour, "DefaultCorridorViewSectionGridTextColor", 1602, 1628, colour, gridTexts),
-    definition(attr::gridTextHeight, "DefaultCorridorViewSectionGridTextHeightPercentage", 1603, 1629,
-               ValueKind::percentage, gridTexts, {1, Range{0, 0.5}}),
-    definition(attr::labelsCentreAxis, "DefaultCorridorViewSectionGridTextCenterAxisAnnotation", 1604, 1630, yesNo,
-               gridTexts),
-    definition(attr::widthWithoutRegion, "CorrCSVWidthForNoRegion", 1605, 1631, ValueKind::distance, view, {5}),
-    definition(attr::sliderColour, "CoorCSVAlignmentSliderColor", 1606, 1632, colour, slider),
-    definition(attr::profileSliderColour, "CoorCSVProfileViewSliderColor", 1607, 1633, colour, slider),
-};
-const RvcAttributeInitializer initializer("RvcCsiCorridor", definitions);
+const RvcAttributeInitializer initializer("RvcCsiCorridor", definitions());
 
 constexpr uint32_t oldCodeSetStyle = 0x0F02E101;
 

@@ -95,12 +95,15 @@ TEST(AttributeBucket, DamagedBytesFail) {
     EXPECT_EQ(in.status(), Crvx::eDamaged);
 }
 
-static const AttributeDefinition rows[] = {
-    {.id = width, .name = "TestWidth", .kind = ValueKind::distance, .range = Range{0, 10, false}},
-    {.id = shown, .name = "TestShown", .kind = ValueKind::yesNo, .dependents = {width, title}},
-    {.id = mode, .name = "TestMode", .kind = ValueKind::choice, .rules = {{2, {title}}}},
-};
-static const RvcAttributeInitializer initializer("AttributeTests", rows);
+static std::vector<AttributeDefinition> rows() {
+    using enum ValueKind;
+    return {
+        attributeRow(width, "TestWidth", {}, {}, distance, {}, {.range = Range{0, 10, false}}),
+        attributeRow(shown, "TestShown", {}, {}, yesNo, {}, {.dependents = {width, title}}),
+        attributeRow(mode, "TestMode", {}, {}, choice, {}, {.rules = {{2, {title}}}}),
+    };
+}
+static const RvcAttributeInitializer initializer("AttributeTests", rows());
 
 TEST(AttributeDefinitions, GovernWhatABinTakesAndWhatApplies) {
     EXPECT_EQ(attributeId("TestWidth"), 0u);

@@ -95,8 +95,7 @@ TEST_F(Quantities, CountALineOnceThatTwoSubassembliesReport) {
 }
 
 TEST_F(Quantities, OfAreasSayWhatTheirSubassemblyIsLike) {
-    static const AttributeDefinition rows[] = {{.id = 0x02FFF001, .name = "Width"}, {.id = 0x02FFF002, .name = "Crop"}};
-    static const RvcAttributeInitializer initializer("QuantityTest", rows);
+    const RvcAttributeInitializer initializer("QuantityTest", {{0x02FFF001, "Width"}, {0x02FFF002, "Crop"}});
     RvcAttributeInitializer::run("QuantityTest");
     build({addAssembly()});
     PayItemQuery query{.item = pavement};
