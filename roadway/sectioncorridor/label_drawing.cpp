@@ -56,20 +56,8 @@ void SectionLabelDrawing::add(ElementLabel label, CxDbObjectId style) {
     const bool isPoint = label.kind == ElementKind::point;
     const bool labelsPoints = labelsPoints_ && (!isInterpolated_ || labelsInterpolated_);
     if (isPoint && !label.code.empty() && !labelsPoints) return;
-    const auto placeOf = [&](const CxGePoint3d& point) -> LabelContents::Place {
-        const CxGePoint2d place = frame_.fromDrawing(point.inPlan());
-        return {place.x, place.y};
-    };
-    const bool isLink = label.kind == ElementKind::link;
-    SectionLabel ofElement{.group = group_,
-                           .frame = frame_,
-                           .start = placeOf(isLink ? label.wholeStart : label.start),
-                           .end = placeOf(isLink ? label.wholeEnd : label.end)};
-    if (label.kind == ElementKind::shape)
-        ofElement.area = RvcGeUtils::polygonArea(label.outline, true) / frame_.verticalFactor;
-    ofElement.drawn = std::move(label);
-    auto& labels = views_.back().labels.of(ofElement.drawn.kind);
-    labels.push_back({section_, std::move(ofElement), style, isPoint && isInterpolated_});
+    auto& labels = views_.back().labels.of(label.kind);
+    labels.push_back({section_, {std::move(label), group_, frame_}, style, isPoint && isInterpolated_});
 }
 
 std::vector<WaitingLabel> SectionLabelDrawing::prepare(ViewLabels& view, std::vector<Waiting>& labels) {

@@ -19,11 +19,8 @@ bool getAttributeOfPoint(const RvcDbSectionCorridor& section, const RvcFeatureAn
     if (!point) return false;
     if (attribute.id() == attr::anchorUndragged)
         return attribute.set(CxGePoint3d{point->drawn.point.x, point->drawn.point.y, 0}) == Crvx::eOk;
-    const LabelContents contents{.code = point->code,
-                                 .codeSetStyle = section.styleId(),
-                                 .drawing = section.database(),
-                                 .start = {point->offset, point->elevation},
-                                 .distance = std::hypot(point->offset, point->elevation)};
+    const ElementLabel label{.code = point->code, .start = {point->offset, point->elevation, 0}};
+    const LabelContents contents{.element = label, .codeSetStyle = section.styleId(), .drawing = section.database()};
     return contents.getAttribute(attribute);
 }
 

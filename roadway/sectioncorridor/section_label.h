@@ -11,9 +11,8 @@ struct SectionLabel {
     ElementLabel drawn;
     LabelGroupIdentity group;
     GraphFrame frame; // of the view, when it was drawn
-    // Both ends of the whole element
-    LabelContents::Place start, end;
-    std::optional<double> area;
 
+    /// The whole element in its true size: offsets and elevations are its x and y.
+    ElementLabel inSection() const;
     bool isSamePiece(const SectionLabel& other) const { return drawn.isSamePiece(other.drawn) && group == other.group; }
 };

@@ -3,7 +3,9 @@
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/subassembly/attribute_ids.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 // ---- Settings
 
@@ -73,12 +75,12 @@ constexpr ViewEdge edges[] = {
     {attr::linkEndTop, ElementKind::link, 1, true},      {attr::linkEndBottom, ElementKind::link, 1, false},
 };
 
-/// The place above or below the element, on the edge of the view. None: the attribute asks for no such place, or the
-/// element lies beside the view.
-std::optional<CxGePoint3d> placeOnEdge(const SectionLabel& label, uint32_t attribute) {
+/// The place above or below the whole element, on the edge of the view. None: the attribute asks for no such place, or
+/// the element lies beside the view.
+std::optional<CxGePoint3d> placeOnEdge(const SectionLabel& label, const ElementLabel& whole, uint32_t attribute) {
     const auto edge = std::ranges::find(edges, attribute, &ViewEdge::attribute);
     if (edge == std::end(edges) || edge->kind != label.drawn.kind) return {};
-    const double offset = std::lerp(*label.start.offset, *label.end.offset, edge->along);
+    const double offset = std::lerp(whole.start.x, whole.end.x, edge->along);
     const auto& [low, high] = label.frame.elevations;
     const ViewPoint place = label.frame.toDrawing(offset, edge->isTop ? high : low);
     return place.inside ? std::optional(CxGePoint3d{place.point.x, place.point.y, 0}) : std::nullopt;
@@ -86,24 +88,31 @@ std::optional<CxGePoint3d> placeOnEdge(const SectionLabel& label, uint32_t attri
 
 } // namespace
 
+ElementLabel SectionLabel::inSection() const {
+    const auto placeOf = [&](const CxGePoint3d& point) -> CxGePoint3d {
+        const CxGePoint2d place = frame.fromDrawing(point.inPlan());
+        return {place.x, place.y, 0};
+    };
+    const bool isLink = drawn.kind == ElementKind::link;
+    ElementLabel whole{.kind = drawn.kind,
+                       .code = drawn.code,
+                       .start = placeOf(isLink ? drawn.wholeStart : drawn.start),
+                       .end = placeOf(isLink ? drawn.wholeEnd : drawn.end)};
+    if (drawn.kind == ElementKind::shape)
+        std::ranges::transform(drawn.outline, std::back_inserter(whole.outline), placeOf);
+    return whole;
+}
+
 bool RvcDbSectionCorridor::getAttributeOfLabel(const SectionLabel& label, RvcAttribute& attribute) const {
     const RvcLabel* own = imp().ownSettingsOf(label);
     const RvcLabel& settings = own ? *own : imp().labelSettings;
-    if (const auto place = placeOnEdge(label, attribute.id())) {
+    const ElementLabel whole = label.inSection();
+    if (const auto place = placeOnEdge(label, whole, attribute.id())) {
         RvcAttribute dragged(attr::labelAnchor);
         LabelPlace::at(*place).getAttribute(dragged, settings);
         return attribute.set(*dragged.get<CxGePoint3d>()) == Crvx::eOk;
     }
-    const double run = *label.end.offset - *label.start.offset, rise = label.end.elevation - label.start.elevation;
-    const LabelContents contents{.kind = label.drawn.kind,
-                                 .code = label.drawn.code,
-                                 .codeSetStyle = styleId(),
-                                 .drawing = database(),
-                                 .start = label.start,
-                                 .end = label.end,
-                                 .slopeLength = std::hypot(run, rise),
-                                 .distance = std::hypot(*label.start.offset, label.start.elevation),
-                                 .area = label.area};
+    const LabelContents contents{.element = whole, .codeSetStyle = styleId(), .drawing = database()};
     return contents.getAttribute(attribute) || label.drawn.place().getAttribute(attribute, settings);
 }
 

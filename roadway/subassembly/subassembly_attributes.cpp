@@ -6,6 +6,7 @@
 #include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/attribute_ids.h"
+#include "roadway/subassembly/label_contents.h"
 #include "roadway/subassembly/subassembly.h"
 
 namespace {
@@ -57,43 +58,6 @@ std::vector<AttributeDefinition> definitions() {
         attributeRow(attr::subassemblyExtraOption, "", {}, {}, trueFalse, information),
         attributeRow(attr::subassemblyCodePaths, "", {}, {}, text, information),
         attributeRow(attr::subassemblyCodeDocument, "", {}, {}, text, information),
-
-        attributeRow(attr::linkCode, "SubassemblyLinkCode", {1239}, {}, text, information, {.isField = true}),
-        attributeRow(attr::linkCodeDescription, "SubassemblyLinkCodeDesc", {1240}, {}, text, information,
-                     {.isField = true}),
-        attributeRow(attr::linkLength, "SubassemblyLinkSegmentLength", {1246}, {}, distance, information,
-                     {.isField = true}),
-        attributeRow(attr::linkSlopeLength, "SubassemblyLinkSegmentSlopeLength", {1247}, {}, distance, information,
-                     {.isField = true}),
-        attributeRow(attr::linkGrade, "SubassemblyLinkSegmentGrade", {1245}, {}, slope, information, {.isField = true}),
-        attributeRow(attr::linkStartOffset, "SubassemblyLinkSegmentStartOffset", {1249}, {}, distance, information,
-                     {.isField = true}),
-        attributeRow(attr::linkStartSide, "SubassemblyLinkSegmentStartOffsetSide", {1250}, {1344}, text, information,
-                     {.isField = true}),
-        attributeRow(attr::linkStartElevation, "SubassemblyLinkSegmentStartElevation", {1248}, {}, elevation,
-                     information, {.isField = true}),
-        attributeRow(attr::linkEndOffset, "SubassemblyLinkSegmentEndOffset", {1243}, {}, distance, information,
-                     {.isField = true}),
-        attributeRow(attr::linkEndSide, "SubassemblyLinkSegmentEndOffsetSide", {1244}, {1343}, text, information,
-                     {.isField = true}),
-        attributeRow(attr::linkEndElevation, "SubassemblyLinkSegmentEndElevation", {1242}, {}, elevation, information,
-                     {.isField = true}),
-        attributeRow(attr::linkElevationChange, "SubassemblyLinkSegmentElevationChange", {1241}, {}, elevation,
-                     information, {.isField = true}),
-        attributeRow(attr::pointCode, "SubassemblyPointCode", {1262}, {}, text, information, {.isField = true}),
-        attributeRow(attr::pointCodeDescription, "SubassemblyPointCodeDesc", {1263}, {}, text, information,
-                     {.isField = true}),
-        attributeRow(attr::pointOffset, "SubassemblyPointOffset", {1266}, {}, distance, information, {.isField = true}),
-        attributeRow(attr::pointOffsetSide, "SubassemblyPointOffsetSide", {1267}, {1345}, text, information,
-                     {.isField = true}),
-        attributeRow(attr::pointElevation, "SubassemblyPointElevation", {1265}, {}, elevation, information,
-                     {.isField = true}),
-        attributeRow(attr::pointDistance, "SubassemblyPointCrossSlopeOffset", {1264}, {}, distance, information,
-                     {.isField = true}),
-        attributeRow(attr::shapeCode, "SubassemblyShapeCode", {1270}, {}, text, information, {.isField = true}),
-        attributeRow(attr::shapeCodeDescription, "SubassemblyShapeCodeDesc", {1271}, {}, text, information,
-                     {.isField = true}),
-        attributeRow(attr::shapeArea, "SubassemblyShapeArea", {1269}, {}, area, information, {.isField = true}),
         attributeRow(attr::storedLabelFlag, "", {}, {}, trueFalse, information),
     };
 }
@@ -228,15 +192,5 @@ void RvcDbSubassembly::listTemplateFields(uint32_t, std::vector<uint32_t>& field
 }
 
 void RvcDbSubassembly::listLabelFields(uint32_t labelKind, std::vector<uint32_t>& fields) const {
-    const auto add = [&](std::initializer_list<uint32_t> ids) { fields.insert(fields.end(), ids); };
-    switch (labelKind) {
-    case attr::pointLabel:
-        return add({attr::pointCode, attr::pointCodeDescription, attr::pointOffset, attr::pointOffsetSide,
-                    attr::pointElevation});
-    case attr::linkLabel:
-        return add({attr::linkCode, attr::linkCodeDescription, attr::linkLength, attr::linkSlopeLength, attr::linkGrade,
-                    attr::linkStartOffset, attr::linkStartSide, attr::linkStartElevation, attr::linkEndOffset,
-                    attr::linkEndSide, attr::linkEndElevation, attr::linkElevationChange});
-    case attr::shapeLabel: return add({attr::shapeCode, attr::shapeCodeDescription, attr::shapeArea});
-    }
+    LabelContents::listFields(labelKind, fields);
 }

@@ -1,7 +1,6 @@
 // Labels of the points, links and shapes of a subassembly: what they say, where they stand, and what users have changed
 // on single ones.
 #include "platform/attributes/attribute_ids.h"
-#include "platform/geometry/polygon.h"
 #include "roadway/subassembly/label_contents.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -30,15 +29,8 @@ bool RvcDbSubassembly::getAttributeOfLabel(const ElementLabel& label, RvcAttribu
         const auto exact = [](double difference) { return std::round(difference * 1e8) / 1e8; };
         return {exact(point.x - origin.x), exact(point.y - origin.y)};
     };
-    const LabelContents contents{.kind = label.kind,
-                                 .code = label.code,
-                                 .codeSetStyle = codeSetStyleId(),
-                                 .drawing = database(),
-                                 .start = placeOf(label.start),
-                                 .end = placeOf(label.end),
-                                 .slopeLength = label.start.distanceTo(label.end),
-                                 .distance = label.start.distanceTo(origin),
-                                 .area = RvcGeUtils::polygonArea(label.outline, true)};
+    const LabelContents contents{
+        .element = label, .codeSetStyle = codeSetStyleId(), .drawing = database(), .placeOf = placeOf};
     return contents.getAttribute(attribute) || label.place().getAttribute(attribute, imp().settingsOf(label));
 }
 

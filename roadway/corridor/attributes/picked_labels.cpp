@@ -2,13 +2,14 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
-#include "platform/geometry/polygon.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/subassembly/label_contents.h"
 #include "roadway/subassembly/subassembly.h"
 
-#include <cmath>
+#include <algorithm>
+#include <functional>
+#include <iterator>
 
 using Label = CorridorMarker::Label;
 
@@ -33,11 +34,19 @@ public:
         return place ? std::optional(place->offset) : std::nullopt;
     }
     LabelContents::Place placeOf(const CxGePoint3d& point) const { return {offsetOf(point), point.z}; }
-    /// The distance from the baseline, at the level of its profile.
-    std::optional<double> distanceOf(const CxGePoint3d& point) const {
-        const auto offset = offsetOf(point);
-        const double level = profile_ ? profile_->elevationAt(label_.element.station).value_or(0) : 0;
-        return offset ? std::optional(std::hypot(*offset, point.z - level)) : std::nullopt;
+    /// The elevation of the road, from which distances are measured.
+    double level() const { return profile_ ? profile_->elevationAt(label_.element.station).value_or(0) : 0; }
+    /// The element as its subassembly would label it, with all points where `place` puts them.
+    template <class PlacePoint> ElementLabel element(PlacePoint place) const {
+        ElementLabel element{.kind = label_.element.kind,
+                             .index = label_.element.index,
+                             .segment = label_.segment,
+                             .code = label_.text,
+                             .side = label_.side,
+                             .start = place(start()),
+                             .end = place(end())};
+        std::ranges::transform(label_.outline, std::back_inserter(element.outline), place);
+        return element;
     }
     /// The direction of an element: a link runs away from the middle of the road, all else is read to the right.
     std::optional<CxGeVector3d> direction() const {
@@ -64,19 +73,12 @@ bool getAttributeOfLabel(const RvcDbCorridor& corridor, const Label& label, RvcA
         const LabelPlace place = of.isLink() ? LabelPlace::along(of.start(), of.end()) : LabelPlace::at(label.location);
         return place.getAttribute(attribute, {});
     }
-    LabelContents contents{.kind = label.element.kind,
-                           .code = label.text,
-                           .codeSetStyle = corridor.codeSetStyleId(),
-                           .drawing = corridor.database(),
-                           .start = of.placeOf(of.start())};
-    switch (contents.kind) {
-    case ElementKind::point: contents.distance = of.distanceOf(of.start()); break;
-    case ElementKind::link:
-        contents.end = of.placeOf(of.end());
-        contents.slopeLength = of.start().distanceTo(of.end());
-        break;
-    case ElementKind::shape: contents.area = RvcGeUtils::polygonArea(label.outline, true); break;
-    }
+    const ElementLabel element = of.element(std::identity());
+    const LabelContents contents{.element = element,
+                                 .codeSetStyle = corridor.codeSetStyleId(),
+                                 .drawing = corridor.database(),
+                                 .placeOf = [&](const CxGePoint3d& point) { return of.placeOf(point); },
+                                 .level = of.level()};
     return contents.getAttribute(attribute);
 }
 
@@ -92,15 +94,7 @@ bool askSubassemblyOfLabel(const RvcDbCorridor& corridor, const Label& drawn, Rv
         isPlaced = isPlaced && offset;
         return origin + CxGeVector3d{offset.value_or(0), point.z, 0};
     };
-    ElementLabel label{.kind = drawn.element.kind,
-                       .index = drawn.element.index,
-                       .segment = drawn.segment,
-                       .code = drawn.text,
-                       .side = drawn.side,
-                       .start = inAssembly(of.start()),
-                       .end = inAssembly(of.end())};
-    for (const CxGePoint3d& point : drawn.outline)
-        label.outline.push_back(inAssembly(point));
+    const ElementLabel label = of.element(inAssembly);
 
     RvcAttribute place(attribute.id());
     if (!isPlaced || label.place().getAttribute(place, {})) return false;
