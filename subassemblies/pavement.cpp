@@ -21,8 +21,9 @@ Pavement::Pavement(const CrossSection& section, std::initializer_list<Length> de
     for (const Length& each : depths) {
         const double depth = section[each];
         ++number;
-        if (depth > 0 || section.isDriven(each))
-            layers_[count_++] = {number, bottom += std::max(depth, 0.0), depth > 0};
+        if (depth <= 0 && !section.isDriven(each)) continue;
+        bottom += std::max(depth, 0.0);
+        layers_[count_++] = {number, bottom, depth > 0};
     }
 }
 

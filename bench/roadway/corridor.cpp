@@ -165,7 +165,10 @@ void corners(benchmark::State& bench, bool all) {
     }
     road.corridor->rebuildAll(true);
     for (auto _ : bench)
-        all ? road.corridor->rebuildAll(true) : road.corridor->rebuildRegion(0, 5, true);
+        if (all)
+            road.corridor->rebuildAll(true);
+        else
+            road.corridor->rebuildRegion(0, 5, true);
 }
 BENCHMARK_CAPTURE(corners, ofAll, true)->ArgName("corners")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(corners, ofOneRegion, false)->ArgName("corners")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);

@@ -28,7 +28,10 @@ void cutAnew(benchmark::State& bench, bool wholeRoad) {
         std::optional<CommandScope> command(std::in_place, road.drawing, "REBUILD");
         {
             const auto rebuilt = open<RvcDbCorridor>(corridor, Access::write);
-            wholeRoad ? rebuilt->rebuildAll(true) : rebuilt->rebuildRegion(0, 5, true);
+            if (wholeRoad)
+                rebuilt->rebuildAll(true);
+            else
+                rebuilt->rebuildRegion(0, 5, true);
         }
         bench.ResumeTiming();
         command.reset(); // sections follow at the end of the command

@@ -33,7 +33,8 @@ AlignmentElement withoutIdleParallel(AlignmentElement element) {
     if (element.startCurvature != element.endCurvature) return element;
     const double stretch = 1 + element.parallel * element.startCurvature;
     element.length *= stretch;
-    element.startCurvature = element.endCurvature /= stretch;
+    element.startCurvature /= stretch;
+    element.endCurvature = element.startCurvature;
     element.parallel = 0;
     return element;
 }

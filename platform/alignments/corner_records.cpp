@@ -348,7 +348,10 @@ private:
         if (isNearLast) meeting.last = section.last;
         goTo(meeting);
         legBefore_ = line_.size() - 1;
-        if (isNearLast) passBorder(meeting, next_ = section.last + 1);
+        if (isNearLast) {
+            next_ = section.last + 1;
+            passBorder(meeting, next_);
+        }
         return true;
     }
 

@@ -129,7 +129,9 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
     for (const auto& [number, place] : places) {
         const Line& first = place.first.line;
         if (!isBack.contains(first)) isBack[first] = first->path() == line.path();
-        if (isBack[first]) taken.insert(moves[number] = place.first.station);
+        if (!isBack[first]) continue;
+        moves[number] = place.first.station;
+        taken.insert(place.first.station);
     }
     std::multimap<double, std::pair<Line, double>> numbersThen; // with the first lines, by the first stations
     if (undone)
@@ -140,8 +142,10 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
         const auto [begin, end] = numbersThen.equal_range(place.first.station);
         for (auto then = begin; then != end && !moves.contains(number); ++then)
             if (then->second.first->path() == place.first.line->path()) {
-                taken.insert(moves[number] = then->second.second);
-                known_.insert(*undone->known_.find(then->second.second));
+                const double numberThen = then->second.second;
+                moves[number] = numberThen;
+                taken.insert(numberThen);
+                known_.insert(*undone->known_.find(numberThen));
             }
     }
     std::map<Line, Way> ways;
@@ -163,7 +167,8 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
             station = isThere ? std::nextafter(station, std::numeric_limits<double>::max()) : station + visiblyApart;
         taken.insert(station);
         place.lost = isThere ? Origin() : from;
-        known_[moves[number] = station] = place;
+        moves[number] = station;
+        known_[station] = place;
     }
     moveAll({[&](double station) { return moves.at(station); }, isTurned(*line_, *old)});
 }

@@ -51,7 +51,10 @@ const std::string& nameText(NameHandle name) {
     NameTable& table = names();
     if (isFixedName(name)) {
         std::string& text = table.fixed[name];
-        if (text.empty()) table.lowerCase.insert(lowerCase(text = fixedNameText(name)));
+        if (text.empty()) {
+            text = fixedNameText(name);
+            table.lowerCase.insert(lowerCase(text));
+        }
         return text;
     }
     const size_t index = name - firstTextHandle;

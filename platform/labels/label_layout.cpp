@@ -240,7 +240,10 @@ std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<Waiti
     };
     std::vector<Standing*> moving;
     for (Standing& each : all)
-        each.words.empty() || each.isDragged ? settle(each) : moving.push_back(&each);
+        if (each.words.empty() || each.isDragged)
+            settle(each);
+        else
+            moving.push_back(&each);
 
     if (way == GiveWay::sideways) {
         spreadSideways(moving);

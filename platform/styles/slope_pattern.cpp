@@ -15,10 +15,11 @@ void RvcDbSlopePatternStyle::draw(TesStreamCxGi& out, RvcSlopePatternIterator& l
     const TraitsScope traits = out.pushDisplayStyle(*display);
     const double step = spacing();
     bool isLong = true;
-    for (lines.start(); !lines.isDone() && !lines.isPastEnd(); lines.next(step), isLong = !isLong) {
+    for (lines.start(); !lines.isDone() && !lines.isPastEnd(); lines.next(step)) {
         CxGePoint3d upper, lower;
         if (lines.getCurrentLine(upper, lower) && !upper.isEqualTo(lower))
             out.line(upper, isLong ? lower : upper + (lower - upper) * 0.5);
+        isLong = !isLong;
     }
 }
 

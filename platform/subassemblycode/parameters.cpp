@@ -179,8 +179,13 @@ bool RvcVantrelScriptParamMap::refersTo(CxDbObjectId id) const {
 }
 
 void RvcVantrelScriptParamMap::fields(FieldList& file) {
-    if (file.writing()) // which changes nothing; most maps are empty
-        return isEmpty() ? void(file.count(0)) : file.map(const_cast<Values&>(*values_));
+    if (file.writing()) { // which changes nothing; most maps are empty
+        if (isEmpty())
+            file.count(0);
+        else
+            file.map(const_cast<Values&>(*values_));
+        return;
+    }
     Values values;
     if (!file.reading()) values = *values_;
     file.map(values);

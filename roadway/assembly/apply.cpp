@@ -73,7 +73,10 @@ private:
         for (int repeat = 0;; ++repeat) {
             describe(member);
             const CxDbObjectId id = member.id();
-            if (isSkipped(member)) return results_.getSubassemblyData(id)->clear(); // of the pass before
+            if (isSkipped(member)) {
+                results_.getSubassemblyData(id)->clear(); // of the pass before
+                return;
+            }
             const auto outcome = member.subassembly->runForRoadwayState(request_.baselineName, request_.targets);
             if (outcome == Crvx::eOk) finish(member, axis);
             const RvcSubassemblyRunStatus status = state_.getRunStatus(id).value_or(RvcSubassemblyRunStatus());

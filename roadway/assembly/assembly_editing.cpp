@@ -154,7 +154,10 @@ std::string RvcDbAssembly::makeUniqueGroupName(std::string_view baseName, std::s
 std::string RvcDbAssembly::addGroup(std::string_view baseName, std::string_view baseline) {
     std::string name = acceptedName(baseName);
     if (name.empty()) return name;
-    editStructure(*this, [&](auto& structure) { return !(name = structure.addGroup(name, baseline)).empty(); });
+    editStructure(*this, [&](auto& structure) {
+        name = structure.addGroup(name, baseline);
+        return !name.empty();
+    });
     return name;
 }
 

@@ -74,8 +74,10 @@ std::string_view CxCStdioFile::rest() {
     if (!text_) {
         std::string bytes;
         char part[1 << 16];
-        while (stream_.read(part, sizeof part), stream_.gcount() > 0)
+        while (stream_) {
+            stream_.read(part, sizeof part);
             bytes.append(part, static_cast<size_t>(stream_.gcount()));
+        }
         text_ = RvcWin32Utils::decode(std::string_view(bytes).substr(std::min(markLength_, bytes.size())), encoding,
                                       decodeEscapes);
         if (translateCrLf) joinLineEnds(*text_);

@@ -21,7 +21,10 @@ bool placeBent(RvcSubassemblyData& section, const CxGeMatrix3d& transform, const
         const auto centre = frame.locationAtStationOffset({local[i].x, 0, 0});
         const auto moved = sides.moved(place, local[i].y, centre.location.inPlan());
         if (!moved) continue;
-        elevationOnly ? void(point.z = moved->point.z) : point.setLocation(moved->point);
+        if (elevationOnly)
+            point.z = moved->point.z;
+        else
+            point.setLocation(moved->point);
     }
     return true;
 }

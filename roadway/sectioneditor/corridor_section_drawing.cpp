@@ -271,7 +271,10 @@ void RvcDbViewCorridorSection::drawPieces(RvcDispRepTDataCorridor& base) {
     if (!data.section) return RvcDbViewCorridor::drawPieces(base);
     const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(data.corridor->database()), Access::read);
     const CxDbObjectId watched = editor ? editor->state().watchedObjectId : CxDbObjectId();
-    watched.isAlive() ? drawWatchedAssembly(data, watched) : drawCut(data);
+    if (watched.isAlive())
+        drawWatchedAssembly(data, watched);
+    else
+        drawCut(data);
     drawSlopePatterns(data);
 }
 

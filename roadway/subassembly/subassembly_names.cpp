@@ -39,7 +39,7 @@ bool RvcDbSubassembly::isNameUnique(std::string_view name) const {
 std::optional<std::string> RvcDbSubassembly::makeUniqueName(std::string_view name) const {
     std::string wanted = expandTemplate(name, *this);
     constexpr std::string_view unknownInBrackets = " (?\?\?)"; // as of the side of a subassembly that has none
-    for (size_t at; (at = wanted.find(unknownInBrackets)) != std::string::npos;)
+    for (size_t at = wanted.find(unknownInBrackets); at != std::string::npos; at = wanted.find(unknownInBrackets))
         wanted.erase(at, unknownInBrackets.size());
     std::erase(wanted, '?');
     if (!isValidName(wanted)) {

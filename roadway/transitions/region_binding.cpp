@@ -55,7 +55,8 @@ auto RvcCorridorTransitionEvaluator::propagate(const IdsByRegion& bound, const s
             for (uint32_t region = start + step; guids_.contains(region) && !closed.contains(region); region += step) {
                 const auto next = continuity.continueSubassemblies(region - step, current, region, shareLast_);
                 if (!next) break;
-                reached[region].push_back(current = *next);
+                current = *next;
+                reached[region].push_back(current);
             }
         }
     }

@@ -210,18 +210,19 @@ private:
         return group;
     }
 
-    /// Adds a further transition to the present group.
-    void addTransition() {
-        if (isShort()) return void(refuse(Error::shortRow, setName));
+    /// Adds a further transition to the present group. False: the row is refused.
+    bool addTransition() {
+        if (isShort()) return refuse(Error::shortRow, setName);
         for (const Column column : {comment, subassembly})
-            if (!field(column).empty()) return void(refuse(Error::textInFurtherRow, column));
+            if (!field(column).empty()) return refuse(Error::textInFurtherRow, column);
         if (!field(parameter).empty() && !driven_->contains(field(parameter)))
-            return void(refuse(Error::unknownParameter, parameter));
+            return refuse(Error::unknownParameter, parameter);
         auto transition = readTransition();
-        if (!transition) return;
+        if (!transition) return false;
         if (!group_->transitions.empty() && group_->transitions[0].saSide != transition->saSide)
-            return void(refuse(Error::otherSide, side));
+            return refuse(Error::otherSide, side);
         group_->transitions.push_back(std::move(*transition));
+        return true;
     }
 
     std::optional<Transition> readTransition() {

@@ -155,7 +155,8 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
             back = drawing->undo().undoCount();
         } else if (step.kind == edits + text) {
             const CommandScope command(*drawing, "TEXT");
-            drawing->add(std::make_unique<CxDbMText>())->contents = what = "Note";
+            what = "Note";
+            drawing->add(std::make_unique<CxDbMText>())->contents = what;
         } else if (step.kind == edits + newCode) {
             what = dice.oneIn(3) ? OwnCode::takeAway() : OwnCode::replace();
             judge.forget(); // no undo brings the old file back

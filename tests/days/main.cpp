@@ -138,10 +138,11 @@ int main(int count, char** arguments) {
             std::istringstream names(arguments[++i]);
             for (std::string name; std::getline(names, name, ',');)
                 std::ranges::copy(editsNamed(name), std::back_inserter(options.often));
-        } else
-            return std::puts("drawing_days [--days N] [--seed N] [--steps N] [--jobs N] [--only N,N] "
-                             "[--often NAME,NAME] [--feet] [--far]"),
-                   2;
+        } else {
+            std::puts("drawing_days [--days N] [--seed N] [--steps N] [--jobs N] [--only N,N] "
+                      "[--often NAME,NAME] [--feet] [--far]");
+            return 2;
+        }
     useProductFolder();
     return playAll(options);
 }

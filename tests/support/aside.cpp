@@ -41,7 +41,9 @@ struct Worker {
 
     template <class Work> explicit Worker(Work work) {
         int ends[2];
-        if (::pipe(ends) != 0 || (process = fork()) < 0) std::abort();
+        if (::pipe(ends) != 0) std::abort();
+        process = fork();
+        if (process < 0) std::abort();
         if (process == 0) {
             ::close(ends[0]);
             work(ends[1]);

@@ -6,6 +6,7 @@
 
 #include <span>
 #include <string>
+#include <type_traits>
 
 /// The bytes of all that undo has to bring back of an object.
 inline std::string undoBytes(const CxDbObject& object) {
@@ -32,12 +33,15 @@ inline void expectStates(CxDbObjectId id, std::span<const std::string> states) {
 }
 
 /// Makes a change of the object, which is open for write, in one command: undo takes it back exactly, redo makes it
-/// again. It is undone in the end.
+/// again. It is undone in the end. A change that says whether it succeeds has to.
 template <class Change> void expectUndone(CxDbObject& object, Change change) {
     std::string states[]{undoBytes(object), {}};
     {
         const CommandScope command(*object.database(), "EDIT");
-        EXPECT_TRUE(change());
+        if constexpr (std::is_void_v<decltype(change())>)
+            change();
+        else
+            EXPECT_TRUE(change());
     }
     states[1] = undoBytes(object);
     EXPECT_TRUE(states[0] != states[1]);

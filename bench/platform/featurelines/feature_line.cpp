@@ -20,8 +20,10 @@ void elevationBeside(benchmark::State& state) {
     RvcDbFeatureLine line;
     makeLong(line, state.range(0));
     double along = 0;
-    for (auto _ : state)
-        benchmark::DoNotOptimize(line.elevationAt({along = std::fmod(along + 3.7, 900), 0, 0}));
+    for (auto _ : state) {
+        along = std::fmod(along + 3.7, 900);
+        benchmark::DoNotOptimize(line.elevationAt({along, 0, 0}));
+    }
 }
 BENCHMARK(elevationBeside)->Arg(100)->Arg(10000);
 

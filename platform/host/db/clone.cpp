@@ -49,7 +49,10 @@ public:
     /// The counterpart of an object in the other drawing: what has its name there, else a clone.
     CxDbObjectId import(CxDbObjectId sourceId) {
         if (const CxDbObjectId known = ids_.find(sourceId); !known.isNull()) return known;
-        if (sourceId == ids_.from->settings()) return ids_.clones_[sourceId] = ids_.to->settings();
+        if (sourceId == ids_.from->settings()) {
+            ids_.add(sourceId, ids_.to->settings());
+            return ids_.to->settings();
+        }
         const auto source = open<CxDbObject>(sourceId, Access::read);
         if (!source) return {};
         if (known_ && isEntity(sourceId)) {
@@ -60,9 +63,10 @@ public:
         const CxDbObjectId owner = import(source->ownerId());
         if (owner.isNull() && !source->ownerId().isNull()) return {};                         // left out with its owner
         if (const CxDbObjectId cloned = ids_.find(sourceId); !cloned.isNull()) return cloned; // with its owner
-        if (const CxDbObjectId existing = counterpart(*source, owner); !existing.isNull())
-            return ids_.clones_[sourceId] = existing;
-        return clone(sourceId, owner);
+        const CxDbObjectId existing = counterpart(*source, owner);
+        if (existing.isNull()) return clone(sourceId, owner);
+        ids_.add(sourceId, existing);
+        return existing;
     }
 
     IdMap finish() {

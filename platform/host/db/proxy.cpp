@@ -8,6 +8,9 @@ void ProxyObject::fields(FieldList& file) {
     if (file.reading()) references.resize(count);
     for (auto& reference : references) {
         file.value(reference.hard);
-        reference.hard ? file.hardPointer(reference.id) : file.softPointer(reference.id);
+        if (reference.hard)
+            file.hardPointer(reference.id);
+        else
+            file.softPointer(reference.id);
     }
 }

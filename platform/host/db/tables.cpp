@@ -102,8 +102,12 @@ void TableRecord::fields(FieldList& file) {
 
 Crvx::ErrorStatus TableRecord::subClose() {
     if (name != listedAs_)
-        if (auto table = open<ObjectDictionary>(ownerId(), Access::write))
-            table->rename(objectId(), name) ? listedAs_ = name : name = listedAs_;
+        if (auto table = open<ObjectDictionary>(ownerId(), Access::write)) {
+            if (table->rename(objectId(), name))
+                listedAs_ = name;
+            else
+                name = listedAs_;
+        }
     return CxDbObject::subClose();
 }
 

@@ -339,7 +339,10 @@ private:
     static std::vector<std::string> linesOf(std::string_view words) {
         std::vector<std::string> lines(1);
         for (const char c : words)
-            c == '\n' ? void(lines.emplace_back()) : lines.back().push_back(c);
+            if (c == '\n')
+                lines.emplace_back();
+            else
+                lines.back().push_back(c);
         return lines;
     }
 

@@ -27,12 +27,12 @@ public:
 
     CxRxClass* named(std::string_view name) {
         if (auto known = byName_.find(name); known != byName_.end()) return known->second;
-        return byName_[std::string(name)] = new CxRxClass(std::string(name));
+        return byName_.emplace(name, new CxRxClass(std::string(name))).first->second;
     }
 
     CxRxClass* ofType(const std::type_info& type) {
         if (auto known = byType_.find(std::string_view(type.name())); known != byType_.end()) return known->second;
-        return byType_[type.name()] = named(typeKey(type));
+        return byType_.emplace(type.name(), named(typeKey(type))).first->second;
     }
 
     CxRxClass* add(const ClassRecord& record) {
@@ -106,7 +106,7 @@ std::string typeKey(const std::type_info& type) {
                                                     std::free);
     std::string name = readable ? readable.get() : type.name();
     constexpr std::string_view unnamed = "(anonymous namespace)::";
-    for (size_t at; (at = name.find(unnamed)) != std::string::npos;)
+    for (size_t at = name.find(unnamed); at != std::string::npos; at = name.find(unnamed))
         name.erase(at, unnamed.size());
     return name;
 }

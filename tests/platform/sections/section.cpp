@@ -151,7 +151,8 @@ TEST_F(SectionTest, LinesShareTheSurfaceOfACorridor) {
     });
     const HookEntry compare =
         landHooks().updateCorridorSurfaceRevision.set([&](CxDbObjectId, Guid, CorridorSurfaceRevision& made) {
-            return (made = {1, built}).results > 0;
+            made = {1, built};
+            return built > 0;
         });
     const CxDbObjectIdArray lines{addLine(30), addLine(70)};
     const auto addSource = [&] {

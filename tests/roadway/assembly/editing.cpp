@@ -67,7 +67,11 @@ TEST_F(AssemblyEditing, EachEditIsOneUndoStep) {
         {"rename an offset", [](auto& a) { return a.renameOffsetBaseline("Ditch", "Path"); }},
         {"erase an offset", [](auto& a) { return a.removeOffsetBaseline("Ditch", true); }},
         {"release an offset", [](auto& a) { return a.removeOffsetBaseline("Ditch", false); }},
-        {"hide", [](auto& a) { return a.setDrawable(false), !a.isDrawable(); }},
+        {"hide",
+         [](auto& a) {
+             a.setDrawable(false);
+             return !a.isDrawable();
+         }},
         {"move",
          [](auto& a) {
              return a.subTransformBy(CxGeMatrix3d::translation({1, 2, 0})) == Crvx::eOk;

@@ -95,7 +95,7 @@ TEST_F(IntersectionTest, EveryChangeIsUndone) {
     };
     for (const Change& change : changes) {
         SCOPED_TRACE(&change - changes);
-        expectUndone(*junction, [&] { return change(*junction), true; });
+        expectUndone(*junction, [&] { change(*junction); });
     }
 }
 

@@ -146,8 +146,14 @@ struct JunctionPavement : IntersectionCreation, testing::WithParamInterface<int3
         size_t holes = 0, doubled = 0, covered = 0, crossing = 0;
         CxGePoint3d hole, twice;
         for (const CxGePoint3d& place : placesIn(*junction)) {
-            if (pavementOver(place, -2e-3) == 0) ++holes, hole = place;
-            if (pavementOver(place, 2e-3) > 1) ++doubled, twice = place;
+            if (pavementOver(place, -2e-3) == 0) {
+                ++holes;
+                hole = place;
+            }
+            if (pavementOver(place, 2e-3) > 1) {
+                ++doubled;
+                twice = place;
+            }
         }
         double step = 0;
         CxGePoint3d stepAt;
@@ -162,8 +168,10 @@ struct JunctionPavement : IntersectionCreation, testing::WithParamInterface<int3
                 for (const Strip& other : strips)
                     if (other.isPavement)
                         for (const double elevation : other.elevationsBeside(corner))
-                            if (std::abs(elevation - corner.z) > step)
-                                step = std::abs(elevation - corner.z), stepAt = corner;
+                            if (std::abs(elevation - corner.z) > step) {
+                                step = std::abs(elevation - corner.z);
+                                stepAt = corner;
+                            }
             }
         }
         std::string faults;

@@ -103,7 +103,8 @@ TEST_F(News, ThatAnObjectIsErasedReachAllBeforeTheChangeIsOver) {
         void objectErased(CxDbObject&, bool) override { open<TestSign>(sign, Access::write)->setText("b1"); }
         void changeEnded() override { *heard += " over"; }
     } first;
-    first.sign = b, first.heard = &listener.heard;
+    first.sign = b;
+    first.heard = &listener.heard;
     CxRxEvent::host().remove(&listener);
     CxRxEvent::host().add(&first);
     CxRxEvent::host().add(&listener);

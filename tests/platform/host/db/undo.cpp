@@ -261,7 +261,8 @@ TEST_F(Undo, TransactionsAreRolledBackWhileUndoPlays) {
             reverted.revert();
         }
     } reactor;
-    reactor.watched = watched, reactor.follower = follower;
+    reactor.watched = watched;
+    reactor.follower = follower;
     drawing.undo().clear();
     {
         const CommandScope command(drawing, "edit");

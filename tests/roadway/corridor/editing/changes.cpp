@@ -69,19 +69,19 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     const RvcDbCorridor::StationElement crown{0, 150, lane, 0};
     RvcVantrelParamValue targets(ParamType::objects);
     targets.set(std::vector<TesObjectReference>{TesObjectReference(other)});
-    isUndone([](auto& c) { return c.setRebuildAutomatic(true), true; });
+    isUndone([](auto& c) { c.setRebuildAutomatic(true); });
     isUndone([&](auto& c) { return c.setStyleId(lane) == Crvx::eOk; });
     isUndone([&](auto& c) { return c.setCodeSetStyleId(lane) == Crvx::eOk; });
-    isUndone([](auto& c) { return c.setCodeOn(ElementKind::link, "Pave", false), true; });
-    isUndone([](auto& c) { return c.setOptionFlagA(true, true), true; });
-    isUndone([](auto& c) { return c.setOptionWord(1, true), true; });
-    isUndone([](auto& c) { return c.setStationReferenceKind(StationReferenceKind::plainStations), true; });
+    isUndone([](auto& c) { c.setCodeOn(ElementKind::link, "Pave", false); });
+    isUndone([](auto& c) { c.setOptionFlagA(true, true); });
+    isUndone([](auto& c) { c.setOptionWord(1, true); });
+    isUndone([](auto& c) { c.setStationReferenceKind(StationReferenceKind::plainStations); });
     // Baselines
     isUndone([&](auto& c) { return c.addBaseline(road.alignment) == 2; });
     isUndone([](auto& c) { return c.deleteBaseline(0); });
     isUndone([](auto& c) { return c.deleteBaselines({*c.getBaselineGuid(1), *c.getBaselineGuid(0)}); });
     isUndone([](auto& c) { return c.setBaselineEnabled(0, false); });
-    isUndone([](auto& c) { return c.setAllBaselinesEnabled(false, true), true; });
+    isUndone([](auto& c) { c.setAllBaselinesEnabled(false, true); });
     isUndone([&](auto& c) { return c.setBaselineSource(0, other, false); });
     isUndone([&](auto& c) { return c.setBaselineAlignment(0, other); });
     isUndone([](auto& c) { return c.setBaselineProfile(0, {}); });
@@ -142,10 +142,10 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     isUndone([](auto& c) { return c.setFeatureLineCodeShown("Edge", false); });
     isUndone([](auto& c) { return c.setFeatureLineCodeFormed("Edge", false, true); });
     isUndone([&](auto& c) { return c.setFeatureLineCodeStyle("Edge", lane); });
-    isUndone([](auto& c) { return c.setSurfaceSettingValue(5), true; });
+    isUndone([](auto& c) { c.setSurfaceSettingValue(5); });
     isUndone([](auto& c) { return c.addSurface("Datum") == 2; });
     isUndone([](auto& c) { return c.removeSurface(0); });
-    isUndone([](auto& c) { return c.setSurfaceKeepsSurface(0, false, false), true; });
+    isUndone([](auto& c) { c.setSurfaceKeepsSurface(0, false, false); });
     isUndone([](auto& c) { return c.renameSurfaceAt(0, "Datum") == Crvx::eOk; });
     isUndone([](auto& c) { return c.setSurfaceDescription(0, "Finished grade"); });
     isUndone([&](auto& c) { return c.setSurfaceStyle(0, lane); });
@@ -194,10 +194,10 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     isUndone(
         [&](auto& c) { return c.findSubassemblyParamAtStationForWrite(crown, "Slope", ParamKind::real)->set(4.0); });
     isUndone([&](auto& c) { return c.removeSubassemblyParamOverrideAtStation(crown, "Slope", ParamKind::real); });
-    isUndone([](auto& c) { return c.clearOverrides(), true; });
-    isUndone([](auto& c) { return c.clearMarks({.baseline = 0}), true; });
-    isUndone([](auto& c) { return c.setStationFlag(0, 150, RvcDbCorridor::StationFlag::usesRunParams, false), true; });
-    isUndone([](auto& c) { return c.setStationFlag(0, 150, RvcDbCorridor::StationFlag::keepsMarked, false), true; });
+    isUndone([](auto& c) { c.clearOverrides(); });
+    isUndone([](auto& c) { c.clearMarks({.baseline = 0}); });
+    isUndone([](auto& c) { c.setStationFlag(0, 150, RvcDbCorridor::StationFlag::usesRunParams, false); });
+    isUndone([](auto& c) { c.setStationFlag(0, 150, RvcDbCorridor::StationFlag::keepsMarked, false); });
     isUndone([](auto& c) { return c.storeStateDataAtStation(0, 160, {}); });
     isUndone([](auto& c) { return c.storeStateDataAtStation(0, 150.00005, {}); });
     isUndone([](auto& c) {

@@ -227,7 +227,13 @@ TEST_F(AutomaticLine, TakesTheStretchThatWasPicked) {
         {"missing piece", with(edge(), [](auto& of) { of.piece = 2; }), {}},
         {"last region", with(edge(FollowedStretch::byRegion), [](auto& of) { of.region = 2; }), {40, 60}},
         {"missing region", with(edge(FollowedStretch::byRegion), [](auto& of) { of.region = 3; }), {}},
-        {"picked", with(edge(FollowedStretch::directly), [](auto& of) { of.station = 50, of.offset = 4; }), {40, 60}},
+        {"picked",
+         with(edge(FollowedStretch::directly),
+              [](auto& of) {
+                  of.station = 50;
+                  of.offset = 4;
+              }),
+         {40, 60}},
         {"picked where the road was longer",
          with(edge(FollowedStretch::directly), [](auto& of) { of.station = 999; }),
          {40, 60}},

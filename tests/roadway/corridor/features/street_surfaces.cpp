@@ -73,7 +73,9 @@ private:
                 ++places;
                 const double off = std::abs(surface_.elevationAt(place).value_or(-1000) - *wanted);
                 wrongPlaces += off > 2e-5; // the path ends 2 mm before the road
-                if (off > worst) worst = off, worstStation = station;
+                if (off <= worst) continue;
+                worst = off;
+                worstStation = station;
             }
         links_.clear();
     }

@@ -32,7 +32,12 @@ struct CorridorFiling : CorridorTest {
         region.putStationData(150, result);
         auto& [tangent, curve, spiral, profileCurve, ordinate, targetOrdinate, targetCurve, options, targetOptions] =
             static_cast<RvcRegionFrequency&>(region.stations);
-        tangent = 1, curve = 2, spiral = 3, profileCurve = 4, targetOrdinate = 5, targetCurve = 6;
+        tangent = 1;
+        curve = 2;
+        spiral = 3;
+        profileCurve = 4;
+        targetOrdinate = 5;
+        targetCurve = 6;
         ordinate = 0.05;
         options = StationKind::midOrdinate;
         targetOptions = TargetStations::geometry;

@@ -515,7 +515,10 @@ TEST_F(ChangedInputs, RebuildACorridorThatFollowsThem) {
 }
 
 TEST_F(ChangedInputs, AreTakenOverByACorridorThatComesBack) {
-    edit<RvcDbCorridor>(id, [](auto& corridor) { corridor.setRebuildAutomatic(true), corridor.erase(); });
+    edit<RvcDbCorridor>(id, [](auto& corridor) {
+        corridor.setRebuildAutomatic(true);
+        corridor.erase();
+    });
     edit<RvcDbVAlignment>(road.profile, [](auto& profile) { profile.setPoints({{0, 20}, {230, 20}}); });
     edit<RvcDbAlignment>(beside, [](auto& alignment) { alignment.erase(); });
     Lane::runs = 0;

@@ -74,7 +74,8 @@ TEST_F(CodeParameters, FollowACodeFileThatHasChanged) {
     EXPECT_EQ(readSubassemblyToolParams(*slope), ParamUpdate::unchanged) << "it is the code that was run last";
     declared = newDeclaration;
     replaceCode();
-    const double& offset = RvcDbRoadwayState::getRoadwayState(&drawing)->imp().context.offset = 3.5;
+    double& offset = RvcDbRoadwayState::getRoadwayState(&drawing)->imp().context.offset;
+    offset = 3.5;
     EXPECT_EQ(readSubassemblyToolParams(*slope), ParamUpdate::changed);
     EXPECT_EQ(offset, 3.5) << "where it is laid out";
 
