@@ -240,15 +240,16 @@ void RvcDbVAlignment::onRelated(const RelatedChange& change) {
 void RvcDbVAlignment::collectReferences(ReferenceCollector& references) const {
     LandEntity::collectReferences(references);
     references.add(alignment_);
-    if (offsetData_) {
-        references.add(offsetData_->parent);
-        // The place of the road counts as well, because stations of the edge are found across from it.
-        if (const auto profile = open<RvcDbVAlignment>(offsetData_->parent, Access::read, {.acceptErased = true}))
+    // The places of other lines count as well as their elevations, because stations are found across from them.
+    const auto addWithAlignment = [&](CxDbObjectId id) {
+        references.add(id);
+        if (const auto profile = open<RvcDbVAlignment>(id, Access::read, {.acceptErased = true}))
             references.add(profile->alignment_);
-    }
+    };
+    if (offsetData_) addWithAlignment(offsetData_->parent);
     if (curbReturnData_) {
-        references.add(curbReturnData_->incomingProfile);
-        references.add(curbReturnData_->outgoingProfile);
+        addWithAlignment(curbReturnData_->incomingProfile);
+        addWithAlignment(curbReturnData_->outgoingProfile);
     }
 }
 
