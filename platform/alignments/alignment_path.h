@@ -98,6 +98,12 @@ struct AlignmentCorner {
     CxGePoint3d point;
     double turn = 0;          // left positive
     PlanVector before, after; // directions
+
+    /// Whether a place lies on the outer side, between the lines straight across the ends of the two legs.
+    bool hasOutside(const CxGePoint3d& place) const {
+        const PlanVector way = (place - point).inPlan();
+        return way.dot(before) > 0 && way.dot(after) < 0;
+    }
 };
 
 /// A place on an element: 0 at its start, 1 at its end.

@@ -278,6 +278,22 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
         curve = curveFrom(*coming.at(touch.incoming), *leaving.at(touch.outgoing), form)->path();
     }
 
+    // The lines in which the roads meet lie across from the curb return: else it would leave out some of the corner.
+    CxGePoint3dArray inside{junction};
+    for (const auto& [a, b] : {std::pair(incoming.middle, outgoing.edge), {incoming.edge, outgoing.middle}})
+        if (const auto place = RvcGeUtils::getClosestPoint(prolonged(*a, reach, reach).crossings(*b), junction))
+            inside.push_back(*place);
+    double start = coming.corner + touch.incoming, end = leaving.corner + touch.outgoing;
+    for (const CxGePoint3d& place : inside) {
+        start = std::min(start, coming.line.stationOffsetOf(place)->station);
+        end = std::max(end, leaving.line.stationOffsetOf(place)->station);
+    }
+    AlignmentPath whole = coming.line.part(start, coming.corner + touch.incoming);
+    whole.append(curve);
+    whole.append(leaving.line.part(leaving.corner + touch.outgoing, end));
+    curve = std::move(whole);
+    touch = {start - coming.corner, end - leaving.corner};
+
     const auto lengthOf = [](const AlignmentPath& path) { return AlignmentCurve(path).length(); };
     if (form.incoming.widening) {
         const double end = coming.corner + touch.incoming, start = end - form.incoming.segmentLength;

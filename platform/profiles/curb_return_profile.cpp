@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <tuple>
 
 namespace {
 
@@ -33,6 +32,36 @@ private:
     Opened<RvcDbVAlignment> profile_;
     Opened<RvcDbAlignment> line_;
 };
+
+struct Stretch {
+    double start, end;
+};
+
+/// The stretch of a curb return that leads from one edge to the other. Before and behind it the curb return may run
+/// along the edges for a while.
+Stretch betweenEdges(const AlignmentCurve& line, const CurbReturn& curbReturn) {
+    constexpr double exact = 1e-6;
+    const CurbReturnForm& form = curbReturn.form;
+    const bool hasThreeArcs = form.type == CurbReturnForm::threeArcs;
+    const Stretch corner{line.startStation() + curbReturn.cornerStart, line.startStation() + curbReturn.cornerEnd};
+    std::vector<double> begins, ends;
+    const auto& elements = line.path().elements;
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const double start = *line.stationAt({i, 0}), end = *line.stationAt({i, 1});
+        if (start < corner.start - exact || end > corner.end + exact) continue;
+        if (form.type == CurbReturnForm::chamfer && elements[i].corner != 0) {
+            begins.push_back(start);
+            ends.push_back(start);
+        }
+        const auto isArc = [&](double radius) {
+            return form.type != CurbReturnForm::chamfer && elements[i].parallel == 0 &&
+                   std::abs(std::abs(elements[i].startCurvature) * radius - 1) < exact;
+        };
+        if (isArc(hasThreeArcs ? form.radius1 : form.radius)) begins.push_back(start);
+        if (isArc(hasThreeArcs ? form.radius3 : form.radius)) ends.push_back(end);
+    }
+    return begins.empty() || ends.empty() ? corner : Stretch{begins.front(), ends.back()};
+}
 
 } // namespace
 
@@ -82,15 +111,9 @@ std::vector<ProfilePoint> CurbReturnProfileData::pointsAlong(const RvcDbAlignmen
     };
     const CurbReturnLane &first = curbReturn->form.incoming, &last = curbReturn->form.outgoing;
     if (first.extendProfile && first.profileExtension > 0) extend(incoming, start, -1, first.profileExtension);
-    double leaves = start + curbReturn->cornerStart, meets = start + curbReturn->cornerEnd;
-    if (curbReturn->form.type == CurbReturnForm::chamfer) { // it runs along both edges up to its corners
-        std::vector<double> corners;
-        for (const AlignmentCorner& corner : line.corners())
-            if (corner.station > leaves && corner.station < meets) corners.push_back(corner.station);
-        if (corners.size() > 1) std::tie(leaves, meets) = std::pair(corners.front(), corners.back());
-    }
-    addBeside(incoming, incomingSlope, start, leaves);
-    addBeside(outgoing, outgoingSlope, meets, end);
+    const Stretch between = betweenEdges(line, *curbReturn);
+    addBeside(incoming, incomingSlope, start, between.start);
+    addBeside(outgoing, outgoingSlope, between.end, end);
     if (last.extendProfile && last.profileExtension > 0) extend(outgoing, end, 1, last.profileExtension);
     return points;
 }

@@ -288,8 +288,7 @@ private:
         given_.clear();
         for (const GivenCorner& each : corridor_.pointRecords) {
             if (each.alignmentId != alignment_.objectId()) continue;
-            const auto place = alignment_.stationOffsetOf(each.point);
-            const bool isLeft = place && fuzzyLessThan(place->offset, 0, tolerance());
+            const bool isLeft = isLeftOf(each);
             const Sides& sides = sections_.nearest(each.start);
             for (const GeometryStation& joint : alignment_.geometryStations(each.start, each.end))
                 given_.push_back({.station = joint.station,
@@ -300,6 +299,13 @@ private:
                                   .isLevelWithCorner = isLeft ? sides.left.hasTargets : sides.right.hasTargets,
                                   .isLeft = isLeft});
         }
+    }
+    bool isLeftOf(const GivenCorner& given) const {
+        for (const AlignmentCorner& corner : alignment_.curve().corners())
+            if (given.start <= corner.station && corner.station <= given.end && corner.hasOutside(given.point))
+                return corner.turn < 0;
+        const auto place = alignment_.stationOffsetOf(given.point);
+        return place && fuzzyLessThan(place->offset, 0, tolerance());
     }
     std::optional<Meeting> meetingOf(size_t section, bool left) const {
         const double station = sections()[section].station;

@@ -124,13 +124,22 @@ StationRun::StationRun(const RvcImpCorridor& corridor, const CorridorBaseline& b
     road_ = roadAround(baseline, region, alignment.get());
 }
 
+RoadStretch StationRun::roadAt(double station) const {
+    RoadStretch road = road_;
+    for (const GivenCorner& given : corridor_.pointRecords)
+        if (given.alignmentId == baseline_.alignmentId && station >= given.start - corridorTolerance &&
+            station <= given.end + corridorTolerance)
+            road.outerEnd = {given.point.x, given.point.y};
+    return road;
+}
+
 void StationRun::describeStation(double station, ParamSets overruled) {
     RvcCurrentRoadwayState& context = state_.context;
     context.station = station;
     context.alignmentId = baseline_.alignmentId;
     context.isOnOffsetBaseline = false;
     context.profileId = baseline_.profileId;
-    context.road = road_;
+    context.road = roadAt(station);
     const RvcAssemblyBaseline& main = state_.data.getAssemblyData().getMainBaseline();
     context.baselineFirstOffset = main.offset;
     context.baselineSecondOffset = main.elevation;
@@ -188,7 +197,7 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     offsetStations_.assign(region_.offsetBaselines.size(), {});
     for (size_t i = 0; i < offsetStations_.size() && !ofStation.stops(RvcSubassemblyRunStatus::stopStation); ++i) {
         state_.context.identifier = region_.offsetBaselines[i].key;
-        state_.context.road = road_;
+        state_.context.road = roadAt(station);
         offsetStations_[i] = applyOffsetAtStation(region_.offsetBaselines[i], assembly_, request, ofStation);
     }
     status.add(ofStation);
