@@ -203,9 +203,10 @@ bool RvcDbIntersection::setAttribute(const RvcAttribute& attribute, const RvcAtt
     case attr::roadProfile: {
         std::vector<IntersectionRoad> roads = getRoads();
         const auto road = std::ranges::find(roads, context.object, &IntersectionRoad::alignmentId);
-        const CxDbObjectId profile = attribute.get<CxDbObjectId>().value_or(CxDbObjectId());
-        if (road == roads.end() || !open<RvcDbVAlignment>(profile, Access::read)) return false;
-        road->profileId = profile;
+        const auto profile =
+            open<RvcDbVAlignment>(attribute.get<CxDbObjectId>().value_or(CxDbObjectId()), Access::read);
+        if (road == roads.end() || !profile || profile->alignmentId() != road->alignmentId) return false;
+        road->profileId = profile->objectId();
         exchangeLines(std::move(roads), getQuadrants());
         return true;
     }

@@ -4,11 +4,9 @@
 
 #include <algorithm>
 
-void RvcIxRegionInfo::turnAround(bool isOfTee) {
+void RvcIxRegionInfo::turnAround(bool passesTee) {
     using enum RegionType;
-    constexpr RegionType openToOneSide[]{mainRoadHalfSectionDaylightLeft, mainRoadHalfSectionDaylightRight,
-                                         mainRoadFullSectionDaylightLeft, mainRoadFullSectionDaylightRight};
-    const bool liesAcross = type == throughRoad || (isOfTee && std::ranges::count(openToOneSide, type) > 0);
+    const bool liesAcross = type == throughRoad || (passesTee && type >= mainRoadHalfSectionDaylightLeft);
     if (!liesAcross) endsBeforeJunction = !endsBeforeJunction;
     // From there on types come in pairs, left and right
     if (type >= mainRoadHalfSectionDaylightLeft) type = static_cast<RegionType>(static_cast<uint32_t>(type) ^ 1);

@@ -8,7 +8,9 @@
 
 #include "platform/common/guid.h"
 #include "platform/framework/object_reference.h"
+#include "platform/geometry/point.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -44,10 +46,16 @@ struct RvcIxRegionInfo {
     RegionType type = RegionType::mainRoadTypicalSection;
     Guid guid;
     std::vector<double> addedStations;
+    /// A corner of a curb return behind which the lines meet that its section aims at: there it has to end.
+    struct Meeting {
+        double station = 0;
+        CxGePoint3d place;
+    };
+    std::optional<Meeting> meeting; // not filed
 
-    /// Says what the region is for when its road runs the other way. A tee has the open side of its main road in one
+    /// Says what the region is for when its road runs the other way. A road that passes a tee has its open side in one
     /// piece, which lies on both sides of the junction.
-    void turnAround(bool isOfTee);
+    void turnAround(bool passesTee);
     void fields(FieldList& file);
 };
 

@@ -46,6 +46,10 @@ bool haveSameArms(const IntersectionQuadrant& a, const IntersectionQuadrant& b) 
     return haveSameLegs(a, b) && a.isIncomingForward == b.isIncomingForward &&
            a.isOutgoingForward == b.isOutgoingForward;
 }
+/// Whether both are corners, or both none: between two roads that end at the junction lies one on one side only.
+bool areBothCorners(const IntersectionQuadrant& a, const IntersectionQuadrant& b) {
+    return (a.angle() == 0) == (b.angle() == 0);
+}
 bool haveSamePosition(const IntersectionQuadrant& a, const IntersectionQuadrant& b) { return a.position == b.position; }
 
 } // namespace
@@ -82,8 +86,13 @@ Crvx::ErrorStatus RvcDbIntersection::refreshQuadrants() {
     if (fresh.layout != getQuadrantLayoutCode()) return Crvx::eNotImplemented;
     // A road that has turned past another one has none of its old corners left: these go on in the new ones.
     takeOver(imp().quadrants, fresh.quadrants,
-             {haveSameArms, haveSamePosition,
-              [](const IntersectionQuadrant&, const IntersectionQuadrant&) { return true; }});
+             {[](const IntersectionQuadrant& a, const IntersectionQuadrant& b) {
+                  return haveSameArms(a, b) && areBothCorners(a, b);
+              },
+              [](const IntersectionQuadrant& a, const IntersectionQuadrant& b) {
+                  return haveSamePosition(a, b) && areBothCorners(a, b);
+              },
+              areBothCorners, [](const IntersectionQuadrant&, const IntersectionQuadrant&) { return true; }});
     return Crvx::eOk;
 }
 

@@ -64,6 +64,8 @@ struct IntersectionRoad {
 
     /// Counts a station on from the junction, past the place where a closed road begins.
     double countedOn(const RvcDbAlignment& road, double along) const;
+    /// Whether the road ends or begins at the junction.
+    bool endsAtJunction() const;
     void fields(FieldList& file);
 };
 
@@ -154,6 +156,9 @@ public:
     /// Finds the junction again after alignments of roads have changed. What lay on the left of reversed ones lies on
     /// their right. Quadrants keep position and angle. eInvalidInput: a road misses the junction; all stations stay.
     Crvx::ErrorStatus updateFromAlignments();
+
+    /// Whose crown really goes on through the junction: not that of a main road which ends there.
+    CrownMode crownThrough() const;
 
     /// Whether the main road and the side road still meet at their stations.
     bool hasJunction() const;

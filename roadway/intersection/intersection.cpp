@@ -12,6 +12,8 @@
 #include "platform/settings/settings.h"
 #include "roadway/common/numbered_name.h"
 #include "roadway/common/texts.h"
+#include "roadway/intersection/creation.h"
+#include "roadway/intersection/given_lines.h"
 #include "roadway/intersection/intersection_style.h"
 #include "roadway/intersection/quadrants.h"
 #include "roadway/intersection/upkeep.h"
@@ -59,7 +61,17 @@ void RvcDbIntersection::setRoads(std::vector<IntersectionRoad> roads) {
 }
 
 void RvcDbIntersection::setIntersectionType(IntersectionType type) { storeField(*this, imp().type, type); }
-void RvcDbIntersection::setCrownMode(CrownMode mode) { storeField(*this, imp().crownMode, mode); }
+void RvcDbIntersection::setCrownMode(CrownMode mode) {
+    if (mode == getCrownMode()) return;
+    const GivenLines ofRegions(imp());
+    storeField(*this, imp().crownMode, mode);
+    ofRegions.replace(*this);
+    const CxDbObjectId lock = objectId().isNull() ? CxDbObjectId() : findIntersectionPviLocking(objectId());
+    if (lock.isNull()) return;
+    const bool isLocked = queryIntersectionPviLocking(objectId());
+    RvcIntersectionCreator::createIntersectionPviLocking(this); // through other places of the main road
+    if (!isLocked) unlockIntersectionPvis(objectId());
+}
 void RvcDbIntersection::setGradeRules(const RvcIntersectionGradeRules& rules) {
     storeField(*this, imp().gradeRules, rules);
 }

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 // ---- The layout
 
@@ -25,16 +26,15 @@ JunctionRoad roadOf(const IntersectionRoad& road) {
     return {.middle = {road.alignmentId, road.profileId},
             .right = {.edge = lineOf(road.right)},
             .left = {.edge = lineOf(road.left)},
-            .station = road.station};
+            .station = road.station,
+            .ends = road.endsAtJunction()};
 }
 
-/// The junction with the curb returns along its edges. It has two roads.
+/// The junction with the curb returns along its edges. It has two roads or more.
 RvcIntersectionInfo infoOf(const RvcImpIntersection& intersection) {
-    RvcIntersectionInfo info{.main = roadOf(intersection.roads[0]),
-                             .side = roadOf(intersection.roads[1]),
-                             .crownMode = intersection.crownMode,
-                             .type = intersection.type,
-                             .layout = intersection.quadrantLayout};
+    RvcIntersectionInfo info{
+        .crownMode = intersection.crownThrough(), .type = intersection.type, .layout = intersection.quadrantLayout};
+    std::ranges::transform(intersection.roads, std::back_inserter(info.roads), roadOf);
     for (const IntersectionQuadrant& corner : intersection.quadrants) {
         const auto legs = corner.legs();
         const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
@@ -42,11 +42,9 @@ RvcIntersectionInfo infoOf(const RvcImpIntersection& intersection) {
         info.hasFailedCorner |= line && line->curve().isEmpty();
         // Regions go on aiming at the profile of a curb return that was erased, until there is another one.
         const auto note = [&](CxDbObjectId leg, bool isIncoming, bool isForward) {
-            for (JunctionRoad* road : {&info.main, &info.side}) {
-                if (road->middle.alignmentId != leg) continue;
-                auto& side = joinsRightEdge(info.type, isIncoming, isForward) ? road->right : road->left;
-                (isForward ? side.after : side.before) = lineOf(corner);
-            }
+            JunctionRoad& road = info.roads[info.roadAlong(leg)];
+            auto& side = joinsRightEdge(info.type, isIncoming, isForward) ? road.right : road.left;
+            (isForward ? side.after : side.before) = lineOf(corner);
         };
         note(legs->incoming, true, corner.isIncomingForward);
         note(legs->outgoing, false, corner.isOutgoingForward);
@@ -62,17 +60,15 @@ void aimAlongCurbReturn(const RvcImpIntersection& intersection, const Intersecti
     const auto legs = corner.legs();
     if (!legs) return;
     const auto [incomingEdge, outgoingEdge] = intersection.edgesOf(corner);
-    const bool onlyMainCrown = intersection.crownMode == CrownMode::mainRoad;
-    const bool comesFromMain = legs->incoming == intersection.roads.front().alignmentId;
-    const auto aim = [&](CxDbObjectId leg, const std::optional<IntersectionRoad::OffsetLine>& edge, bool atEdge) {
+    const auto aim = [&](CxDbObjectId leg, const std::optional<IntersectionRoad::OffsetLine>& edge) {
         const IntersectionRoad* road = intersection.roadAlong(leg);
-        if (atEdge && edge)
+        if (intersection.crownThrough() == CrownMode::mainRoad && leg == intersection.roads.front().alignmentId && edge)
             aimAt(region.alongCurbReturn, lineOf(*edge));
         else
             aimAt(region.alongCurbReturn, {leg, road ? road->profileId : CxDbObjectId()});
     };
-    aim(legs->incoming, incomingEdge, onlyMainCrown && comesFromMain);
-    aim(legs->outgoing, outgoingEdge, onlyMainCrown && !comesFromMain);
+    aim(legs->incoming, incomingEdge);
+    aim(legs->outgoing, outgoingEdge);
 }
 
 double stationBeside(const IntersectionRoad* road, const CxGePoint3d& point) {
@@ -140,14 +136,16 @@ void RvcIxCorridorRegionBuilder::addCurbReturn(const IntersectionQuadrant& quadr
                            .end = cornerEnd,
                            .name = nameOfCurbReturn(quadrant.position),
                            .type = RegionType::curbReturnSection};
-    const auto main = open<RvcDbAlignment>(info_.main.middle.alignmentId, Access::read);
-    if (const auto junction = main ? main->pointAt(info_.main.station) : std::nullopt) {
+    const auto main = open<RvcDbAlignment>(info_.roads[0].middle.alignmentId, Access::read);
+    if (const auto junction = main ? main->pointAt(info_.roads[0].station) : std::nullopt) {
         aimAlongCurbReturn(intersection_, quadrant, region);
         const auto shown =
             info_.crownMode == CrownMode::mainRoad ? cornerOf(region.alongCurbReturn, *junction) : junction;
         const double station = shown ? line->stationOffsetOf(*shown)->station : start;
         if (station > cornerStart + corridorTolerance && station < cornerEnd - corridorTolerance)
             region.addedStations.push_back(station);
+        for (const AlignmentCorner& corner : line->curve().corners())
+            if (shown && corner.hasOutside(*shown)) region.meeting = {corner.station, *shown};
     }
     data_.baselines.push_back(
         {.isCurbReturn = true, .regions = {std::move(region)}, .alignmentId = quadrant.curbReturnAlignmentId()});
@@ -161,10 +159,10 @@ RvcIxCorridorRegionData RvcIxCorridorRegionBuilder::build() {
         addCurbReturn(quadrant);
     RoadLayout roads = layOutRoads(info_, data_.curbReturns);
     lacksThroughRoad_ = roads.lacksThroughRoad;
-    for (const auto& [isOnMainRoad, region] : roads.regions) {
-        const CxDbObjectId road = (isOnMainRoad ? info_.main : info_.side).middle.alignmentId;
-        for (RvcIxRegionInfo& part : cutWhereItBegins(road, region))
-            data_.addRoadRegion(road, std::move(part));
+    for (const auto& [road, region] : roads.regions) {
+        const CxDbObjectId alignment = info_.roads[road].middle.alignmentId;
+        for (RvcIxRegionInfo& part : cutWhereItBegins(alignment, region))
+            data_.addRoadRegion(alignment, std::move(part));
     }
     for (RvcIxBaselineInfo& baseline : data_.baselines)
         baseline.sortRegions();
@@ -184,7 +182,7 @@ void RvcIxCorridorRegionBuilder::complete(const RvcImpIntersection& intersection
     for (RvcIxBaselineInfo& baseline : data.baselines) {
         const auto corner = std::ranges::find(intersection.quadrants, baseline.alignmentId,
                                               &IntersectionQuadrant::curbReturnAlignmentId);
-        const JunctionRoad& road = baseline.alignmentId == info.main.middle.alignmentId ? info.main : info.side;
+        const JunctionRoad& road = info.roads[info.roadAlong(baseline.alignmentId)];
         if (!baseline.isCurbReturn)
             baseline.profileId = road.middle.profileId;
         else if (corner != intersection.quadrants.end())
@@ -258,11 +256,4 @@ RvcIxCorridorRegionBuilder::targetsOf(const RvcImpIntersection& intersection, co
         all.push_back({target.subassemblyId, *kind, target.logicalName, std::move(value), *onTheLeft});
     }
     return all;
-}
-
-void RvcIxCorridorRegionBuilder::setRegionTargets(const RvcImpIntersection& intersection, RvcDbCorridor& corridor,
-                                                  uint32_t baseline, uint32_t region, const RvcIxRegionInfo& info,
-                                                  bool isCurbReturn) {
-    for (const Target& target : targetsOf(intersection, info, isCurbReturn))
-        corridor.setRegionTarget({baseline, region, target.subassembly, target.kind}, target.name, target.value);
 }

@@ -5,8 +5,6 @@
 #include "platform/subassemblycode/parameters.h"
 #include "roadway/intersection/region_layout.h"
 
-class RvcDbCorridor;
-
 /// Lays out the regions of an intersection. One builder serves one layout.
 class RvcIxCorridorRegionBuilder {
 public:
@@ -30,9 +28,6 @@ public:
     /// offset gets the lines, the first one that asks for an elevation the profiles.
     static std::vector<Target> targetsOf(const RvcImpIntersection& intersection, const RvcIxRegionInfo& region,
                                          bool isCurbReturn);
-    /// Hands its targets to a region that is in the corridor already.
-    static void setRegionTargets(const RvcImpIntersection& intersection, RvcDbCorridor& corridor, uint32_t baseline,
-                                 uint32_t region, const RvcIxRegionInfo& info, bool isCurbReturn);
 
 private:
     void addCurbReturn(const IntersectionQuadrant& quadrant);

@@ -1,5 +1,7 @@
 #include "roadway/intersection/region_layout.h"
 
+#include "roadway/intersection/quadrants.h"
+
 #include <algorithm>
 
 void aimAt(RvcIxRegionInfo::Targets& targets, const LineIds& line) {
@@ -32,30 +34,42 @@ public:
                     addLeg(from, into);
         if (beforeEnd_ && afterStart_) {
             if (info_.crownMode == CrownMode::mainRoad)
-                add(true, RegionType::throughRoad, *beforeEnd_, *afterStart_, false);
-        } else if (!beforeEnd_ && !afterStart_ && info_.isIrregular())
-            addBesideTee();
-        else
-            layout_.lacksThroughRoad = true;
+                add(0, RegionType::throughRoad, *beforeEnd_, *afterStart_, false);
+        } else if (info_.layout == QuadrantLayout::tee || (info_.roads.size() > 2 && !info_.hasFailedCorner))
+            for (size_t road = 0; road < info_.roads.size(); ++road)
+                addOpenSide(road);
+        else if (beforeEnd_ || afterStart_ || !info_.hasFailedCorner || !addOpenSide(0))
+            layout_.lacksThroughRoad = !info_.roads[0].ends;
         std::ranges::stable_sort(layout_.regions, {}, [](const RoadRegion& each) { return each.region.start; });
         return std::move(layout_);
     }
 
 private:
-    bool isMain(CxDbObjectId leg) const { return leg == info_.main.middle.alignmentId; }
     bool hasLeftTraffic() const { return info_.type == IntersectionType::trafficOnTheLeft; }
 
-    void add(bool onMainRoad, RegionType type, double start, double end, bool endsBefore) {
+    void add(size_t road, RegionType type, double start, double end, bool endsBefore) {
         if (end - start > sameStation)
             layout_.regions.push_back(
-                {onMainRoad, {.start = start, .end = end, .endsBeforeJunction = endsBefore, .type = type}});
+                {road, {.start = start, .end = end, .endsBeforeJunction = endsBefore, .type = type}});
+    }
+    static RegionType typicalOf(size_t road) {
+        return road == 0 ? RegionType::mainRoadTypicalSection : RegionType::sideRoadTypicalSection;
+    }
+    /// The section that has its daylight on one side only, where curb returns reach up to the other side. A main road
+    /// that ends at the junction is built there as side roads are: its crown does not go on either.
+    RegionType openOf(size_t road, bool hasDaylightOnTheRight) const {
+        RegionType left = RegionType::sideRoadHalfSectionDaylightLeft;
+        if (road == 0 && !info_.roads[0].ends)
+            left = info_.crownMode == CrownMode::mainRoad ? RegionType::mainRoadFullSectionDaylightLeft
+                                                          : RegionType::mainRoadHalfSectionDaylightLeft;
+        return onSide(left, hasDaylightOnTheRight);
     }
 
     /// Adds the regions of one leg, which a curb return runs into and the next one comes from.
     void addLeg(const CurbReturnInfo& from, const CurbReturnInfo& into) {
-        const bool onMainRoad = isMain(from.outgoingLegId), isAfter = from.isOutgoingForward;
-        if (!onMainRoad && from.outgoingLegId != info_.side.middle.alignmentId) return; // a third road gets no regions
-        const double junction = (onMainRoad ? info_.main : info_.side).station;
+        const size_t road = info_.roadAlong(from.outgoingLegId);
+        const bool isAfter = from.isOutgoingForward;
+        const double junction = info_.roads[road].station;
         // In a wide corner a curve may begin beyond the middle of the other road.
         const auto onLeg = [&](double station) {
             return isAfter ? std::max(station, junction) : std::min(station, junction);
@@ -64,40 +78,39 @@ private:
                      intoTangent = onLeg(into.incomingTangent), intoReturn = onLeg(into.incomingReturn);
         const auto [low, high] = std::minmax(fromTangent, intoTangent);
         const double farthest = isAfter ? std::max(fromReturn, intoReturn) : std::min(fromReturn, intoReturn);
-        if (onMainRoad) (isAfter ? afterStart_ : beforeEnd_) = isAfter ? low : high;
+        if (road == 0) (isAfter ? afterStart_ : beforeEnd_) = isAfter ? low : high;
 
         const bool isRight = (fromTangent > intoTangent) == hasLeftTraffic();
-        const bool isWhole = info_.crownMode == CrownMode::mainRoad;
-        RegionType beside = onSide(RegionType::sideRoadHalfSectionDaylightLeft, isRight);
-        if (onMainRoad && info_.isIrregular())
-            beside = RegionType::mainRoadTypicalSection;
-        else if (onMainRoad)
-            beside = onSide(isWhole ? RegionType::mainRoadFullSectionDaylightLeft
-                                    : RegionType::mainRoadHalfSectionDaylightLeft,
-                            isRight);
-        add(onMainRoad, beside, low, high, !isAfter);
-        const RegionType typical = onMainRoad ? RegionType::mainRoadTypicalSection : RegionType::sideRoadTypicalSection;
-        add(onMainRoad, typical, isAfter ? high : farthest, isAfter ? farthest : low, !isAfter);
+        const bool isOnlyTypical = road == 0 && info_.hasFailedCorner;
+        add(road, isOnlyTypical ? typicalOf(road) : openOf(road, isRight), low, high, !isAfter);
+        add(road, typicalOf(road), isAfter ? high : farthest, isAfter ? farthest : low, !isAfter);
     }
 
-    /// Adds the regions of a main road that passes a side road on one side only: past the curb return into it, the
-    /// junction, and the curb return out of it.
-    void addBesideTee() {
-        const auto out = std::ranges::find_if(curbReturns_, [&](auto&each) { return isMain(each.outgoingLegId); }),
-                   in = std::ranges::find_if(curbReturns_, [&](auto&each) { return isMain(each.incomingLegId); });
-        if (out == curbReturns_.end() || in == curbReturns_.end()) {
-            layout_.lacksThroughRoad = true;
-            return;
+    /// Adds the regions of a road where its legs have a corner on one side only: past each curb return, and the open
+    /// side between them or up to the end of the road. False: all its legs have both corners, or none.
+    bool addOpenSide(size_t road) {
+        const CxDbObjectId id = info_.roads[road].middle.alignmentId;
+        const double junction = info_.roads[road].station;
+        double start = junction, end = junction;
+        std::optional<bool> hasCornersOnTheRight;
+        for (const bool isAfter : {false, true}) {
+            const auto into = std::ranges::find_if(curbReturns_, [&](const CurbReturnInfo& each) {
+                return each.outgoingLegId == id && each.isOutgoingForward == isAfter;
+            });
+            const auto from = std::ranges::find_if(curbReturns_, [&](const CurbReturnInfo& each) {
+                return each.incomingLegId == id && each.isIncomingForward == isAfter;
+            });
+            const bool isInto = into != curbReturns_.end();
+            if (isInto == (from != curbReturns_.end())) continue;
+            const double tangent = isInto ? into->outgoingTangent : from->incomingTangent,
+                         returns = isInto ? into->outgoingReturn : from->incomingReturn;
+            add(road, typicalOf(road), std::min(tangent, returns), std::max(tangent, returns), !isAfter);
+            (isAfter ? end : start) = tangent;
+            hasCornersOnTheRight = joinsRightEdge(info_.type, !isInto, isAfter);
         }
-        const bool inComesFirst = in->incomingReturn < out->outgoingReturn;
-        double stations[]{in->incomingReturn, in->incomingTangent, out->outgoingTangent, out->outgoingReturn};
-        if (!inComesFirst) std::ranges::reverse(stations);
-        const RegionType left = info_.crownMode == CrownMode::mainRoad ? RegionType::mainRoadFullSectionDaylightLeft
-                                                                       : RegionType::mainRoadHalfSectionDaylightLeft;
-        const bool isRight = inComesFirst == hasLeftTraffic();
-        add(true, RegionType::mainRoadTypicalSection, stations[0], stations[1], true);
-        add(true, onSide(left, isRight), stations[1], stations[2], false);
-        add(true, RegionType::mainRoadTypicalSection, stations[2], stations[3], false);
+        if (!hasCornersOnTheRight) return false;
+        add(road, openOf(road, !*hasCornersOnTheRight), start, end, info_.roads[road].ends && start < junction);
+        return true;
     }
 
     const RvcIntersectionInfo& info_;
@@ -107,6 +120,12 @@ private:
 };
 
 } // namespace
+
+size_t RvcIntersectionInfo::roadAlong(CxDbObjectId alignment) const {
+    for (size_t road = 1; road < roads.size(); ++road)
+        if (roads[road].middle.alignmentId == alignment) return road;
+    return 0;
+}
 
 RoadLayout layOutRoads(const RvcIntersectionInfo& info, const std::vector<CurbReturnInfo>& curbReturns) {
     return RoadLayoutWalk(info, curbReturns).run();

@@ -15,7 +15,7 @@ struct LineIds {
 /// Adds the alignment and the profile of a line, as far as it has them, to the targets.
 void aimAt(RvcIxRegionInfo::Targets& targets, const LineIds& line);
 
-/// A road as it passes through the junction, with all that lies along it.
+/// A road of the junction, with all that lies along it.
 struct JunctionRoad {
     struct Side {
         LineIds edge;
@@ -24,10 +24,11 @@ struct JunctionRoad {
     LineIds middle;
     Side right, left;
     double station = 0; // of the junction
+    bool ends = false;  // there
 };
 
 struct RvcIntersectionInfo {
-    JunctionRoad main, side;
+    std::vector<JunctionRoad> roads; // the main road first
     CrownMode crownMode = CrownMode::mainRoad;
     IntersectionType type = IntersectionType::trafficOnTheRight;
     QuadrantLayout layout = QuadrantLayout::crossing;
@@ -35,10 +36,12 @@ struct RvcIntersectionInfo {
 
     /// Whether the main road has typical sections all along its legs.
     bool isIrregular() const { return layout == QuadrantLayout::tee || hasFailedCorner; }
+    /// The road along an alignment; the main road when it is none of them.
+    size_t roadAlong(CxDbObjectId alignment) const;
 };
 
 struct RoadRegion {
-    bool isOnMainRoad = true;
+    size_t road = 0;        // its place in the list
     RvcIxRegionInfo region; // without assembly and lines to aim at
 };
 

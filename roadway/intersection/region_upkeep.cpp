@@ -2,6 +2,7 @@
 //
 // What belongs together is found by what it is for: a region by the road that it runs along, its type and on which side
 // of the junction it ends. So its assembly, frequencies, targets and stations that a user has changed stay with it.
+#include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
@@ -136,12 +137,22 @@ public:
         return true;
     }
 
-    /// Gives a region that was there before the assembly for it, unless it has that.
-    void setAssembly(uint32_t b, bool isCurbReturn, Region& wanted) {
+    /// Gives a region that was there before the assembly for it, and the surface. What else a user aims at stays,
+    /// unless the assembly is another one.
+    void assign(uint32_t b, bool isCurbReturn, Region& wanted) {
         const uint32_t r = *corridor_.regionIndexFromGuid(b, wanted.guid);
-        if (corridor_.regionAssembly(b, r) == wanted.assemblyId) return;
-        corridor_.setRegionAssembly(b, r, wanted.assemblyId);
-        aim(b, r, isCurbReturn, wanted);
+        if (corridor_.regionAssembly(b, r) != wanted.assemblyId) {
+            corridor_.setRegionAssembly(b, r, wanted.assemblyId);
+            aim(b, r, isCurbReturn, wanted);
+        } else if (!surface_.isNull())
+            aim(b, r, isCurbReturn, wanted, ParamKind::surface);
+    }
+
+    /// Lets the section at a corner of a curb return end where the lines meet that it aims at.
+    void meet(uint32_t b, const Region& wanted) {
+        const auto& meeting = wanted.meeting;
+        setSectionEnd(corridor_, b, meeting ? std::optional(meeting->station) : std::nullopt,
+                      meeting ? meeting->place : CxGePoint3d());
     }
 
     void createRegion(uint32_t b, bool isCurbReturn, Region& wanted) {
@@ -158,9 +169,12 @@ public:
     }
 
 private:
-    void aim(uint32_t b, uint32_t r, bool isCurbReturn, Region& wanted) {
+    /// Gives the subassemblies of a region their targets, or only those of one kind.
+    void aim(uint32_t b, uint32_t r, bool isCurbReturn, Region& wanted, std::optional<ParamKind> only = {}) {
         wanted.surfaceId = surface_;
-        RvcIxCorridorRegionBuilder::setRegionTargets(intersection_.imp(), corridor_, b, r, wanted, isCurbReturn);
+        for (const auto& target : RvcIxCorridorRegionBuilder::targetsOf(intersection_.imp(), wanted, isCurbReturn))
+            if (!only || target.kind == *only)
+                corridor_.setRegionTarget({b, r, target.subassembly, target.kind}, target.name, target.value);
     }
 
     /// Whether a station is the one that a layout has added there: it is called so, and moves with the corridor.
@@ -225,6 +239,34 @@ OtherBuilders findOtherBuilders(const RvcDbIntersection& intersection, CxDbObjec
     return others;
 }
 
+/// Lists the curb returns around a junction that no intersection has: an erased one has left them, and perhaps regions
+/// along them.
+CxDbObjectIdArray findLeftCurbReturns(const RvcDbIntersection& intersection) {
+    CxDbObjectIdArray left;
+    const CxDbObjectId main = intersection.getRoads().front().alignmentId;
+    const auto here = intersection.imp().rangeOfCurbReturns(main);
+    if (!here) return left;
+    const auto isRoad = [&](CxDbObjectId id) { return intersection.imp().roadAlong(id) != nullptr; };
+    const auto isOwn = [&](CxDbObjectId id) {
+        return std::ranges::count(intersection.getQuadrants(), id, &IntersectionQuadrant::curbReturnAlignmentId) > 0;
+    };
+    for (const CxDbObjectId id : dependentsOf(main, desc<RvcDbAlignment>())) {
+        const auto line = open<RvcDbAlignment>(id, Access::read);
+        const auto& corner = line->curbReturnData();
+        if (isOwn(id) || !corner || !isRoad(corner->incomingRoad) || !isRoad(corner->outgoingRoad)) continue;
+        const bool isNear = corner->junction.planDistanceTo(intersection.getLocationPoint()) < here->end - here->start;
+        if (isNear && dependentsOf(id, desc<RvcDbIntersection>()).empty()) left.push_back(id);
+    }
+    return left;
+}
+
+bool buildsAlong(CxDbObjectId corridorId, CxDbObjectId line) {
+    const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
+    return corridor && std::ranges::any_of(corridor->imp().baselines, [&](const CorridorBaseline& each) {
+               return each.alignmentId == line && !each.regions.empty();
+           });
+}
+
 /// Says who else builds the roads where this intersection does: another one that lies too close, or was not erased when
 /// this one was made anew, and regions that an erased one has left behind.
 void reportOverlaps(const RvcDbIntersection& intersection) {
@@ -234,6 +276,7 @@ void reportOverlaps(const RvcDbIntersection& intersection) {
                    resourceText(text, intersection.name(), nameOf(other), nameOf(road))},
                   intersection.database());
     };
+    std::set<CxDbObjectId> reported;
     for (const IntersectionRoad& road : intersection.getRoads()) {
         const auto here = intersection.imp().rangeOfCurbReturns(road.alignmentId);
         if (!here) continue;
@@ -245,7 +288,44 @@ void reportOverlaps(const RvcDbIntersection& intersection) {
         }
         for (const CxDbObjectId id : others.corridors)
             warn(overlapsRegions, id, road.alignmentId);
+        reported.insert(others.corridors.begin(), others.corridors.end());
     }
+    for (const CxDbObjectId corner : findLeftCurbReturns(intersection))
+        for (const CxDbObjectId id : dependentsOf(corner, desc<RvcDbCorridor>()))
+            if (buildsAlong(id, corner) && reported.insert(id).second)
+                warn(overlapsRegions, id, intersection.getRoads().front().alignmentId);
+}
+
+/// Removes from a corridor what an erased intersection has left where this one is going to build: its corners, and the
+/// regions of the roads between them.
+void removeLeftRegions(const RvcDbIntersection& intersection, RvcDbCorridor& corridor) {
+    const CxDbObjectIdArray corners = findLeftCurbReturns(intersection);
+    std::vector<Guid> gone;
+    for (uint32_t b = 0; b < corridor.baselineCount(); ++b)
+        if (std::ranges::count(corners, *corridor.baselineAlignmentId(b))) gone.push_back(*corridor.getBaselineGuid(b));
+    if (gone.empty()) return;
+    for (const IntersectionRoad& road : intersection.getRoads()) {
+        const auto here = intersection.imp().rangeOfCurbReturns(road.alignmentId);
+        if (!here) continue;
+        for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, *here) | std::views::reverse) {
+            const StationSpan span = corridor.imp().baselines[b].regionSpan(r);
+            if (overlap(span, *here) <= (span.end - span.start) / 2 || corridor.isRegionFromIntersection(b, r))
+                continue;
+            corridor.deleteRegion(b, r);
+            if (corridor.regionCount(b) == 0u) gone.push_back(*corridor.getBaselineGuid(b));
+        }
+    }
+    corridor.deleteBaselines(gone);
+}
+
+/// Says which roads have no profile: what is built from them lies at elevation 0.
+void reportMissingProfiles(const RvcDbIntersection& intersection) {
+    constexpr ResourceText hasNoProfile{2094};
+    for (const IntersectionRoad& road : intersection.getRoads())
+        if (!road.profileId.isValid())
+            postEvent({RvcEvent::warning, intersection.name(),
+                       resourceText(hasNoProfile, nameOf(road.alignmentId), intersection.name())},
+                      intersection.database());
 }
 
 /// Raises the marker and the labels of an intersection above a corridor that was made later.
@@ -294,7 +374,8 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
                 if (!upkeep.moveRegion(*b, region))
                     upkeep.createRegion(*b, baseline.isCurbReturn, region);
                 else if (isAssigned)
-                    upkeep.setAssembly(*b, baseline.isCurbReturn, region);
+                    upkeep.assign(*b, baseline.isCurbReturn, region);
+            if (baseline.isCurbReturn) upkeep.meet(*b, baseline.regions.front());
         }
         std::erase_if(layout.baselines, [](const Baseline& baseline) { return baseline.guid.isNull(); });
     });
@@ -328,9 +409,13 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
         before->deleteBaselines(baselines);
     }
     assertWriteEnabled();
-    if (isOther) imp().corridorRegions = {};
+    if (isOther) {
+        imp().corridorRegions = {};
+        removeLeftRegions(*this, *corridor);
+    }
     imp().regionAssemblies = std::move(assemblies);
     imp().corridorId = corridorId;
+    reportMissingProfiles(*this);
     const Crvx::ErrorStatus status = layOutCorridorRegions(*corridor, surface, true);
     provideActions();
     keepInSight(*this, corridorId);

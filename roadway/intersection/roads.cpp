@@ -144,7 +144,8 @@ void RvcImpIntersection::turnAround(const CxDbObjectIdArray& reversed) {
     for (RvcIxBaselineInfo& baseline : corridorRegions.baselines)
         if (isAmong(reversed, baseline.alignmentId))
             for (RvcIxRegionInfo& region : baseline.regions)
-                region.turnAround(quadrantLayout == QuadrantLayout::tee);
+                region.turnAround(quadrantLayout == QuadrantLayout::tee &&
+                                  !roadAlong(baseline.alignmentId)->endsAtJunction());
 }
 
 Crvx::ErrorStatus RvcImpIntersection::updateStations(const CxGePoint3d& nearTo) {
@@ -162,6 +163,10 @@ Crvx::ErrorStatus RvcImpIntersection::updateStations(const CxGePoint3d& nearTo) 
     for (size_t i = 0; i < roads.size(); ++i)
         roads[i].station = stations[i];
     return Crvx::eOk;
+}
+
+CrownMode RvcImpIntersection::crownThrough() const {
+    return roads.empty() || roads.front().endsAtJunction() ? CrownMode::everyRoad : crownMode;
 }
 
 bool RvcImpIntersection::hasJunction() const {
@@ -185,6 +190,13 @@ CxDbObjectIdArray RvcImpIntersection::lines() const {
 
 double IntersectionRoad::countedOn(const RvcDbAlignment& road, double along) const {
     return road.curve().isClosed() ? station + std::remainder(along - station, road.curve().length()) : along;
+}
+
+bool IntersectionRoad::endsAtJunction() const {
+    constexpr double sameEnd = 1e-5; // crossings are found within this
+    const auto line = open<RvcDbAlignment>(alignmentId, Access::read);
+    return line && !line->curve().isClosed() &&
+           (std::abs(line->startStation() - station) < sameEnd || std::abs(line->endStation() - station) < sameEnd);
 }
 
 std::optional<StationSpan> RvcImpIntersection::getStationRange(CxDbObjectId id) const {

@@ -114,7 +114,9 @@ Crvx::ErrorStatus repairIntersectionOffsetProfiles(CxDbObjectId id, bool create,
 Crvx::ErrorStatus repairIntersectionCurbReturns(CxDbObjectId id, bool create, RepairCount& count) {
     return repairQuadrants(
         id, create, count,
-        [](const IntersectionQuadrant& quadrant) { return !opens<RvcDbAlignment>(quadrant.curbReturnAlignmentId()); },
+        [](const IntersectionQuadrant& quadrant) {
+            return quadrant.angle() != 0 && !opens<RvcDbAlignment>(quadrant.curbReturnAlignmentId());
+        },
         [](const Proposal& from, IntersectionQuadrant& quadrant) {
             return quadrant.setCurbReturnAlignment(RvcIntersectionCreator::createCurbReturn(
                        *from.settings, *from.intersection, quadrant, from.request.curbReturns.front())) == Crvx::eOk;
@@ -126,7 +128,7 @@ Crvx::ErrorStatus repairIntersectionCurbReturnProfiles(CxDbObjectId id, bool cre
         id, create, count,
         [](const IntersectionQuadrant& quadrant) {
             const auto profile = open<RvcDbVAlignment>(quadrant.curbReturnProfileId(), Access::read);
-            return !profile || profile->alignmentId() != quadrant.curbReturnAlignmentId();
+            return quadrant.angle() != 0 && (!profile || profile->alignmentId() != quadrant.curbReturnAlignmentId());
         },
         [](const Proposal& from, IntersectionQuadrant& quadrant) {
             return quadrant.setCurbReturnProfile(RvcIntersectionCreator::createCurbReturnProfile(
@@ -221,7 +223,7 @@ bool lockSideRoadProfileToMainRoad(CxDbObjectId id) {
     const IntersectionRoad &main = intersection->getRoads()[0], &side = intersection->getRoads()[1];
     if (!opens<RvcDbVAlignment>(main.profileId)) return false;
     CxDbObjectIdArray lines{main.profileId};
-    if (intersection->getCrownMode() == CrownMode::mainRoad)
+    if (intersection->imp().crownThrough() == CrownMode::mainRoad)
         lines = {main.left.profileId, main.profileId, main.right.profileId};
     std::vector<PviLock> points = collectPviLocks(side.alignmentId, lines, intersection->getLocationPoint());
     for (PviLock& point : points)

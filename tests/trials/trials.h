@@ -4,3 +4,4 @@
 #include "tests/trials/trial.h"
 
 std::string playCuts(Choices& choices);
+std::string playJunctions(Choices& choices);

@@ -22,16 +22,16 @@ struct Expected {
 
 std::vector<Expected> shortOf(const RoadLayout& layout) {
     std::vector<Expected> all;
-    for (const auto& [isOnMainRoad, region] : layout.regions)
-        all.push_back({isOnMainRoad, region.start, region.end, static_cast<uint32_t>(region.type)});
+    for (const auto& [road, region] : layout.regions)
+        all.push_back({road == 0, region.start, region.end, static_cast<uint32_t>(region.type)});
     std::ranges::stable_sort(all, {}, [](const Expected& each) { return !each.isOnMainRoad; });
     return all;
 }
 
 /// A crossing: the main road runs east and has the junction at 100, the side road runs north and has it at 200. Traffic
 /// keeps to the right.
-const RvcIntersectionInfo crossing{.main = {.middle = {mainRoad}, .station = 100},
-                                   .side = {.middle = {sideRoad}, .station = 200}};
+const RvcIntersectionInfo crossing{
+    .roads = {{.middle = {mainRoad}, .station = 100}, {.middle = {sideRoad}, .station = 200}}};
 
 RvcIntersectionCorridorRegionInfo corner(CxDbObjectId from, bool fromForward, double fromReturn, double fromTangent,
                                          CxDbObjectId into, bool intoForward, double intoTangent, double intoReturn) {
@@ -60,13 +60,6 @@ TEST(RegionLayout, OfACrossing) {
     EXPECT_EQ(shortOf(laid), whole);
     EXPECT_FALSE(laid.lacksThroughRoad);
     EXPECT_EQ(shortOf(layOutRoads(crossing, {southWest, northWest, southEast, northEast})), whole);
-    const CxDbObjectId third(1, CxDbHandle{3});
-    EXPECT_EQ(shortOf(layOutRoads(crossing, {northEast, southEast, southWest, northWest,
-                                             corner(third, true, 322, 316, third, false, 284, 278),
-                                             corner(third, false, 279, 285, third, true, 315, 321)})),
-              whole)
-        << "the legs of a third road lie on neither of the two";
-
     RvcIntersectionInfo everyCrown = crossing;
     everyCrown.crownMode = CrownMode::everyRoad;
     auto halves = whole;
@@ -86,10 +79,16 @@ TEST(RegionLayout, OfATee) {
             {true, 78, 84, 0}, {true, 84, 114, 8}, {true, 114, 120, 0}, {false, 178, 184, 1}, {false, 184, 184.5, 6}}));
     EXPECT_FALSE(laid.lacksThroughRoad);
 
-    // The main road ends at the side road: nothing may lie there twice, and somebody has to hear of the gap.
+    // The main road ends at the side road, which has its open side beyond.
+    tee.roads[0].ends = true;
+    tee.crownMode = CrownMode::everyRoad;
     const auto stem = layOutRoads(tee, {southWest, northWest});
-    EXPECT_EQ(shortOf(stem), (std::vector<Expected>{{true, 78, 84, 0}, {true, 84, 85, 0}}));
-    EXPECT_TRUE(stem.lacksThroughRoad);
+    EXPECT_EQ(shortOf(stem), (std::vector<Expected>{{true, 78, 84, 0},
+                                                    {true, 84, 85, 6},
+                                                    {false, 179, 184.5, 1},
+                                                    {false, 184.5, 215, 7},
+                                                    {false, 215, 221, 1}}));
+    EXPECT_FALSE(stem.lacksThroughRoad);
 }
 
 TEST(RegionLayout, PlainFilletsNeedNoRegionsBesideTheJunction) {

@@ -1,0 +1,173 @@
+#include "tests/support/pavement.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/common/text.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/region.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+
+// ---- Strips
+
+bool Pavement::Strip::isNear(const CxGePoint3d& place) const {
+    constexpr double beside = 0.05;
+    return place.x > box.minPoint().x - beside && place.x < box.maxPoint().x + beside &&
+           place.y > box.minPoint().y - beside && place.y < box.maxPoint().y + beside;
+}
+
+bool Pavement::Strip::covers(const CxGePoint3d& place, double inside) const {
+    if (!isNear(place)) return false;
+    double sides[4];
+    for (size_t i = 0; i < 4; ++i) {
+        const CxGeVector3d along = corners[(i + 1) % 4] - corners[i], to = place - corners[i];
+        const double length = std::hypot(along.x, along.y);
+        sides[i] = length > 1e-9 ? (along.x * to.y - along.y * to.x) / length : NAN;
+    }
+    const auto allBeyond = [&](double sign) {
+        return std::ranges::all_of(sides, [&](double side) { return std::isnan(side) || sign * side >= inside; });
+    };
+    return allBeyond(1) || allBeyond(-1);
+}
+
+std::vector<double> Pavement::Strip::elevationsBeside(const CxGePoint3d& place) const {
+    constexpr double beside = 5e-4;
+    std::vector<double> found;
+    if (!isNear(place)) return found;
+    for (size_t i = 0; i < 4; ++i) {
+        const CxGePoint3d &from = corners[i], &to = corners[(i + 1) % 4];
+        const double length = from.planDistanceTo(to);
+        if (length < beside) continue;
+        const double share =
+            ((place.x - from.x) * (to.x - from.x) + (place.y - from.y) * (to.y - from.y)) / (length * length);
+        const CxGePoint3d foot = from + (to - from) * std::clamp(share, 0.0, 1.0);
+        if (foot.planDistanceTo(place) < beside) found.push_back(foot.z);
+    }
+    return found;
+}
+
+Pavement::Pavement(const RvcDbCorridor& corridor, double slack) : slack_(std::max(slack, 2e-3)) {
+    for (const CorridorBaseline& baseline : corridor.imp().baselines)
+        for (const CorridorRegion& region : baseline.regions)
+            addRegion(baseline, region);
+}
+
+void Pavement::addRegion(const CorridorBaseline& baseline, const CorridorRegion& region) {
+    std::map<std::pair<CxDbObjectId, uint32_t>, std::array<CxGePoint3d, 2>> before;
+    for (const auto& [station, result] : region.stationData()) {
+        RvcRoadwayStateData placed = result;
+        placed.transformToAlignment(baseline.alignmentId, baseline.profileId, "", false, false);
+        for (const auto& [subassembly, section] : placed.records())
+            for (uint32_t i = 0; i < section.linkCount(); ++i) {
+                const auto& codes = section.link(i)->codes;
+                if (!codes.contains("Pave") && !codes.contains("Sidewalk")) continue;
+                const auto points = section.linkPointLocations(i);
+                auto& last = before[{subassembly.id(), i}];
+                if (station > region.stationData().begin()->first) {
+                    Strip strip{{last[0], last[1], points[1], points[0]}, codes.contains("Pave"), {}};
+                    for (const CxGePoint3d& corner : strip.corners)
+                        strip.box.addPoint(corner);
+                    strips_.push_back(strip);
+                }
+                last = {points[0], points[1]};
+            }
+    }
+}
+
+size_t Pavement::countOver(const CxGePoint3d& place, double inside, bool ofPavement) const {
+    return static_cast<size_t>(std::ranges::count_if(
+        strips_, [&](const Strip& strip) { return strip.isPavement == ofPavement && strip.covers(place, inside); }));
+}
+
+// ---- Junctions
+
+namespace {
+
+constexpr double step = 1, edge = 0.02; // between places, and from the edges to the first ones
+
+/// Lists places all over a road as far as it lies in a junction.
+void addPlacesOn(const IntersectionRoad& road, const StationSpan& span, std::vector<CxGePoint3d>& places) {
+    const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read);
+    const auto offsetOf = [](const IntersectionRoad::OffsetLine& line) {
+        return open<RvcDbAlignment>(line.alignmentId, Access::read)->offsetData()->offset;
+    };
+    const double left = offsetOf(road.left), right = offsetOf(road.right);
+    // Across the end of a road that comes askew lies what is beyond the other one.
+    const double beforeEnd = road.endsAtJunction() ? std::max(-left, right) : 0;
+    for (double station = span.start + edge; station < span.end; station += step)
+        if (beforeEnd == 0 || std::abs(station - road.station) > beforeEnd)
+            for (double offset = left + edge; offset < right; offset += step)
+                if (const auto place = line->pointAt(station, offset)) places.push_back(*place);
+}
+
+/// Lists places between a curb return and the middle of the junction.
+void addPlacesIn(const IntersectionQuadrant& corner, const CxGePoint3d& middle, std::vector<CxGePoint3d>& places) {
+    const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
+    if (!line || line->curve().isEmpty()) return;
+    for (double station = line->startStation() + edge; station < line->endStation(); station += step) {
+        const CxGePoint3d from = *line->pointAt(station);
+        const double length = from.planDistanceTo(middle);
+        for (double along = edge; along < length; along += step)
+            places.push_back(from + (middle - from) * (along / length));
+    }
+}
+
+} // namespace
+
+std::string Pavement::unevenness() const {
+    double highest = 0;
+    CxGePoint3d highestAt;
+    size_t covered = 0, crossing = 0;
+    for (const Strip& strip : strips_) {
+        const CxGePoint3d middle = strip.corners[0] + (strip.corners[2] - strip.corners[0]) / 2;
+        if (!strip.isPavement) crossing += countOver(middle, slack_, false) > 1;
+        for (const CxGePoint3d& corner : strip.corners) {
+            if (!strip.isPavement) {
+                covered += surelyOver(corner) > 0;
+                continue;
+            }
+            for (const Strip& other : strips_)
+                if (other.isPavement)
+                    for (const double elevation : other.elevationsBeside(corner))
+                        if (std::abs(elevation - corner.z) > highest) {
+                            highest = std::abs(elevation - corner.z);
+                            highestAt = corner;
+                        }
+        }
+    }
+    std::string faults;
+    if (highest > 2e-3) faults += formatText("a step of %.4f at %.2f %.2f; ", highest, highestAt.x, highestAt.y);
+    if (covered) faults += formatText("%d points of sidewalks on the pavement; ", int(covered));
+    if (crossing) faults += formatText("%d places where sidewalks cross; ", int(crossing));
+    return faults;
+}
+
+std::string Pavement::faultsOf(const RvcDbIntersection& junction) const {
+    struct Count {
+        size_t places = 0;
+        CxGePoint3d last;
+        void add(const CxGePoint3d& place) {
+            ++places;
+            last = place;
+        }
+    } holes, doubled;
+    std::vector<CxGePoint3d> places;
+    for (const IntersectionRoad& road : junction.getRoads())
+        if (const auto span = junction.getStationRange(road.alignmentId)) addPlacesOn(road, *span, places);
+    for (const IntersectionQuadrant& corner : junction.getQuadrants())
+        addPlacesIn(corner, junction.getLocationPoint(), places);
+    for (const CxGePoint3d& place : places) {
+        if (perhapsOver(place) == 0) holes.add(place);
+        if (surelyOver(place) > 1) doubled.add(place);
+    }
+    std::string faults;
+    if (holes.places)
+        faults += formatText("%d holes, as at %.2f %.2f; ", int(holes.places), holes.last.x, holes.last.y);
+    if (doubled.places)
+        faults +=
+            formatText("%d places paved twice, as at %.2f %.2f; ", int(doubled.places), doubled.last.x, doubled.last.y);
+    return faults + unevenness();
+}

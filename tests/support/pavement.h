@@ -1,0 +1,48 @@
+// What the pavement of a junction is like, measured on the results of the corridor that builds it.
+#pragma once
+
+#include "platform/geometry/extents.h"
+#include "roadway/intersection/intersection.h"
+
+#include <string>
+#include <vector>
+
+struct CorridorBaseline;
+struct CorridorRegion;
+
+/// The pavement and the sidewalks of a corridor, as pieces between neighbouring cross-sections.
+class Pavement {
+public:
+    /// `slack`: how far a straight line between two sections may lie beside a road that bends.
+    explicit Pavement(const RvcDbCorridor& corridor, double slack = 0);
+
+    /// How often a place is paved at least: what touches it only with an edge does not count.
+    size_t surelyOver(const CxGePoint3d& place) const { return countOver(place, slack_, true); }
+    /// How often a place is paved at most: what touches it with an edge counts.
+    size_t perhapsOver(const CxGePoint3d& place) const { return countOver(place, -slack_, true); }
+
+    /// Says what is wrong with a junction of the corridor: places of its roads and corners that are not paved once,
+    /// steps in the pavement, and sidewalks where they are none. "": it is as it must be.
+    std::string faultsOf(const RvcDbIntersection& junction) const;
+
+private:
+    /// A piece of the surface between two neighbouring sections.
+    struct Strip {
+        CxGePoint3d corners[4]; // in their order around it
+        bool isPavement;
+        CxDbExtents box;
+
+        bool isNear(const CxGePoint3d& place) const;
+        /// Whether a place lies on the strip, at least this far inside its edges.
+        bool covers(const CxGePoint3d& place, double inside) const;
+        /// The elevations of its edges where these pass a place.
+        std::vector<double> elevationsBeside(const CxGePoint3d& place) const;
+    };
+
+    void addRegion(const CorridorBaseline& baseline, const CorridorRegion& region);
+    size_t countOver(const CxGePoint3d& place, double inside, bool ofPavement) const;
+    std::string unevenness() const;
+
+    std::vector<Strip> strips_;
+    double slack_;
+};

@@ -1,0 +1,271 @@
+// Junctions of all forms, edited between rebuilds: every place of their roads is paved once, without a step.
+#include "sample/junctions.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/text.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/undo.h"
+#include "platform/profiles/profile.h"
+#include "platform/services/event_log.h"
+#include "platform/settings/settings.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/intersection/attribute_ids.h"
+#include "roadway/intersection/creation.h"
+#include "tests/support/pavement.h"
+#include "tests/trials/trials.h"
+
+#include <array>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double degree = std::numbers::pi / 180, reach = 150;
+
+class RandomJunction {
+public:
+    RandomJunction(CxDbDatabase& drawing, Choices& choices) : drawing_(drawing), choices_(choices) {
+        addRoads();
+        chooseForm();
+    }
+
+    /// Makes the junction. False: the user was told why there is none.
+    bool make() {
+        const CommandScope command(drawing_, "MAKE");
+        const auto settings = open<RvcDbSettings>(commandSettings(&drawing_, createIntersectionSettings), Access::read);
+        wanted_.assemblySet = stockJunctionAssemblies();
+        if (RvcIntersectionCreator::createIntersection(wanted_, *settings, &drawing_)) return false;
+        junction_ = RvcDbIntersection::getIntersectionIds(&drawing_).back();
+        return true;
+    }
+
+    /// Changes something, each time as a command. False: it could not be done.
+    bool edit() {
+        using Edit = void (RandomJunction::*)();
+        constexpr std::array<Edit, 11> edits{
+            &RandomJunction::rebuild, &RandomJunction::moveRoad, &RandomJunction::lengthenRoad,
+            &RandomJunction::reverse, &RandomJunction::turnRoad, &RandomJunction::changeCrown,
+            &RandomJunction::assign,  &RandomJunction::widen,    &RandomJunction::changeCorner,
+            &RandomJunction::undo,    &RandomJunction::makeAgain};
+        const Edit chosen = choices_.oneOf(edits);
+        eventLog(&drawing_).clear();
+        (this->*chosen)();
+        return true;
+    }
+
+    std::string faults() {
+        if (!open<RvcDbIntersection>(junction_, Access::read)->imp().hasJunction()) return ""; // the roads have parted
+        const auto corridor =
+            open<RvcDbCorridor>(open<RvcDbIntersection>(junction_, Access::read)->corridorId(), Access::write);
+        if (!corridor) return "The corridor is gone.";
+        corridor->rebuildAll(false);
+        for (const RvcEvent& event : eventLog(&drawing_))
+            if (!event.message.starts_with("[")) choices_.tell("  > " + event.message);
+        return Pavement(*corridor).faultsOf(*open<RvcDbIntersection>(junction_, Access::read));
+    }
+    bool wasWarned() const { return !eventLog(&drawing_).empty(); }
+
+private:
+    CxDbObjectId addRoad(const char* name, double degrees, double before, double after, double fall) {
+        const double direction = degrees * degree;
+        const CxGePoint2d start{-before * std::cos(direction), -before * std::sin(direction)};
+        const auto road =
+            drawing_.add(std::make_unique<RvcDbAlignment>(AlignmentPath{start, direction, 0, {{before + after}}}));
+        road->setName(name);
+        const double end = before + after;
+        drawing_.add(std::make_unique<RvcDbVAlignment>(
+            road->objectId(), std::vector<ProfilePoint>{{0, 50 + fall * before}, {end, 50 - fall * after}}));
+        choices_.tell(formatText("%s: at %g degrees, %g before and %g behind the junction, falling by %g", name,
+                                 degrees, before, after, fall));
+        return road->objectId();
+    }
+
+    void addRoads() {
+        const size_t form = choices_.below(8); // most are crossings and tees
+        const bool mainEnds = form == 5 || form == 6, sideEnds = form == 3 || form == 4 || form == 6;
+        const std::array angles{90.0, 75.0, 105.0, 60.0, 120.0, 45.0, 135.0, 82.5, 40.0};
+        const std::array falls{0.0, 0.01, -0.02, 0.03};
+        const double angle = choices_.oneOf(angles);
+        const bool isFromOtherSide = choices_.oneIn(2);
+        const auto add = [&](const char* name, double degrees, bool ends) {
+            const double fall = choices_.oneOf(falls);
+            return choices_.oneIn(2) ? addRoad(name, degrees, ends ? 0 : reach, reach, fall)
+                                     : addRoad(name, degrees, reach, ends ? 0 : reach, fall);
+        };
+        roads_ = {add("Main", 0, mainEnds), add("Side", angle + (isFromOtherSide ? 180 : 0), sideEnds)};
+    }
+
+    void chooseForm() {
+        const bool isOnTheLeft = choices_.oneIn(2);
+        setValue(*open<RvcDbSettings>(commandSettings(&drawing_, createIntersectionSettings), Access::write),
+                 attr::trafficSide, int32_t{isOnTheLeft});
+        wanted_ = RvcIntersectionCreationData::ofDrawing(roads_, {});
+        wanted_.crownMode = choices_.oneIn(2) ? CrownMode::everyRoad : CrownMode::mainRoad;
+        choices_.tell(formatText("Traffic keeps to the %s; crown mode %d", isOnTheLeft ? "left" : "right",
+                                 int(wanted_.crownMode)));
+        const std::array widths{4.0, 3.5, 5.0, 3.0};
+        const std::array slopes{-0.02, -0.035, 0.01};
+        for (size_t i = 0; i < 2; ++i) {
+            auto& [left, right] = wanted_.offsetProfiles[i];
+            wanted_.roads[i].left.offset = choices_.oneOf(widths);
+            wanted_.roads[i].right.offset = choices_.oneOf(widths);
+            left.slope = choices_.oneOf(slopes);
+            right.slope = choices_.oneOf(slopes);
+            choices_.tell(formatText("Road %d is %g wide on the left (slope %g), %g on the right (%g)", int(i),
+                                     wanted_.roads[i].left.offset, left.slope, wanted_.roads[i].right.offset,
+                                     right.slope));
+        }
+        const CurbReturnForm all = randomCorner();
+        const bool areAlike = !choices_.oneIn(3);
+        for (auto& corner : wanted_.curbReturns)
+            corner.form = areAlike ? all : randomCorner();
+    }
+
+    CurbReturnForm randomCorner() {
+        const std::array types{CurbReturnForm::fillet, CurbReturnForm::chamfer, CurbReturnForm::threeArcs};
+        const std::array lengths{8.0, 10.0, 5.0, 12.0, 3.0, 15.0};
+        CurbReturnForm form = wanted_.curbReturns.front().form;
+        form.type = choices_.oneOf(types);
+        form.radius = choices_.oneOf(lengths);
+        form.chamferIncoming = choices_.oneOf(lengths);
+        form.chamferOutgoing = choices_.oneOf(lengths);
+        for (CurbReturnLane* lane : {&form.incoming, &form.outgoing}) {
+            lane->widening = choices_.oneIn(3);
+            lane->widenedOffset = 6.5;
+            lane->segmentLength = 6;
+            lane->transitionLength = 8;
+        }
+        choices_.tell(formatText("Curb return of type %d: radius %g, chamfer %g and %g, widened %d and %d", form.type,
+                                 form.radius, form.chamferIncoming, form.chamferOutgoing, int(form.incoming.widening),
+                                 int(form.outgoing.widening)));
+        return form;
+    }
+
+    // ---- Edits
+
+    Opened<RvcDbIntersection> junction(Access access = Access::write) {
+        return open<RvcDbIntersection>(junction_, access);
+    }
+    template <class Work> void command(const std::string& what, Work&& work) {
+        choices_.tell(what);
+        const CommandScope running(drawing_, "EDIT");
+        work();
+    }
+    void editPath(const std::string& what, const std::function<void(AlignmentPath&, size_t)>& change) {
+        const size_t number = 1 - choices_.below(2);
+        command(formatText("Road %d %s", int(number), what), [&] {
+            const auto road = open<RvcDbAlignment>(roads_[number], Access::write);
+            AlignmentPath path = road->path();
+            change(path, number);
+            road->setPath(path);
+        });
+    }
+
+    void rebuild() { choices_.tell("Rebuilt: " + faults()); }
+    void moveRoad() {
+        const double by = choices_.between(5, 45, 4);
+        editPath(formatText("is moved by %g", by), [&](AlignmentPath& path, size_t number) {
+            // Along the other road, so that a road which ends there still does.
+            const double along = open<RvcDbAlignment>(roads_[1 - number], Access::read)->path().direction;
+            path.start = path.start + PlanVector{std::cos(along), std::sin(along)} * by;
+        });
+    }
+    void lengthenRoad() {
+        editPath("begins 40 earlier", [&](AlignmentPath& path, size_t) {
+            const PlanVector back{std::cos(path.direction), std::sin(path.direction)};
+            path.start = path.start - back * 40;
+            path.elements.front().length += 40;
+        });
+    }
+    void reverse() {
+        const size_t number = choices_.below(2);
+        command(formatText("Road %d runs the other way", int(number)),
+                [&] { open<RvcDbAlignment>(roads_[number], Access::write)->reverse(); });
+    }
+    void turnRoad() {
+        const double by = choices_.between(5, -15, 4);
+        editPath(formatText("is turned by %g degrees around the junction", by), [&](AlignmentPath& path, size_t) {
+            const CxGePoint3d middle = junction(Access::read)->getLocationPoint();
+            const PlanVector from{path.start.x - middle.x, path.start.y - middle.y};
+            const double turn = by * degree;
+            path.start = {middle.x + from.x * std::cos(turn) - from.y * std::sin(turn),
+                          middle.y + from.x * std::sin(turn) + from.y * std::cos(turn)};
+            path.direction += turn;
+        });
+    }
+    void assignAnew(CrownMode crown) {
+        const auto there = junction();
+        auto set = stockJunctionAssemblies();
+        there->setCrownMode(crown);
+        there->assignCorridor(there->corridorId(), {},
+                              collectRegionAssemblies(there->getQuadrantLayoutCode(), crown, set, drawing_));
+    }
+    void changeCrown() {
+        const bool onlyMain = junction(Access::read)->getCrownMode() == CrownMode::mainRoad;
+        command(onlyMain ? "Every road keeps its crown" : "The main road keeps its crown",
+                [&] { assignAnew(onlyMain ? CrownMode::everyRoad : CrownMode::mainRoad); });
+    }
+    void assign() {
+        command("The corridor is given anew", [&] { assignAnew(junction(Access::read)->getCrownMode()); });
+    }
+    void widen() {
+        const std::array widths{4.5, 3.2, 5.5};
+        const int64_t road = 1 + int64_t(choices_.below(2)), side = 1 + int64_t(choices_.below(2));
+        const double width = choices_.oneOf(widths);
+        command(formatText("Edge %d of road %d lies %g out", int(side), int(road), width),
+                [&] { setValue(*junction(), attr::ixOffsetDistance, width, {.first = road, .second = side}); });
+    }
+    void changeCorner() {
+        const auto corners = junction(Access::read)->getQuadrants();
+        const size_t number = choices_.below(corners.size());
+        command(formatText("Corner %d gets another curb return", int(number)), [&] {
+            const auto line = open<RvcDbAlignment>(corners[number].curbReturnAlignmentId(), Access::write);
+            if (!line || !line->curbReturnData()) return;
+            CurbReturn data = *line->curbReturnData();
+            data.form = randomCorner();
+            if (line->setCurbReturnData(data)) choices_.tell("  it did not fit");
+        });
+    }
+    void undo() {
+        if (drawing_.undo().undoCount() < 2) return;
+        drawing_.undo().undo();
+        if (junction_.isAlive())
+            choices_.tell("Undone");
+        else
+            drawing_.undo().redo();
+    }
+    void makeAgain() {
+        command("The junction is erased and made again", [&] {
+            wanted_.crownMode = junction(Access::read)->getCrownMode();
+            wanted_.newCorridor = choices_.oneIn(2);
+            wanted_.pickPoint = junction(Access::read)->getLocationPoint();
+            if (wanted_.newCorridor) open<RvcDbCorridor>(junction(Access::read)->corridorId(), Access::write)->erase();
+            junction()->erase();
+            for (auto& road : wanted_.roads)
+                road.left.alignmentId = road.right.alignmentId = {};
+        });
+        make();
+    }
+
+    CxDbDatabase& drawing_;
+    Choices& choices_;
+    CxDbObjectIdArray roads_;
+    CxDbObjectId junction_;
+    RvcIntersectionCreationData wanted_;
+};
+
+} // namespace
+
+std::string playJunctions(Choices& choices) {
+    CxDbDatabase drawing;
+    const WorkingDatabase working(&drawing);
+    RandomJunction junction(drawing, choices);
+    if (!junction.make()) {
+        choices.tell(eventLog(&drawing).back().message);
+        return {};
+    }
+    for (size_t count = choices.below(4); count > 0; --count)
+        junction.edit();
+    return junction.faults();
+}
