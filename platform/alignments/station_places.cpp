@@ -46,6 +46,22 @@ double movedToNearest(const AlignmentCurve& line, const AlignmentCurve& old, dou
     return cut ? beyond(line, end, std::abs(station - *cut)) : nearest;
 }
 
+/// Moves a place with its element. The first and the last one may have got another length, too: there it keeps its
+/// distance from where the element has not changed, as after one change and then the other.
+Followed movedWithElement(const AlignmentCurve& line, const AlignmentCurve& old, const ElementPlace& place,
+                          double station) {
+    const size_t last = line.path().elements.size() - 1;
+    const bool isEndLeft =
+        last > 0 || line.pointAt(line.endStation())->planDistanceTo(*old.pointAt(old.endStation())) <= onLine;
+    const auto from = [&](double end) {
+        return station + *line.stationAt({place.element, end}) - *old.stationAt({place.element, end});
+    };
+    const double moved = place.element == 0 && isEndLeft ? from(1)
+                         : place.element == last         ? from(0)
+                                                         : *line.stationAt(place);
+    return {moved, moved >= line.startStation() - onLine && moved <= line.endStation() + onLine};
+}
+
 /// Follows a station between two courses that run the same way.
 Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
     const auto point = old.pointAt(station);
@@ -62,7 +78,7 @@ Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double st
     if (const auto there = line.stationOf(*point, onLine)) return {*there};
     if (!hasElement) return {movedToNearest(line, old, station), false};
     if (const auto moved = movedFromCut(line, old, place.element, station)) return {*moved, false};
-    return {atShare};
+    return movedWithElement(line, old, place, station);
 }
 
 /// Whether a line runs the other way than its old course, on which it still lies somewhere.
