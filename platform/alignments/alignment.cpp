@@ -246,6 +246,20 @@ std::optional<CxGeVector3d> RvcDbAlignment::tangentAtParameter(double distance) 
 
 const StyleClass* RvcDbAlignment::styleClass() const { return &styles::alignment; }
 
+void RvcDbAlignment::scaleBy(double factor) {
+    editGeometry();
+    AlignmentPath path = curve_.path();
+    path.scaleBy(factor);
+    curve_ = AlignmentCurve(std::move(path));
+    for (CriticalStation& critical : superelevation_.stations)
+        critical.station *= factor;
+    for (StationEquation& equation : equations_)
+        equation = {equation.raw * factor, equation.shown * factor};
+    ownStations_.settle();
+    offsetData_.reset();
+    curbReturn_.reset();
+}
+
 void StationEquation::fields(FieldList& file) {
     file.value(raw);
     file.value(shown);

@@ -10,6 +10,7 @@
 #include "platform/alignments/curb_return.h"
 #include "platform/alignments/station_places.h"
 #include "platform/entities/land_entity.h"
+#include "platform/entities/scalable.h"
 
 #include <memory>
 #include <span>
@@ -23,7 +24,7 @@ struct StationEquation {
     bool operator==(const StationEquation&) const = default;
 };
 
-class RvcDbAlignment : public LandEntity {
+class RvcDbAlignment : public LandEntity, public Scalable {
 public:
     using Side = AlignmentSide;
     using enum AlignmentSide;
@@ -141,6 +142,7 @@ public:
     std::optional<CxGeVector3d> tangentAtParameter(double distance) const override;
     void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
+    void scaleBy(double factor) override;
     void fields(FieldList& file) override;
 
 protected:

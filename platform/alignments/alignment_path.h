@@ -49,6 +49,8 @@ struct AlignmentPath {
     bool isValid() const;
     /// The direction in which the last element ends.
     double endDirection() const;
+    /// Multiplies all lengths: the same path in another unit.
+    void scaleBy(double factor);
     /// Goes on with a path that starts where this one ends, if need be with a corner between them.
     void append(const AlignmentPath& next);
     void fields(FieldList& file);

@@ -100,6 +100,17 @@ double AlignmentPath::endDirection() const {
     return angle;
 }
 
+void AlignmentPath::scaleBy(double factor) {
+    start = {start.x * factor, start.y * factor};
+    startStation *= factor;
+    for (AlignmentElement& element : elements) {
+        element.length *= factor;
+        element.startCurvature /= factor;
+        element.endCurvature /= factor;
+        element.parallel *= factor;
+    }
+}
+
 void AlignmentPath::append(const AlignmentPath& next) {
     if (elements.empty()) {
         *this = next;

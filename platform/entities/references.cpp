@@ -3,12 +3,19 @@
 #include "platform/common/reset.h"
 #include "platform/common/signature.h"
 #include "platform/entities/entity.h"
+#include "platform/entities/listing.h"
+#include "platform/entities/scalable.h"
 #include "platform/files/files.h"
 #include "platform/framework/drawing_data.h"
+#include "platform/framework/relations.h"
 #include "platform/host/db/attached_drawing.h"
 #include "platform/host/db/clone.h"
+#include "platform/settings/name_templates.h"
+#include "platform/settings/units.h"
 
+#include <algorithm>
 #include <map>
+#include <set>
 
 namespace {
 
@@ -97,6 +104,29 @@ uint64_t signatureOf(CxDbObjectId id) {
     return place->second;
 }
 
+/// How many units of one drawing a unit of the other one is long.
+double unitIn(const CxDbDatabase& drawing, const CxDbDatabase& other) {
+    return convertUnits(1, linearUnit(&other), linearUnit(&drawing));
+}
+
+/// The signature of a source as a drawing takes it over. In another unit that is another content.
+uint64_t signatureIn(const CxDbDatabase& drawing, CxDbObjectId source) {
+    const double unit = unitIn(drawing, *source.database());
+    if (unit == 1) return signatureOf(source);
+    RvcSignature signature;
+    signature.add(unit);
+    return signatureOf(source) ^ signature.value();
+}
+
+/// Whether a drawing can take over an object in its own unit. If not, a message says so.
+bool isConvertible(CxDbObjectId source, const CxDbDatabase& drawing) {
+    constexpr ResourceText otherUnit{1419, "RvcLand130"};
+    const auto object = open<CxDbObject>(source, Access::read);
+    if (unitIn(drawing, *source.database()) == 1 || dynamic_cast<const Scalable*>(object.get())) return true;
+    listLine(otherUnit, nameOf(source));
+    return false;
+}
+
 std::map<int, ReferenceKind>& kinds() {
     struct Kinds {
         std::map<int, ReferenceKind> all;
@@ -121,7 +151,12 @@ bool lacksDependencies(const CxDbObject& reference, CxDbObjectId source) {
 
 Crvx::ErrorStatus copyContent(CxDbObject& reference, const CxDbObject& source) {
     const ReferenceKind* kind = kindOf(reference.isA());
-    return kind && kind->takeOver ? kind->takeOver(reference, source) : reference.copyFrom(source);
+    const double unit = unitIn(*reference.database(), *source.database());
+    auto* scalable = dynamic_cast<Scalable*>(&reference);
+    if (unit != 1 && !scalable) return Crvx::eNotApplicable;
+    const auto status = kind && kind->takeOver ? kind->takeOver(reference, source) : reference.copyFrom(source);
+    if (!status && unit != 1) scalable->scaleBy(unit);
+    return status;
 }
 
 /// Gives the reference the content of its source; name and style stay those of the reference.
@@ -137,6 +172,11 @@ Crvx::ErrorStatus takeOver(CxDbObject& reference, const CxDbObject& source) {
     return Crvx::eOk;
 }
 
+bool standsFor(const CxDbObject& reference, CxDbObjectId source) {
+    const auto link = linkOf(reference);
+    return link && link->handle == source.handle().value && isMeant(*link, *source.database());
+}
+
 /// Notes for which object this one stands, and what that is like now.
 CxDbObjectId link(CxDbObject& reference, CxDbObjectId source) {
     auto link = linkOf(reference, Access::write);
@@ -145,7 +185,7 @@ CxDbObjectId link(CxDbObject& reference, CxDbObjectId source) {
     link->file = source.database()->fileName();
     link->fingerprint = source.database()->getFingerprintGuid();
     link->handle = source.handle().value;
-    link->signature = signatureOf(source);
+    link->signature = signatureIn(*reference.database(), source);
     return link->objectId();
 }
 
@@ -165,7 +205,7 @@ KnownClones findKnown(CxDbDatabase& drawing, const CxDbDatabase& other, CxDbObje
         if (!link || !isLinkThere(*link)) continue;
         const CxDbObjectId source = idIn(other, link->handle);
         if (!source.isAlive() || belongsToOther(link->ownerId(), keeper)) continue;
-        auto& same = signatureOf(source) == link->signature ? known.current : known.outdated;
+        auto& same = signatureIn(drawing, source) == link->signature ? known.current : known.outdated;
         same.emplace(source, link->ownerId());
     }
     return known;
@@ -174,6 +214,8 @@ KnownClones findKnown(CxDbDatabase& drawing, const CxDbDatabase& other, CxDbObje
 /// Takes over the source with what comes along. False: not all could be copied, and the reference stays out of date.
 bool bringUpToDate(CxDbObject& reference, CxDbObjectId source) {
     CxDbDatabase& drawing = *reference.database();
+    std::set<CxDbObjectId> added; // sources for which nobody has stood here yet
+    if (!standsFor(reference, source)) added.insert(source);
     const CxDbObjectId keeper = link(reference, source);
     KnownClones known = findKnown(drawing, *source.database(), keeper);
     known.current.erase(source);
@@ -190,12 +232,17 @@ bool bringUpToDate(CxDbObject& reference, CxDbObjectId source) {
         if (!known.current.contains(there) && here.runtimeClass()->derivesFrom(desc<CxDbEntity>())) {
             const auto clone = open<CxDbObject>(here, Access::write);
             if (!clone) continue;
+            if (!known.outdated.contains(there)) added.insert(there);
             link(*clone, there);
             clone->setModified(); // those who depend on it don't listen while ids are exchanged
         }
-    if (ids.status == Crvx::eOk) return true;
-    open<SourceLink>(keeper, Access::write)->signature = 0;
-    return false;
+    if (ids.status) open<SourceLink>(keeper, Access::write)->signature = 0;
+    // Those that name the new ones could not find them here before.
+    const auto isAdded = [&](CxDbObjectId id) { return added.contains(id); };
+    for (const auto& [there, here] : known.current)
+        if (!added.empty() && std::ranges::any_of(namedBy(there), isAdded))
+            if (const auto other = open<CxDbObject>(here, Access::write)) bringUpToDate(*other, there);
+    return !ids.status;
 }
 
 } // namespace
@@ -205,7 +252,8 @@ bool isReference(const CxDbObject& object) { return static_cast<bool>(linkOf(obj
 /// Compares a reference with its source.
 static SourceState stateOf(const CxDbObject& object, const SourceLink& link, const Source& source) {
     if (source.object.isNull()) return SourceState::missing;
-    const bool isCurrent = signatureOf(source.object) == link.signature && !lacksDependencies(object, source.object);
+    const bool isCurrent =
+        signatureIn(*object.database(), source.object) == link.signature && !lacksDependencies(object, source.object);
     return isCurrent ? SourceState::current : SourceState::changed;
 }
 
@@ -217,7 +265,8 @@ SourceState sourceState(const CxDbObject& object) {
 bool refreshFromSource(CxDbObject& object) {
     const auto link = linkOf(object);
     const Source source = link ? sourceOf(*link) : Source();
-    return link && stateOf(object, *link, source) == SourceState::changed && bringUpToDate(object, source.object);
+    return link && stateOf(object, *link, source) == SourceState::changed &&
+           isConvertible(source.object, *object.database()) && bringUpToDate(object, source.object);
 }
 
 void noteEdit(CxDbObject& object) {
@@ -238,7 +287,8 @@ bool standFor(CxDbObject& object, CxDbObjectId chosen) {
     const auto saved = sourceDrawing(file);
     if (!saved || saved->getFingerprintGuid() != fingerprint) return false;
     const CxDbObjectId source = idIn(*saved, chosen.handle().value);
-    return source.isAlive() && source.runtimeClass() == object.isA() && bringUpToDate(object, source);
+    return source.isAlive() && source.runtimeClass() == object.isA() && isConvertible(source, *object.database()) &&
+           bringUpToDate(object, source);
 }
 
 CxDbObjectId counterpart(CxDbObjectId id, CxDbDatabase& drawing) {

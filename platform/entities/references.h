@@ -4,6 +4,9 @@
 // its id, name, style and layer, and notes the file of the source, its handle and a signature of its content. What the
 // source holds comes along and follows in the same way; `ReferenceKind` says what that is.
 //
+// Its lengths are in the unit of its own drawing. A corridor cannot be converted: it only stands for one of a drawing
+// with the same unit.
+//
 // The other drawing is only read, and as its file has it. Drawings can also be attached as a whole, see
 // platform/host/db/attached_drawing.h.
 #pragma once
@@ -21,13 +24,15 @@ enum class SourceState { none, current, changed, missing }; // none: an ordinary
 
 SourceState sourceState(const CxDbObject& object);
 bool isReference(const CxDbObject& object);
-/// Takes over what has changed in the source. The object is open for write; false when nothing changed.
+/// Takes over what has changed in the source. The object is open for write; false when nothing changed, or when it
+/// cannot be converted into the unit of its drawing, which a message says.
 bool refreshFromSource(CxDbObject& object);
 /// Says that somebody has edited an object. A reference is not as its source any more, and takes that over when it is
 /// refreshed.
 void noteEdit(CxDbObject& object);
-/// Makes an object of a drawing, open for write, stand for one of the same class from now on. False and unchanged: that
-/// lies in the same drawing, or was never saved.
+/// Makes an object of a drawing, open for write, stand for one of the same class from now on. References of that
+/// drawing that name the source find it here from now on. False and unchanged: the source lies in the same drawing, was
+/// never saved, or cannot be converted into the unit of this one, which a message says.
 bool standFor(CxDbObject& object, CxDbObjectId source);
 
 /// The object in the drawing that stands for this one, or that this one stands for; null: none.

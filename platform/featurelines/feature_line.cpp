@@ -1,6 +1,7 @@
 #include "platform/featurelines/feature_line.h"
 
 #include "platform/common/reset.h"
+#include "platform/geometry/matrix.h"
 #include "platform/geometry/path_boxes.h"
 #include "platform/styles/style.h"
 
@@ -195,6 +196,8 @@ double RvcDbFeatureLine::endParameter() const {
     return static_cast<double>(std::max<size_t>(imp().vertices().size(), 1) - 1);
 }
 
+void RvcDbFeatureLine::scaleBy(double factor) { FeatureLineEdit(*this).scaleBy(factor); }
+
 const StyleClass* RvcDbFeatureLine::styleClass() const { return &styles::featureLine; }
 
 FeatureLineEdit::FeatureLineEdit(RvcDbFeatureLine& line) : line_(line.imp()) { line.editGeometry(); }
@@ -223,6 +226,15 @@ void FeatureLineEdit::addElevationPoint(const ElevationPoint& point) {
 void FeatureLineEdit::removeElevationPoint(size_t index) {
     if (index < line_.elevationPoints_.size())
         line_.elevationPoints_.erase(line_.elevationPoints_.begin() + static_cast<ptrdiff_t>(index));
+}
+
+void FeatureLineEdit::scaleBy(double factor) {
+    std::vector<FeatureVertex> vertices = line_.vertices_;
+    for (FeatureVertex& vertex : vertices)
+        vertex.point.transformBy(CxGeMatrix3d::scaling(factor));
+    setVertices(std::move(vertices));
+    for (ElevationPoint& point : line_.elevationPoints_)
+        point.elevation *= factor;
 }
 
 namespace {

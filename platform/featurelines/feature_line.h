@@ -6,6 +6,7 @@
 
 #include "platform/entities/elevation_source.h"
 #include "platform/entities/land_entity.h"
+#include "platform/entities/scalable.h"
 #include "platform/geometry/plan_box.h"
 
 #include <span>
@@ -65,7 +66,9 @@ private:
     mutable std::optional<PlanBoxTree> boxes_; // of the segments; none until asked for
 };
 
-class RvcDbFeatureLine : public RvcDbBridgeImpl<LandEntity, RvcImpFeatureLine>, public ElevationSource {
+class RvcDbFeatureLine : public RvcDbBridgeImpl<LandEntity, RvcImpFeatureLine>,
+                         public ElevationSource,
+                         public Scalable {
 public:
     explicit RvcDbFeatureLine(const std::vector<CxGePoint3d>& points = {}, CxDbObjectId site = {});
 
@@ -84,6 +87,7 @@ public:
     CurvePath geometry() const override;
     double endParameter() const override;
     std::optional<CxGePoint3d> pointAtParameter(double parameter) const override { return pointAt(parameter); }
+    void scaleBy(double factor) override;
 
 protected:
     const StyleClass* styleClass() const override;
@@ -104,6 +108,7 @@ public:
     void setVertices(std::vector<FeatureVertex> vertices);
     void addElevationPoint(const ElevationPoint& point);
     void removeElevationPoint(size_t index);
+    void scaleBy(double factor);
 
 private:
     RvcImpFeatureLine& line_;

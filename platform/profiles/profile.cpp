@@ -319,6 +319,21 @@ std::vector<ProfilePoint> RvcDbVAlignment::withoutLocks(std::vector<ProfilePoint
 
 const StyleClass* RvcDbVAlignment::styleClass() const { return &styles::profile; }
 
+void RvcDbVAlignment::scaleBy(double factor) {
+    editGeometry();
+    std::vector<ProfilePoint> points = curve_.points();
+    for (std::vector<ProfilePoint>* each : {&points, &original_})
+        for (ProfilePoint& point : *each)
+            point = {point.station * factor, point.elevation * factor, point.curveLength * factor};
+    curve_ = ProfileCurve(std::move(points));
+    AlignmentPath along = stations_.line().path();
+    along.scaleBy(factor);
+    stations_ = StationPlaces(AlignmentCurve(std::move(along)));
+    entered_.reset();
+    offsetData_.reset();
+    curbReturnData_.reset();
+}
+
 void RvcDbVAlignment::Entered::fields(FieldList& file) {
     along.fields(file);
     file.list(points);

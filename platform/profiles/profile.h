@@ -5,6 +5,7 @@
 
 #include "platform/alignments/station_places.h"
 #include "platform/entities/land_entity.h"
+#include "platform/entities/scalable.h"
 #include "platform/framework/derived.h"
 #include "platform/profiles/curb_return_profile.h"
 #include "platform/profiles/offset_profile.h"
@@ -16,7 +17,7 @@ struct PviLock {
     bool stays = false;           // the profile keeps the point when the locks go
 };
 
-class RvcDbVAlignment : public LandEntity, public DerivedObject {
+class RvcDbVAlignment : public LandEntity, public DerivedObject, public Scalable {
 public:
     enum Kind { sampled = 1, designed = 2, offsetLine = 3, curbReturn = 4 };
     enum Flags : uint32_t { followsSurface = 1, hasFixedPoints = 2 };
@@ -79,6 +80,7 @@ public:
     /// Takes the elevations of a surface again if that or the alignment has changed.
     void followSources() override;
     void collectReferences(ReferenceCollector& references) const override;
+    void scaleBy(double factor) override;
     void fields(FieldList& file) override;
 
 protected:

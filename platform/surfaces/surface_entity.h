@@ -3,6 +3,7 @@
 
 #include "platform/entities/elevation_source.h"
 #include "platform/entities/land_entity.h"
+#include "platform/entities/scalable.h"
 #include "platform/framework/derived.h"
 #include "platform/hooks/corridor_surface_revision.h"
 #include "platform/surfaces/tin.h"
@@ -57,7 +58,7 @@ private:
 ///
 /// One that shows a surface of a corridor is out of date when that has another revision than it was made from. It
 /// follows by itself, unless it may not.
-class RvcDbSurfaceTin : public RvcDbSurface, public DerivedObject {
+class RvcDbSurfaceTin : public RvcDbSurface, public DerivedObject, public Scalable {
 public:
     /// Makes a surface on the layer that surfaces get in the drawing. Without a style it takes the default one. Null:
     /// the name is taken.
@@ -90,6 +91,7 @@ public:
     void followSources() override;
     uint64_t contentSignature() const override { return made_.definition ^ made_.results; }
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    void scaleBy(double factor) override { editSurface().scaleBy(factor); }
     void fields(FieldList& file) override;
 
 protected:

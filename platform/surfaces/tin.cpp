@@ -1,5 +1,6 @@
 #include "platform/surfaces/tin.h"
 
+#include "platform/geometry/matrix.h"
 #include "platform/geometry/order_in_plan.h"
 #include "platform/geometry/path_boxes.h"
 #include "platform/geometry/polygon.h"
@@ -126,6 +127,23 @@ void RvcSurface::fields(FieldList& file) {
     if (file.reading()) built_.reset();
 }
 
+static void scalePoints(CxGePoint3dArray& points, double factor) {
+    for (CxGePoint3d& point : points)
+        point.transformBy(CxGeMatrix3d::scaling(factor));
+}
+
+void RvcSurface::scaleBy(double factor) {
+    for (auto* limit : {&excludePointsWithElevationsLessThan, &excludePointsWithElevationsGreaterThan})
+        if (*limit) **limit *= factor;
+    for (Boundary& boundary : boundaries_) {
+        CxGePoint3dArray polygon = *boundary.polygon;
+        scalePoints(polygon, factor);
+        boundary.polygon = std::make_shared<const CxGePoint3dArray>(std::move(polygon));
+    }
+    scalePoints(clip_, factor);
+    built_.reset();
+}
+
 RvcSurfaceTin::RvcSurfaceTin(std::string name, std::string description)
     : name(std::move(name)),
       description(std::move(description)) {}
@@ -159,6 +177,12 @@ void RvcSurfaceTin::addBreakline(std::span<const CxGePoint3d> points) {
         add(line);
     else
         std::ranges::for_each(RvcGeUtils::clipPolyline(RvcGeUtils::inPlan(clip_), line), add);
+}
+
+void RvcSurfaceTin::scaleBy(double factor) {
+    RvcSurface::scaleBy(factor);
+    scalePoints(editData().points, factor);
+    maximumSideLength *= factor;
 }
 
 const SurfaceMesh& RvcSurfaceTin::built() const {

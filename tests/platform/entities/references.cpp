@@ -7,6 +7,7 @@
 #include "platform/host/db/tables.h"
 #include "platform/host/rx/events.h"
 #include "platform/profiles/profile.h"
+#include "platform/settings/units.h"
 #include "tests/support/reopened.h"
 
 namespace {
@@ -61,6 +62,30 @@ TEST_F(References, TellWhoIsBuiltOnThem) {
     lengthen(150);
     EXPECT_TRUE(refreshFromSource(*open<CxDbObject>(reference, Access::write)));
     EXPECT_NEAR(open<RvcDbAlignment>(edge, Access::read)->endStation(), 150, 1e-9);
+}
+
+TEST_F(References, AreAsLongAsTheirSource) {
+    setLinearUnit(drawing, unit::foot);
+    EXPECT_EQ(state(), SourceState::changed);
+    EXPECT_TRUE(refreshFromSource(*open<CxDbObject>(reference, Access::write)));
+    EXPECT_NEAR(length(), 100 / 0.3048, 1e-9);
+    EXPECT_EQ(state(), SourceState::current);
+}
+
+TEST_F(References, FindEachOtherInWhateverOrderTheyAreMade) {
+    const CxDbObjectId other = source.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{5, 0}, 0, 0, {{80}}}))->objectId();
+    const std::vector<ProfilePoint> level{{0, 10}, {50, 12, 5}, {80, 11}};
+    const CxDbObjectId profile = source.add(std::make_unique<RvcDbVAlignment>(other, level))->objectId();
+    lengthen(100);
+    setLinearUnit(drawing, unit::foot);
+    const auto here = drawing.add(std::make_unique<RvcDbVAlignment>());
+    ASSERT_TRUE(standFor(*here, profile));
+    EXPECT_TRUE(here->alignmentId().isNull());
+    const auto alignment = drawing.add(std::make_unique<RvcDbAlignment>());
+    ASSERT_TRUE(standFor(*alignment, other));
+    EXPECT_EQ(here->alignmentId(), alignment->objectId());
+    EXPECT_NEAR(*here->elevationAt(80 / 0.3048), 11 / 0.3048, 1e-9);
+    EXPECT_NEAR(here->points()[1].curveLength, 5 / 0.3048, 1e-9);
 }
 
 // Somebody else may save at any moment.

@@ -1,7 +1,9 @@
+#include "platform/common/command_line.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/sample_line.h"
 #include "platform/settings/layers.h"
 #include "platform/settings/settings.h"
+#include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/attributes/created_points.h"
 #include "roadway/corridor/model/attribute_ids.h"
@@ -99,6 +101,19 @@ TEST_F(CorridorReferences, FollowTheirSourceWhenAsked) {
     EXPECT_NEAR(edge(), -4, 1e-9);
     other.undo().redo();
     EXPECT_NEAR(edge(), -6, 1e-9);
+}
+
+TEST_F(CorridorReferences, TakeOverNothingInAnotherUnit) {
+    widen(0, 6);
+    setLinearUnit(drawing, unit::foot);
+    save();
+    const PrintCapture printed;
+    EXPECT_FALSE(referenceKind(ReferenceKind::corridor)->synchronize(reference));
+    EXPECT_NE(printed.text(), "");
+    EXPECT_NEAR(edge(), -4, 1e-9);
+    corridorCreationContext() = {.isActive = true, .object = id, .name = "Again"};
+    EXPECT_FALSE(referenceKind(ReferenceKind::corridor)->create());
+    EXPECT_EQ(RvcDbCorridor::getAllCorridorIds(&other).size(), 1u);
 }
 
 TEST_F(CorridorReferences, GoBackToTheirSourceOnceSomebodyHasEditedThem) {
