@@ -71,7 +71,8 @@ void GivenLines::replace(RvcDbIntersection& intersection) const {
     Builder::complete(data, now);
     intersection.assertWriteEnabled();
     data.corridorRegions = now;
-    const auto corridor = open<RvcDbCorridor>(data.corridorId, Access::write);
+    // One that is erased may come back, and nobody knows then which lines its regions had.
+    const auto corridor = open<RvcDbCorridor>(data.corridorId, Access::write, {.acceptErased = true});
     if (!corridor) return;
     for (size_t i = 0; i < now.baselines.size(); ++i) {
         const RvcIxBaselineInfo &old = regions_.baselines[i], &baseline = now.baselines[i];
@@ -91,5 +92,6 @@ void GivenLines::replace(RvcDbIntersection& intersection) const {
                            Builder::targetsOf(data, region, baseline.isCurbReturn), isMirrored);
         }
     }
-    if (data.updatesRegions && corridor->isAutoRebuildEnabled()) corridor->markForRebuild();
+    const bool isBuilt = data.updatesRegions && corridor->isAutoRebuildEnabled() && !corridor->isErased();
+    if (isBuilt) corridor->markForRebuild();
 }

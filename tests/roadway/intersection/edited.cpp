@@ -495,7 +495,6 @@ TEST_F(EditedJunction, FollowsItsRoadsAgainWhenSomethingComesBack) {
     const std::string before = Description(id).text();
     for (const auto& [what, part] : parts)
         for (const auto* edit : {&move, &reverse}) {
-            if (edit == &reverse && part.front() == corridorId) continue;
             SCOPED_TRACE(what);
             SCOPED_TRACE(edit == &move ? "moved" : "reversed");
             erase(part, true);
