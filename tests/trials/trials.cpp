@@ -3,6 +3,8 @@
 static const Trial trials[] = {
     {"cuts", "How wide and how high is the road at a station?", playCuts},
     {"junctions", "Is each place of a junction paved once, and evenly?", playJunctions},
+    {"drawings", "Is a road the same whose lines and ground come from other drawings?", playDrawings},
+    {"returns", "Is a road the same after something was erased and has come back?", playReturns},
 };
 
 std::span<const Trial> allTrials() { return trials; }

@@ -5,3 +5,5 @@
 
 std::string playCuts(Choices& choices);
 std::string playJunctions(Choices& choices);
+std::string playDrawings(Choices& choices);
+std::string playReturns(Choices& choices);

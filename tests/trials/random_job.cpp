@@ -1,0 +1,178 @@
+#include "tests/trials/random_job.h"
+
+#include "platform/common/text.h"
+#include "platform/host/db/undo.h"
+#include "platform/profiles/profile.h"
+#include "platform/sections/earthwork.h"
+#include "platform/solid/solid_entity.h"
+#include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/quantities/criteria.h"
+#include "roadway/quantities/name_mapping.h"
+#include "roadway/solids/solid_export.h"
+#include "roadway/solids/solid_manager.h"
+
+#include <algorithm>
+#include <cmath>
+
+std::string difference(const Measures& one, const Measures& other) {
+    constexpr double millimetre = 0.001, share = 1e-5; // volumes are sums of many
+    for (const auto& [name, numbers] : one) {
+        const auto found = other.find(name);
+        if (found == other.end()) return "Only one has " + name;
+        const std::vector<double>& others = found->second;
+        if (numbers.size() != others.size())
+            return formatText("%s: %zu numbers in one, %zu in the other", name, numbers.size(), others.size());
+        for (size_t i = 0; i < numbers.size(); ++i)
+            if (!(std::abs(numbers[i] - others[i]) <= std::max(millimetre, share * std::abs(numbers[i]))))
+                return formatText("%s: %.4f in one, %.4f in the other (number %zu)", name, numbers[i], others[i], i);
+    }
+    return one.size() == other.size() ? "" : difference(other, one);
+}
+
+RandomJob::RandomJob(Choices& choices) {
+    const auto before = static_cast<ptrdiff_t>(choices.made().size());
+    build(choices);
+    made_.assign(choices.made().begin() + before, choices.made().end());
+}
+
+RandomJob::RandomJob(const RandomJob& other) : made_(other.made_) {
+    Choices again(made_, [](const std::string&) {});
+    build(again);
+}
+
+void RandomJob::build(Choices& choices) {
+    const WorkingDatabase working(&drawing);
+    road.emplace(drawing, choices);
+    {
+        const auto corridor = open<RvcDbCorridor>(road->corridor, Access::write);
+        corridor->addSurfaceCode(corridor->addSurface("Formation") - 1, RvcDbCorridor::SurfaceCodes::ofLinks, "Datum",
+                                 true);
+        corridor->rebuildAll(false);
+    }
+    RvcCorridorSolidExportRequest request(road->corridor);
+    request.exportLinks = false;
+    request.selectAll();
+    request.settings.selection.refreshFlag = 0; // new regions get solids too
+    exportSolids(request);
+    open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::write)
+        ->keep(road->corridor, request.settings, std::move(request.results));
+
+    for (size_t count = 2 + choices.below(3); count > 0; --count)
+        road->cut(road->length * choices.between(0.05, 0.95, 18));
+    sampleLines = objectsOf<RvcDbSampleLineGroup>(&drawing).front();
+    const auto group = open<RvcDbSampleLineGroup>(sampleLines, Access::write);
+    group->addSource({.object = {road->road.ground}});
+    group->addSource({.object = {road->corridor},
+                      .kind = RvcSampledObjectInfo::corridorSurface,
+                      .surfaceKey = open<RvcDbCorridor>(road->corridor, Access::read)->surfaces()[0].guid});
+}
+
+void RandomJob::rebuild() {
+    const WorkingDatabase working(&drawing);
+    const CommandScope command(drawing, "REBUILD");
+    rebuildCorridorsInDependencyOrder(drawing, false);
+}
+
+Measures RandomJob::measure() {
+    const WorkingDatabase working(&drawing);
+    Measures measures;
+    const auto corridor = open<RvcDbCorridor>(road->corridor, Access::read);
+    const auto add = [&](const std::string& name, const CxGePoint3d& point) {
+        measures[name].insert(measures[name].end(), {point.x, point.y, point.z});
+    };
+    for (const CorridorBaseline& baseline : corridor->imp().baselines) {
+        for (size_t number = 0; number < baseline.regions.size(); ++number) {
+            std::vector<double>& stations = measures[formatText("the sections of region %zu", number + 1)];
+            for (const auto& [station, result] : baseline.regions[number].stationData())
+                stations.push_back(station);
+        }
+        for (const BaselineFeatureLines& set : baseline.featureLines)
+            for (const auto& [code, lines] : set.linesByCode)
+                for (const RvcCorridorFeatureLine& line : lines)
+                    for (const auto& point : line.points)
+                        add("the line " + code, point.location);
+    }
+    for (const CorridorSurface& surface : corridor->surfaces()) {
+        const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read);
+        for (uint32_t i = 0; shown && i < shown->surface().getNumberOfPoints(); ++i)
+            add("the surface " + surface.name, shown->surface().getPoint3d(i));
+    }
+    const auto manager = open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::read);
+    for (const RvcCorridorSolidRecord& record : manager->solidsOf(road->corridor)) {
+        std::vector<double>& volume = measures["the solids of " + join(record.codes.names(), ", ")];
+        volume.resize(1);
+        volume[0] += open<BodyEntity>(record.solidId, Access::read)->body().volume();
+    }
+    const auto group = open<RvcDbSampleLineGroup>(sampleLines, Access::read);
+    const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, true);
+    for (const EarthworkMaterial& material : computeEarthwork(*group, makeMaterialList(criteria, sampleLines)))
+        for (const EarthworkStation& at : material.stations)
+            add("the table of " + material.name, {at.station, at.area, at.cumulated});
+    return measures;
+}
+
+LineEdit anyLineEdit(Choices& choices) {
+    using Path = std::function<void(AlignmentPath&)>;
+    const auto ofPath = [](const std::string& what, const Path& change) -> LineEdit {
+        return {what, &SampleRoad::alignment, [=](const SampleRoad& road) {
+                    const auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
+                    AlignmentPath path = alignment->path();
+                    change(path);
+                    alignment->setPath(std::move(path));
+                }};
+    };
+    const auto ofProfile = [](const std::string& what,
+                              const std::function<void(std::vector<ProfilePoint>&)>& change) -> LineEdit {
+        return {what, &SampleRoad::profile, [=](const SampleRoad& road) {
+                    const auto profile = open<RvcDbVAlignment>(road.profile, Access::write);
+                    std::vector<ProfilePoint> points = profile->points();
+                    change(points);
+                    profile->setPoints(std::move(points));
+                }};
+    };
+    switch (choices.below(7)) {
+    case 0: {
+        const double more = choices.between(5, 45, 8);
+        return ofPath(formatText("The road is %g longer", more),
+                      [=](AlignmentPath& path) { path.elements.back().length += more; });
+    }
+    case 1: {
+        const double less = choices.between(5, 45, 8);
+        return ofPath(formatText("The road is %g shorter", less),
+                      [=](AlignmentPath& path) { path.elements.back().length -= less; });
+    }
+    case 2: {
+        const double by = choices.between(1, 9, 8);
+        return ofPath(formatText("The road lies %g further to the north", by),
+                      [=](AlignmentPath& path) { path.start.y += by; });
+    }
+    case 3: {
+        const double by = choices.between(100, 900, 8);
+        return ofPath(formatText("The stations count from %g more", by),
+                      [=](AlignmentPath& path) { path.startStation += by; });
+    }
+    case 4: {
+        const double by = choices.between(0.5, 2, 3);
+        return ofProfile(formatText("The road ends %g higher", by),
+                         [=](std::vector<ProfilePoint>& points) { points.back().elevation += by; });
+    }
+    case 5: {
+        const double level = choices.between(7, 15, 8);
+        return {
+            formatText("A new survey: the ground lies at %g", level), &SampleRoad::ground, [=](const SampleRoad& road) {
+                const auto ground = open<RvcDbSurfaceTin>(road.ground, Access::write);
+                constexpr double far = 3000;
+                ground->editSurface().clearData();
+                ground->editSurface().addPointArray(
+                    CxGePoint3dArray{{-far, -far, level}, {far, -far, level}, {far, far, level}, {-far, far, level}});
+            }};
+    }
+    default:
+        return {"The road runs the other way", &SampleRoad::alignment,
+                [](const SampleRoad& road) { open<RvcDbAlignment>(road.alignment, Access::write)->reverse(); }};
+    }
+}
