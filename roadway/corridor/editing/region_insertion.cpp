@@ -13,15 +13,17 @@
 
 namespace {
 
-/// The gap between a region and its neighbour, or the end of the alignment. None: there is no such region.
-std::optional<StationSpan> gapBeside(const CorridorBaseline& baseline, uint32_t region, RangeEnd end) {
-    const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+/// The gap between a region and its neighbour, or the end of the alignment. None: there is no such region or baseline.
+std::optional<StationSpan> gapBeside(const RvcDbCorridor& corridor, uint32_t index, uint32_t region, RangeEnd end) {
+    const CorridorBaseline* baseline = readable(corridor).baselineAt(index);
+    if (!baseline) return {};
+    const auto alignment = open<RvcDbAlignment>(baseline->alignmentId, Access::read);
     StationSpan gap;
     if (alignment) gap = {alignment->startStation(), alignment->endStation()};
-    const std::vector<RegionRange> regions = baseline.regionRanges();
+    const std::vector<RegionRange> regions = baseline->regionRanges();
     if (regions.empty()) return gap;
     if (region >= regions.size()) return {};
-    const auto neighbour = baseline.regionBeside(region, end);
+    const auto neighbour = baseline->regionBeside(region, end);
     if (end == RangeEnd::start) {
         if (neighbour) gap.start = regions[*neighbour].end;
         gap.end = regions[region].start;
@@ -80,17 +82,13 @@ uint32_t RvcDbCorridor::insertRegionWithRange(uint32_t index, CxDbObjectId assem
 
 uint32_t RvcDbCorridor::insertRegionAfter(uint32_t index, CxDbObjectId assembly, const RvcRegionFrequency& frequency,
                                           uint32_t region) {
-    assertReadEnabled();
-    const auto* baseline = imp().baselineAt(index);
-    const auto gap = baseline ? gapBeside(*baseline, region, RangeEnd::end) : std::nullopt;
+    const auto gap = gapBeside(*this, index, region, RangeEnd::end);
     return gap ? insertRegionWithRange(index, assembly, frequency, *gap, region + 1) : noIndex;
 }
 
 uint32_t RvcDbCorridor::insertRegionBefore(uint32_t index, CxDbObjectId assembly, const RvcRegionFrequency& frequency,
                                            uint32_t region) {
-    assertReadEnabled();
-    const auto* baseline = imp().baselineAt(index);
-    const auto gap = baseline ? gapBeside(*baseline, region, RangeEnd::start) : std::nullopt;
+    const auto gap = gapBeside(*this, index, region, RangeEnd::start);
     return gap ? insertRegionWithRange(index, assembly, frequency, *gap, region) : noIndex;
 }
 
