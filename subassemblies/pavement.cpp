@@ -41,6 +41,7 @@ Pavement::End Pavement::below(CrossSection& section, const Point& surface, const
 
 Pavement::Sides Pavement::fill(CrossSection& section, const End& inner, const End& outer) const {
     Sides sides{section.link({inner[0], outer[0]}, surface), {}};
+    sides.outside.reserve(count_);
     for (size_t i = 1; i <= count_; ++i) {
         const Layer& layer = layers_[i - 1];
         const uint32_t above = sides.bottom, outside = section.link({outer[i - 1], outer[i]});

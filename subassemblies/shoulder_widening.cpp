@@ -62,7 +62,9 @@ struct ShoulderWidening : Code {
         const auto links = pavement.fill(section, innerEnd, pavement.below(section, edge, Pavement::shoulder));
         const auto corner = section.point(0, -depth, Pavement::lane[4]);
 
-        std::vector<uint32_t> subBaseLinks{links.bottom};
+        std::vector<uint32_t> subBaseLinks;
+        subBaseLinks.reserve(links.outside.size() + 4);
+        subBaseLinks.push_back(links.bottom);
         for (size_t i = links.outside.size(); i-- > 0;)
             subBaseLinks.push_back(links.outside[i]);
         subBaseLinks.push_back(section.link({edge, foot}, unpaved));

@@ -65,23 +65,26 @@ bool touch(const std::vector<CxGePoint2d>& a, const std::vector<CxGePoint2d>& b)
     return false;
 }
 
+/// Whether each link of a ring shares a point with the one before it, and the first with the last.
+bool areInOrder(const std::vector<Link>& all, std::span<const uint32_t> ring) {
+    uint32_t from = all[ring.back()].pointIndices.front(), to = all[ring.back()].pointIndices.back();
+    for (const uint32_t index : ring) {
+        const uint32_t start = all[index].pointIndices.front(), end = all[index].pointIndices.back();
+        if (to != start && to != end && from != start && from != end) return false;
+        from = start;
+        to = end;
+    }
+    return true;
+}
+
 } // namespace
 
 // ---- Chains
 
 IndexList RvcSubassemblyData::linksAround(IndexList links) const {
-    const auto isUsable = [&](uint32_t index) { return link(index) && !link(index)->pointIndices.empty(); };
-    if (!std::ranges::all_of(links, isUsable)) return links;
-    const auto follows = [&](size_t position) {
-        const IndexList &last = link(links[position])->pointIndices,
-                        &next = link(links[(position + 1) % links.size()])->pointIndices;
-        return last.back() == next.front() || last.back() == next.back() || last.front() == next.front() ||
-               last.front() == next.back();
-    };
-    size_t inOrder = 0;
-    while (inOrder < links.size() && follows(inOrder))
-        ++inOrder;
-    if (inOrder == links.size()) return links;
+    const std::vector<Link>& all = this->links();
+    const auto isUsable = [&](uint32_t index) { return index < all.size() && !all[index].pointIndices.empty(); };
+    if (links.empty() || !std::ranges::all_of(links, isUsable) || areInOrder(all, links)) return links;
 
     IndexList ring = links;
     const IndexList& first = link(ring.front())->pointIndices;

@@ -161,8 +161,9 @@ uint32_t CrossSection::link(const Ends& ends, const Codes& codes) {
 uint32_t CrossSection::shape(std::span<const uint32_t> links, const Codes& codes) {
     const uint32_t index = run_.record.addShape();
     expectSane(index);
-    run_.record.shape(index)->linkIndices = run_.record.linksAround(IndexList(links));
-    run_.record.shape(index)->codes = listOf(codes);
+    RvcSubassemblyShapeData& shape = *run_.record.shape(index);
+    shape.linkIndices = run_.record.linksAround(IndexList(links));
+    shape.codes = listOf(codes);
     return index;
 }
 
