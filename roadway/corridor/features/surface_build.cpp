@@ -7,13 +7,17 @@
 #include "platform/geometry/line_combine.h"
 #include "platform/geometry/outlines.h"
 #include "platform/geometry/polygon.h"
+#include "platform/settings/name_templates.h"
+#include "platform/settings/units.h"
 #include "roadway/common/events.h"
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/features/mask_runs.h"
 #include "roadway/corridor/features/section_envelope.h"
 #include "roadway/corridor/features/section_steps.h"
+#include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/roadwaystate/run_reports.h"
 
 #include <algorithm>
 #include <limits>
@@ -25,6 +29,8 @@ namespace {
 /// How far the next region stands behind a border. Two regions that meet have a cross-section each at the
 /// same station: on one line their points would mix, and spoil the surface as far as the next stations.
 constexpr double seam = 0.001;
+/// Links that are no wider than this are steps, on which a surface has no elevation of its own.
+constexpr double widestStep = 0.01;
 
 class SurfaceBuild {
 public:
@@ -34,6 +40,15 @@ public:
           surface_(surface) {
         rules_.seam = seam;
     }
+
+    /// The middle of a link, which the surface is to go through.
+    struct Middle {
+        const CorridorBaseline* baseline = nullptr;
+        double station = 0;
+        CxGePoint3d place;
+    };
+    /// Gives the middles of all links but upright ones, baseline after baseline by their stations.
+    std::vector<Middle> takeMiddles() { return std::move(middles_); }
 
     void addSections(const CorridorBaseline& baseline) {
         if (definition_.linkCodes.empty() && definition_.pointCodes.empty()) return;
@@ -48,7 +63,11 @@ public:
             uint32_t result = 0;
             while (const PlacedSection* section = walk.nextSection()) {
                 if (std::exchange(result, section->result) != section->result) rows.emplace_back();
+                const size_t before = rows.back().links.size();
                 collect(*section, rows.back());
+                for (const CodedLink& link : std::span(rows.back().links).subspan(before))
+                    if (link.from.planDistanceTo(link.to) > widestStep)
+                        middles_.push_back({&baseline, walk.station(), link.from + (link.to - link.from) * 0.5});
                 isDense |= section->bends != nullptr;
             }
             isDense |= rows.size() > 1;
@@ -279,7 +298,53 @@ private:
     std::unordered_map<CodeList, LinkUse> uses_; // corridors have few different lists
     RvcSurfaceTin& surface_;
     std::vector<LinkEnd> ends_; // of the last row, when that kept its links
+    std::vector<Middle> middles_;
 };
+
+/// Says along which stretches a surface does not go through the links that it is made of, because others lie over or
+/// under them: the slopes of two roads with a narrow median, or those on the inside of a hairpin. A surface that leaves
+/// points out by their elevations misses links for that alone, and nothing is said of it.
+void warnOfOverlaps(const RvcImpCorridor& corridor, const CorridorSurface& definition, const RvcSurfaceTin& surface,
+                    std::span<const SurfaceBuild::Middle> middles) {
+    using LinkMerge = RvcImpCorridor::LinkMerge;
+    if (surface.excludePointsWithElevationsLessThan || surface.excludePointsWithElevationsGreaterThan) return;
+    const double step = drawingLength(corridor.database(), 0.05, 0.15);
+    const auto isMissed = [&](const CxGePoint3d& place) {
+        const double above = surface.elevationAt(place).value_or(place.z) - place.z;
+        return definition.linkMergeMode == LinkMerge::upperEnvelope   ? above < -step
+               : definition.linkMergeMode == LinkMerge::lowerEnvelope ? above > step
+                                                                      : std::abs(above) > step;
+    };
+    struct Stretch {
+        const SurfaceBuild::Middle *first, *last;
+        int goodStations = 0; // behind it
+    };
+    std::vector<Stretch> stretches;
+    constexpr int mostBetween = 3; // stations without a jump within one stretch
+    for (const SurfaceBuild::Middle& middle : middles) {
+        const bool isSame = !stretches.empty() && stretches.back().last->baseline == middle.baseline;
+        if (isSame && &middle != middles.data() && std::prev(&middle)->station != middle.station)
+            ++stretches.back().goodStations;
+        if (!isMissed(middle.place)) continue;
+        if (!isSame || stretches.back().goodStations > mostBetween) stretches.push_back({&middle, &middle});
+        stretches.back().last = &middle;
+        stretches.back().goodStations = 0;
+    }
+    constexpr ResourceText liesOverItself{1840};
+    const RvcDbCorridor* owner = corridor.owningCorridor();
+    for (const Stretch& stretch : stretches) {
+        if (stretch.first->station == stretch.last->station) continue; // there one road ends on another
+        const CxDbObjectId line = stretch.first->baseline->alignmentId;
+        const auto at = [&](const SurfaceBuild::Middle* middle) {
+            return stationText(line, middle->station, corridor.database());
+        };
+        postEvent(rebuildEvent(RvcEvent::warning,
+                               resourceText(liesOverItself, at(stretch.first), at(stretch.last), nameOf(line),
+                                            owner ? owner->name() : "", definition.name),
+                               stretch.first->place),
+                  corridor.database());
+    }
+}
 
 void warnOfMask(const std::string& surface, size_t mask, const CxGePoint2d& crossing, CxDbDatabase* drawing) {
     constexpr ResourceText maskCrossesItself{1301};
@@ -310,6 +375,7 @@ RvcSurfaceTin RvcImpCorridor::buildSurfaceIntoTin(const CorridorSurface& definit
     surface.description = definition.description;
     surface.clearBoundaries();
     const uint64_t source = combinedRevision(surfaceDataRevision(definition), limitsOf(like));
+    std::vector<SurfaceBuild::Middle> middles;
     if (surface.dataSource() != source) {
         surface.clearData();
         surface.setTestPointElevationInRange(true);
@@ -321,9 +387,11 @@ RvcSurfaceTin RvcImpCorridor::buildSurfaceIntoTin(const CorridorSurface& definit
             build.addFeatureLines(baseline);
         }
         surface.setDataSource(source);
+        middles = build.takeMiddles();
     }
     surface.setTestPointElevationInRange(false);
     applySurfaceBoundaries(definition, surface);
+    warnOfOverlaps(*this, definition, surface, middles);
     return surface;
 }
 
