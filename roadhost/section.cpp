@@ -71,6 +71,7 @@ int section(std::span<const std::string> arguments) {
                      formatValue(120.5, format).c_str());
         return 2;
     }
+    areCorridorsBuilt(*drawing); // an old road is better than none
 
     int code = 1;
     for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&*drawing)) {

@@ -6,7 +6,7 @@
 #include "platform/geometry/polygon.h"
 #include "roadway/corridor/features/link_areas.h"
 #include "roadway/corridor/model/accessors.h"
-#include "roadway/corridor/rebuild/station_run.h"
+#include "roadway/corridor/rebuild/cross_section.h"
 #include "roadway/quantities/pay_items.h"
 
 #include <span>
@@ -122,7 +122,7 @@ private:
 
     void measureRegion(const CorridorBaseline& baseline, uint32_t region) {
         const SectionWalk::Results atEnds = sectionsAtEnds(baseline, baseline.regions[region]);
-        LinkCodeAreas areas(codes_);
+        LinkCodeAreas areas(codes_, corridor_.database());
         for (SectionWalk walk(baseline, region, span_, atEnds); walk.nextStation();) {
             while (const PlacedSection* section = walk.nextSection())
                 if (walk.lines()[section->line].isInPlace()) areas.addSection(*section);
@@ -131,16 +131,15 @@ private:
         addAreas(areas.endRegion());
     }
 
-    /// Computes the cross-sections at which the span begins or ends between two results.
+    /// The cross-sections at which the span begins or ends between two results.
     SectionWalk::Results sectionsAtEnds(const CorridorBaseline& baseline, const CorridorRegion& region) const {
         SectionWalk::Results sections;
         const auto& stored = region.stationData();
         for (const double station : {span_.start, span_.end}) {
             if (stored.empty() || station <= stored.begin()->first || station >= stored.rbegin()->first) continue;
             if (region.dataAtStation(station)) continue;
-            RvcSubassemblyRunStatus status;
-            if (auto section = prepareRoadwayStateForRun(corridor_, baseline, region, station, status))
-                sections.emplace(station, std::move(*section));
+            if (auto section = crossSectionAt(corridor_, baseline, region, station))
+                sections.emplace(station, std::move(section->data));
         }
         return sections;
     }

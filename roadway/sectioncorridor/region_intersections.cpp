@@ -1,7 +1,6 @@
 #include "roadway/sectioncorridor/region_intersections.h"
 
 #include "platform/alignments/alignment.h"
-#include "platform/entities/references.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/host/db/field_list.h"
 #include "roadway/common/stopwatches.h"
@@ -42,18 +41,6 @@ bool isStraight(const std::vector<CxGePoint2d>& vertices) {
     return std::ranges::all_of(vertices, [&](const CxGePoint2d& vertex) {
         return std::abs(along.cross(vertex - vertices[0])) <= CxGeContext::gTol.equalPoint;
     });
-}
-
-/// Whether the station lies between two results of which a user has changed one: there the road goes over from one
-/// shape into another, which no assembly gives. Parameters that change along the road have their own values in between.
-bool isBesideEdited(const CorridorRegion& region, double station) {
-    const auto& results = region.stationData();
-    const auto next = results.upper_bound(station);
-    if (region.dataAtStation(station) || next == results.begin() || next == results.end()) return false;
-    const auto isEdited = [](const RvcRoadwayStateData& result) {
-        return result.isMarked() || (result.has(RvcRoadwayStateData::usesRunParams) && result.hasEnteredParameters());
-    };
-    return isEdited(std::prev(next)->second) || isEdited(next->second);
 }
 
 /// Whether the offset baseline has a result at a station of its own alignment.
@@ -159,11 +146,7 @@ public:
         : corridor_(corridor),
           model_(corridor.imp()),
           line_(line),
-          isStraight_(isStraight(line.vertices)),
-          // The code of subassemblies runs only in the drawing that the user works on, and for a frozen corridor not
-          // at all: that stays as it was built, whatever has become of its inputs.
-          hasOnlyResults_(corridor.database() != CxDbDatabase::working() || isReference(corridor) ||
-                          model_.isCorridorStatic()) {}
+          isStraight_(isStraight(line.vertices)) {}
 
     std::vector<RvcSectionHitRecord> find() {
         std::optional<uint32_t> baseline;
@@ -250,36 +233,31 @@ private:
     void findInRegion(const CorridorBaseline& baseline, Key key, const StationSpan& range) {
         const CorridorRegion& region = baseline.regions[key.regionIndex];
         const auto crossing = squareCrossing(baseline.alignmentId, line_.takesNearest);
-        bool isCutSquare = crossing.has_value();
-        if (crossing && range.covers(crossing->station) && !cutOnBaseline_.contains(key.offsetBaselineName)) {
-            isCutSquare = hasAssemblyAt(region, crossing->station, region.dataAtStation(crossing->station));
-            if (isCutSquare) add({.region = key, .station = crossing->station});
-        }
-        if (!isCutSquare) findInTree(key, static_cast<const StationMap&>(region).stations());
+        if (!crossing)
+            findInTree(key, static_cast<const StationMap&>(region).stations());
+        else if (range.covers(crossing->station) && !cutOnBaseline_.contains(key.offsetBaselineName))
+            add({.region = key, .station = crossing->station});
 
         key.kind = Key::offsetBaseline;
         for (const std::string& name : region.offsetBaselineNames()) {
             key.offsetBaselineName = name;
             const OffsetBaseline& offset = *region.findOffsetBaseline(name);
             // An offset baseline without an alignment belongs to the cross-section of the main baseline.
-            if (offset.offsetAlignmentId.isNull() && isCutSquare) continue;
-            if (offset.offsetAlignmentId.isNull() || !findOnOffset(baseline, region, key, offset))
+            if (offset.offsetAlignmentId.isNull() && crossing) continue;
+            if (offset.offsetAlignmentId.isNull() || !findOnOffset(baseline, key, offset))
                 findInTree(key, offset.stations());
         }
     }
 
     /// Adds what the assembly gives on an offset baseline. False: the line does not meet that at right angles.
-    bool findOnOffset(const CorridorBaseline& baseline, const CorridorRegion& region, const Key& key,
-                      const OffsetBaseline& offset) {
+    bool findOnOffset(const CorridorBaseline& baseline, const Key& key, const OffsetBaseline& offset) {
         const auto crossing = squareCrossing(offset.offsetAlignmentId, false);
         const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         const auto place = crossing && main ? main->stationOffsetOf(crossing->point) : std::nullopt;
         if (!place || !isAlongSection(offset.offsetAlignmentId, crossing->station)) return false;
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
-        if (!span || !span->covers(place->station) || cutOnBaseline_.contains(key.offsetBaselineName)) return true;
-        const bool isStored = hasStation(offset, crossing->station);
-        if (!hasAssemblyAt(region, place->station, isStored)) return false;
-        add({.region = key, .station = place->station, .offsetStation = crossing->station});
+        if (span && span->covers(place->station) && !cutOnBaseline_.contains(key.offsetBaselineName))
+            add({.region = key, .station = place->station, .offsetStation = crossing->station});
         return true;
     }
 
@@ -292,11 +270,8 @@ private:
                    return section->pointAt(offset).planDistanceTo(place) <= slack + CxGeContext::gTol.equalPoint;
                });
     }
-    /// Whether the cross-section at a station is known, or may be computed.
-    bool hasAssemblyAt(const CorridorRegion& region, double station, bool isStored) const {
-        return hasOnlyResults_ ? isStored : !isBesideEdited(region, station);
-    }
-    /// Adds a cross-section of the assembly. Where two regions meet, the one that the road comes to first has it.
+    /// Adds a cross-section that stands on its station. Where two regions meet, the one that the road comes to first
+    /// has it.
     void add(RvcSectionHitRecord hit) {
         hit.kind = RvcSectionHitRecord::fromCorridorAssembly;
         hit.isStraightCrossing = true;
@@ -319,7 +294,7 @@ private:
     const RvcDbCorridor& corridor_;
     const RvcImpCorridor& model_;
     const RvcSectionCutLine& line_;
-    const bool isStraight_, hasOnlyResults_;
+    const bool isStraight_;
     std::map<std::pair<CxDbObjectId, bool>, std::optional<SquareCrossing>> crossings_;
     std::set<std::string> cutOnBaseline_; // the offset baselines of the present one, "" for itself
     std::vector<RvcSectionHitRecord> hits_;

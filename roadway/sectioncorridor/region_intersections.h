@@ -38,8 +38,8 @@ struct RvcSectionCutLine {
 
 /// A piece of the corridor's cross-section that the line cuts out.
 struct RvcSectionHitRecord {
-    /// How the piece is had: at right angles to its alignment it is what the assembly gives there, at any other angle
-    /// the line cuts what the assembly sweeps.
+    /// How the piece is had: at right angles to its alignment it is the cross-section of that station, at any other
+    /// angle the line cuts what the cross-sections sweep.
     enum Kind : uint32_t { none = 0, fromCorridorAssembly = 1, fromSolidModel = 2 };
 
     Kind kind = none;

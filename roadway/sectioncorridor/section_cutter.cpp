@@ -7,9 +7,7 @@
 #include "roadway/common/stopwatches.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/corridor/rebuild/station_run.h"
-#include "roadway/roadwaystate/roadway_state.h"
-#include "roadway/roadwaystate/run_reports.h"
+#include "roadway/corridor/rebuild/cross_section.h"
 #include "roadway/solids/solid_section.h"
 
 #include <algorithm>
@@ -41,12 +39,10 @@ void RvcCorridorSectionCutter::cutIntersections(std::span<const RvcSectionHitRec
     const bool needsSolids = std::ranges::count(hits, RvcSectionHitRecord::fromSolidModel, &RvcSectionHitRecord::kind);
     if (needsSolids) count(runsWithSolids, 1);
 
-    // What subassemblies report is not posted: the rebuild has told it, and each line would tell it again.
-    const RunReports known(RvcDbRoadwayState::getRoadwayState(corridor_.database())->imp());
     RvcSectionCutLog log(logText_);
     for (const RvcSectionHitRecord& hit : hits) {
         log.writeIntersection(corridor_, hit);
-        if (hit.kind == RvcSectionHitRecord::fromCorridorAssembly) cutFromCorridorAssembly(hit, log);
+        if (hit.kind == RvcSectionHitRecord::fromCorridorAssembly) cutFromCorridorAssembly(hit);
         if (hit.kind != RvcSectionHitRecord::fromSolidModel) continue;
         Stopwatch solid;
         solid.start();
@@ -58,31 +54,27 @@ void RvcCorridorSectionCutter::cutIntersections(std::span<const RvcSectionHitRec
     count(timeForAll, whole.elapsed());
 }
 
-void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord& hit, RvcSectionCutLog& log) {
+void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord& hit) {
     const RvcStopwatchScope timing(&roadwayStopwatches().copyingCorridorSections);
     const RvcImpCorridor& model = corridor_.imp();
     const std::string& name = hit.region.offsetBaselineName;
     const CorridorBaseline& baseline = model.baselines[hit.region.baselineIndex];
     const CorridorRegion& region = baseline.regions[hit.region.regionIndex];
 
-    std::optional<RvcRoadwayStateData> computed;
-    const RvcRoadwayStateData* applied = region.dataAtStation(hit.station);
-    if (!applied) {
-        RvcSubassemblyRunStatus status;
-        computed = prepareRoadwayStateForRun(model, baseline, region, hit.station, status);
-        if (!computed) return;
-        if (status.lacksCode() && cutBetweenResults(hit, log)) return;
-        applied = &*computed;
-    }
+    const auto found = crossSectionAt(model, baseline, region, hit.station, LooseParts::shrink);
+    if (!found) return;
+    const RvcRoadwayStateData& applied = found->data;
     RvcRoadwayStateData section;
-    section.setAssemblyData(applied->getAssemblyData());
+    section.setAssemblyData(applied.getAssemblyData());
+    if (found->source == CrossSection::between && isReference(corridor_))
+        section.set(RvcRoadwayStateData::sectionSolid);
 
     /// Puts what hangs from one baseline of the assembly in place beside an alignment.
     const auto take = [&](const std::string& assemblyBaseline, CxDbObjectId alignmentId, CxDbObjectId profileId,
                           double station, bool isBeside) {
         const CxDbObjectIdArray ids = section.getBaselineSubassemblyIds(assemblyBaseline);
         for (const CxDbObjectId id : ids)
-            if (const RvcSubassemblyData* data = applied->getSubassemblyData(id)) section.setSubassemblyData(id, *data);
+            if (const RvcSubassemblyData* data = applied.getSubassemblyData(id)) section.setSubassemblyData(id, *data);
         const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
         const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
         section.transformBaselineSubassemblies(alignment.get(), profile.get(), assemblyBaseline, isBeside, true);
@@ -98,16 +90,6 @@ void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord
         take("", baseline.alignmentId, baseline.profileId, hit.station, false);
     }
     results_.push_back({RvcSectionCutResult::assembly, hit.region, hit.station, std::move(section)});
-}
-
-/// Cuts what lies between the stored results on both sides of a station, as it was built while its code was there.
-bool RvcCorridorSectionCutter::cutBetweenResults(RvcSectionHitRecord hit, RvcSectionCutLog& log) {
-    const auto& results =
-        corridor_.imp().baselines[hit.region.baselineIndex].regions[hit.region.regionIndex].stationData();
-    const auto next = results.upper_bound(hit.station);
-    if (next == results.begin() || next == results.end()) return false;
-    hit.stations = {std::prev(next)->first, next->first};
-    return cutFromSolidModel(hit, log);
 }
 
 void RvcCorridorSectionCutter::shiftIntoLine(RvcRoadwayStateData& section, const CxDbObjectIdArray& subassemblies,

@@ -14,9 +14,8 @@ struct RvcSectionCutResult {
     RvcRoadwayStateData data;
 };
 
-/// Cuts a corridor along a line. Where the line runs straight across a baseline, the cross-section has the very points
-/// that the corridor has at that station, or those that its assembly gives between two of them. Elsewhere it is cut out
-/// of what the cross-sections of the region sweep.
+/// Cuts a corridor along a line. Where the line runs straight across a baseline, it finds the cross-section that the
+/// corridor has at that station. Elsewhere it is cut out of what the cross-sections of the region sweep.
 class RvcCorridorSectionCutter {
 public:
     /// Prepares a cut. The corridor stays open for read while the cutter lives.
@@ -34,8 +33,7 @@ public:
     std::vector<RvcSectionCutResult>& results() { return results_; }
 
 private:
-    void cutFromCorridorAssembly(const RvcSectionHitRecord& hit, RvcSectionCutLog& log);
-    bool cutBetweenResults(RvcSectionHitRecord hit, RvcSectionCutLog& log);
+    void cutFromCorridorAssembly(const RvcSectionHitRecord& hit);
     bool cutFromSolidModel(const RvcSectionHitRecord& hit, RvcSectionCutLog& log);
     /// Lets offsets that count from an alignment, at a station of it, count along the line.
     void shiftIntoLine(RvcRoadwayStateData& section, const CxDbObjectIdArray& subassemblies,

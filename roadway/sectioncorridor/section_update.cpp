@@ -60,8 +60,7 @@ std::string logTextOf(const RvcDbSampleLine& line, const RvcDbCorridor& corridor
                       nameOf(line.alignmentId()), corridor.name());
 }
 
-/// A number that stands for the present results of a piece. Those of a frozen corridor also move with the lines along
-/// which they lie; any other one is built anew then.
+/// A number that stands for the present results of a piece, and for the lines along which they lie.
 uint64_t revisionOf(const RvcImpCorridor& corridor, const RvcSectionHitRecord& hit) {
     const RvcSectionCorridorDataKey& piece = hit.region;
     const CorridorBaseline& baseline = corridor.baselines[piece.baselineIndex];
@@ -70,16 +69,16 @@ uint64_t revisionOf(const RvcImpCorridor& corridor, const RvcSectionHitRecord& h
     uint64_t revision = stations.empty()
                             ? region.stamp()
                             : revisionBetween(baseline, piece.regionIndex, {stations.front(), stations.back()});
-    const auto addLines = [&](CxDbObjectId alignmentId, CxDbObjectId profileId) {
+    const auto addLines = [&](CxDbObjectId alignmentId, CxDbObjectId profileId, const StationSpan& span) {
         if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read))
-            revision = combinedRevision(revision, alignment->fingerprint(everywhere.start, everywhere.end));
+            revision = combinedRevision(revision, alignment->fingerprint(span.start, span.end));
         if (const auto profile = open<RvcDbVAlignment>(profileId, Access::read))
-            revision = combinedRevision(revision, profile->fingerprint(everywhere.start, everywhere.end));
+            revision = combinedRevision(revision, profile->fingerprint(span.start, span.end));
     };
-    if (!corridor.isCorridorStatic()) return revision;
-    addLines(baseline.alignmentId, baseline.profileId);
+    addLines(baseline.alignmentId, baseline.profileId,
+             stations.empty() ? StationSpan{hit.station, hit.station} : StationSpan{stations.front(), stations.back()});
     if (const OffsetBaseline* offset = region.findOffsetBaseline(piece.offsetBaselineName))
-        addLines(offset->offsetAlignmentId, offset->offsetProfileId);
+        addLines(offset->offsetAlignmentId, offset->offsetProfileId, everywhere);
     return revision;
 }
 

@@ -197,10 +197,10 @@ void drawWatchedAssembly(const Data& data, CxDbObjectId assembly) {
                 station > results.rbegin()->first + corridorTolerance)
                 continue;
             isCovered = true;
-            if (!baseline.regions[r].dataAtStation(station)) continue;
-            isDrawn = true;
-            if (auto result = evaluateStateDataAtStation(corridor, b, r, station, assembly))
+            if (auto result = evaluateStateDataAtStation(corridor, b, r, station, assembly)) {
+                isDrawn = true;
                 draw(r, *corridor.makeStateDataReader(b, {r, std::move(*result), station}));
+            }
         }
         if (!isDrawn && b == data.section->baselineIndex)
             if (const auto result = evaluateStateDataAtStation(corridor, b, noIndex, station, assembly))

@@ -5,8 +5,8 @@
 
 class RvcDbCorridor;
 
-/// The result at a station as it is stored for the region, or what another assembly would give there. Its subassemblies
-/// aim where the section editor lets them. None: there is no such region, or no result.
+/// The cross-section of a region at a station, or what another assembly than its own would give there. That one's
+/// subassemblies aim where the section editor lets them. None: there is no such region, or no cross-section.
 std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(const RvcDbCorridor& corridor, uint32_t baseline,
                                                               uint32_t region, double station,
                                                               CxDbObjectId assembly = {});

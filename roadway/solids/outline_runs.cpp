@@ -1,35 +1,8 @@
 #include "roadway/solids/outline_runs.h"
 
+#include "platform/geometry/pairing.h"
+
 #include <algorithm>
-#include <cmath>
-
-// ---- Pairing
-
-/// How far an element moves in the cross-section, and grows.
-static double movement(const PlanBox& from, const PlanBox& to) {
-    return from.low.distanceTo(to.low) + from.high.distanceTo(to.high);
-}
-
-/// Finds for each entry of the shorter list its partner in the longer one, in the same order, so that all of them
-/// together move least.
-static std::vector<size_t> partners(const std::vector<PlanBox>& shorter, const std::vector<PlanBox>& longer) {
-    const size_t spare = longer.size() - shorter.size();
-    // The least movement of the first entries when so many of the longer list were passed over
-    std::vector<std::vector<double>> least(shorter.size() + 1, std::vector<double>(spare + 1));
-    for (size_t i = 1; i <= shorter.size(); ++i)
-        for (size_t passed = 0; passed <= spare; ++passed) {
-            least[i][passed] = least[i - 1][passed] + movement(shorter[i - 1], longer[i - 1 + passed]);
-            if (passed > 0) least[i][passed] = std::min(least[i][passed], least[i][passed - 1]);
-        }
-    std::vector<size_t> found(shorter.size());
-    size_t passed = spare;
-    for (size_t i = shorter.size(); i > 0; --i) {
-        while (passed > 0 && least[i][passed] == least[i][passed - 1])
-            --passed;
-        found[i - 1] = i - 1 + passed;
-    }
-    return found;
-}
 
 void OutlineRuns::goOn(double station, std::vector<Outline>&& outlines) {
     std::vector<PlanBox> before, now;
@@ -40,10 +13,8 @@ void OutlineRuns::goOn(double station, std::vector<Outline>&& outlines) {
 
     constexpr size_t none = SIZE_MAX;
     std::vector<size_t> runOf(outlines.size(), none);
-    const bool isLess = now.size() < before.size();
-    const std::vector<size_t> partner = isLess ? partners(now, before) : partners(before, now);
-    for (size_t i = 0; i < partner.size(); ++i)
-        runOf[isLess ? i : partner[i]] = open_[isLess ? partner[i] : i];
+    for (const auto& [last, next] : pairInOrder(before, now))
+        runOf[next] = open_[last];
 
     for (size_t i = 0; i < outlines.size(); ++i) {
         if (runOf[i] == none) {

@@ -10,6 +10,7 @@
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_settings.h"
+#include "roadway/corridor/rebuild/cross_section.h"
 #include "roadway/solids/region_solids.h"
 #include "roadway/solids/solid_properties.h"
 #include "roadway/styles/code_set_style.h"
@@ -221,16 +222,16 @@ private:
     std::shared_ptr<const RegionSolids> sweep(uint32_t baselineIndex, const RvcCorridorSolidRegionEntry& entry,
                                               bool isPlain) const {
         const CorridorBaseline& baseline = corridor_.imp().baselines[baselineIndex];
+        const CorridorRegion& region = baseline.regions[entry.regionIndex];
         const StationSpan whole = baseline.regionSpan(entry.regionIndex);
         if (entry.span.covers(whole) && !isPlain) return solidsOfRegion(baseline, entry.regionIndex);
         SweepOptions options;
         options.span = {std::max(entry.span.start, whole.start), std::min(entry.span.end, whole.end)};
         options.withoutHoles = isPlain;
         for (const double station : {options.span.start, options.span.end})
-            if (!baseline.regions[entry.regionIndex].dataAtStation(station))
-                if (auto applied = corridor_.getAppliedAssemblyAtStation(baselineIndex, station, true))
-                    if (applied->region == entry.regionIndex)
-                        options.further.emplace(station, std::move(applied->result));
+            if (!region.dataAtStation(station))
+                if (auto section = crossSectionAt(corridor_.imp(), baseline, region, station))
+                    options.further.emplace(station, std::move(section->data));
         return std::make_shared<const RegionSolids>(sweepRegion(baseline, entry.regionIndex, options));
     }
 

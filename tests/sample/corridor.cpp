@@ -222,13 +222,14 @@ TEST_F(SampleRoadTest, CrossSectionsMeetAtACorner) {
 
 TEST_F(SampleRoadTest, ACornerIsThereInADrawingThatWasOnlyOpened) {
     open<RvcDbAlignment>(sample.road.alignment, Access::write)->setPath({{0, 0}, 0, 0, {{200}, {400, 0, 0, -0.3}}});
+    open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(true);
     const auto read = reopened(drawing);
-    const WorkingDatabase other(read.get());
     const auto corridor = open<RvcDbCorridor>(read->getCxDbObjectId(sample.corridor.handle()), Access::read);
-    const auto computed = corridor->getAppliedAssemblyAtStation(0, 200, true);
+    ASSERT_FALSE(corridor->getAppliedAssemblyAtStation(0, 199.9, false));
+    const auto computed = corridor->getAppliedAssemblyAtStation(0, 199.9, true);
     ASSERT_TRUE(computed && computed->result.sectionPlacement());
-    EXPECT_TRUE(computed->result.sectionPlacement()->left) << "the outer side";
     EXPECT_TRUE(computed->result.sectionPlacement()->right);
+    EXPECT_FALSE(computed->result.sectionPlacement()->left) << "on the outer side sections do not meet";
 }
 
 TEST_F(SampleRoadTest, ACornerStaysAsItIsWhenOnlyItsStationIsBuiltAfterOpening) {

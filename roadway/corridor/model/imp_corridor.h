@@ -110,6 +110,7 @@ public:
     StationReferenceKind stationReferenceKind = StationReferenceKind::geometryLocations; // of all its stations
     BuildRecord build;             // of what concerns all baselines
     bool rebuildAutomatic = false; // otherwise a change only marks the corridor out of date
+    bool isBeingBuilt = false;     // not filed
     CxDbObjectId styleId, codeSetStyleId;
     CodeSwitches codeSwitches;
     CxDbObjectId auxiliaryObjectId; // not filed
@@ -441,7 +442,7 @@ public:
 
     // Results at single stations. None: there is no such region, or no result
     struct AppliedAssembly;
-    /// The result at a station as it is stored; with `compute` one that is missing is computed, and not kept.
+    /// The result at a station as it is stored; with `compute` also where there is none, see rebuild/cross_section.h.
     std::optional<AppliedAssembly> getAppliedAssemblyAtStation(uint32_t baseline, double station, bool compute) const;
     struct SectionEnds {
         CxGePoint2d right, left; // offset and elevation
@@ -486,9 +487,9 @@ public:
     /// Sets the fingerprints of what a region was built from, with undo; see fingerprints.cpp. False: there is no such
     /// region.
     bool setRegionFingerprints(uint32_t baseline, uint32_t region, uint64_t alignment, uint64_t profile);
-    /// Whether a subassembly of the main baseline that aims at something reaches to this side. Applies the assembly.
+    /// Whether a subassembly of the main baseline that aims at something reaches to this side.
     bool hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const;
-    /// The ends of the cross-section of the main baseline. Applies the assembly.
+    /// The ends of the cross-section of the main baseline.
     std::optional<SectionEnds> computeExtremePointsAtStation(uint32_t baseline, double station) const;
 
 private:

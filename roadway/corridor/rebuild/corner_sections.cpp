@@ -4,9 +4,8 @@
 #include "platform/alignments/corner_records.h"
 #include "platform/entities/elevation_source.h"
 #include "platform/profiles/profile.h"
-#include "roadway/corridor/rebuild/station_run.h"
+#include "roadway/corridor/rebuild/cross_section.h"
 #include "roadway/roadwaystate/sections_in_assembly.h"
-#include "roadway/sections/run_status.h"
 
 #include <algorithm>
 #include <numeric>
@@ -385,18 +384,17 @@ void keepRecords(const RvcImpCorridor& corridor, CxDbObjectId alignment, const S
     }
 }
 
-/// The section that the assembly would give, in its own coordinates. None: no region has the station.
+/// The section on the main baseline, in the coordinates of the assembly. None: there is none at the station.
 std::optional<RvcRoadwayStateData> mainSectionAt(const RvcImpCorridor& corridor, uint32_t index, double station) {
     const auto region = corridor.regionIndexAtStation(index, station);
     if (!region) return {};
     const CorridorBaseline& baseline = corridor.baselines[index];
-    RvcSubassemblyRunStatus status;
-    const auto result = measureSection(corridor, baseline, baseline.regions[*region], station, status);
-    if (!result) return {};
+    const auto whole = crossSectionAt(corridor, baseline, baseline.regions[*region], station);
+    if (!whole) return {};
     RvcRoadwayStateData section;
-    section.setAssemblyData(result->getAssemblyData());
-    for (const CxDbObjectId id : result->getBaselineSubassemblyIds(""))
-        if (const RvcSubassemblyData* record = result->getSubassemblyData(id)) section.setSubassemblyData(id, *record);
+    section.setAssemblyData(whole->data.getAssemblyData());
+    for (const CxDbObjectId id : whole->data.getBaselineSubassemblyIds(""))
+        if (const auto* record = whole->data.getSubassemblyData(id)) section.setSubassemblyData(id, *record);
     section.transformAllSubassemblies();
     return section;
 }

@@ -1,5 +1,6 @@
 // Rebuilding a corridor, one of its baselines or one of its regions.
 
+#include "platform/common/scope.h"
 #include "platform/common/text.h"
 #include "platform/framework/resource_texts.h"
 #include "roadway/common/events.h"
@@ -20,8 +21,9 @@ namespace {
 /// What all entries hold while they work, and put back on every way out.
 class RebuildScope {
 public:
-    explicit RebuildScope(const RvcImpCorridor& corridor)
-        : state_(RvcDbRoadwayState::getRoadwayState(corridor.database())) {}
+    explicit RebuildScope(RvcImpCorridor& corridor)
+        : state_(RvcDbRoadwayState::getRoadwayState(corridor.database())),
+          isBeingBuilt_(corridor.isBeingBuilt, true) {}
     ~RebuildScope() {
         if (state_) state_->reset();
     }
@@ -30,6 +32,7 @@ public:
 
 private:
     RvcDbRoadwayState* state_;
+    const ValueScope<bool> isBeingBuilt_;
     RvcGlobalCacheScope targets_;
 };
 

@@ -5,14 +5,12 @@
 #include "platform/common/progress.h"
 #include "platform/common/text.h"
 #include "platform/profiles/profile.h"
-#include "platform/subassemblycode/loader.h"
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/station_sets.h"
 #include "roadway/corridor/rebuild/target_stations.h"
-#include "roadway/subassembly/run/run_code.h"
 #include "roadway/transitions/transition.h"
 
 #include <algorithm>
@@ -23,15 +21,6 @@ namespace {
 // Why a region cannot be built. Each text is given the names of the region and of its corridor.
 constexpr ResourceText noAlignment{1821}, noAssembly{1822}, noCode{1823}, neverEnds{1824}, noProfile{1825},
     hasNoSections{1828}, noOffsetProfile{1830}, hasTooManySections{1834};
-
-bool hasAllCode(const RvcDbAssembly& assembly) {
-    return std::ranges::all_of(assembly.getSubassemblyIdsByGroup(), [](CxDbObjectId id) {
-        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
-        if (!subassembly || subassembly->codeKind() != SubassemblyCodeKind::com)
-            return !subassembly || verifyCode(*subassembly, false, true);
-        return !RvcDotNetUtils::programId(subassembly->getClassId()).empty();
-    });
-}
 
 bool isEditedStation(const AddedStation& station) { return sameText(station.description, editedStationText); }
 

@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/result_places.h"
 #include "roadway/corridor/rebuild/corner_sections.h"
+#include "roadway/corridor/rebuild/cross_section.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/station_sets.h"
 #include "roadway/sections/run_status.h"
@@ -33,20 +34,15 @@ std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorrido
                                                              const CorridorBaseline& baseline,
                                                              const CorridorRegion& region, double station,
                                                              RvcSubassemblyRunStatus& status) {
-    auto result = measureSection(corridor, baseline, region, station, status);
-    if (result) endAtCorner(*result, corridor, baseline, region, station);
-    return result;
-}
-
-std::optional<RvcRoadwayStateData> measureSection(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
-                                                  const CorridorRegion& region, double station,
-                                                  RvcSubassemblyRunStatus& status) {
     const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
     if (!assembly || openLines(baseline, region, *assembly) != Crvx::eOk) return {};
     constexpr uint32_t deepest = 5; // each subassembly of a station may ask, so the runs multiply
     if (RvcDbRoadwayState::getRoadwayState(assembly->database())->imp().nestedRuns >= deepest) return {};
     const RvcGlobalCacheScope targets;
-    return StationRun(corridor, baseline, region, *assembly).apply(station, region.dataAtStation(station), status);
+    RvcRoadwayStateData result =
+        StationRun(corridor, baseline, region, *assembly).apply(station, region.dataAtStation(station), status);
+    endAtCorner(result, corridor, baseline, region, station);
+    return result;
 }
 
 // ---- Without storing anything
@@ -57,11 +53,9 @@ RvcImpCorridor::getAppliedAssemblyAtStation(uint32_t baselineIndex, double stati
     if (!index) return {};
     const CorridorBaseline& baseline = baselines[baselineIndex];
     const CorridorRegion& region = baseline.regions[*index];
-    if (const RvcRoadwayStateData* stored = region.dataAtStation(station))
-        return AppliedAssembly{*index, *stored, station};
-    RvcSubassemblyRunStatus status;
-    auto computed = compute ? prepareRoadwayStateForRun(*this, baseline, region, station, status) : std::nullopt;
-    return computed ? std::optional(AppliedAssembly{*index, std::move(*computed), station}) : std::nullopt;
+    if (!compute && !region.dataAtStation(station)) return {};
+    auto section = crossSectionAt(*this, baseline, region, station);
+    return section ? std::optional(AppliedAssembly{*index, std::move(section->data), station}) : std::nullopt;
 }
 
 std::optional<RvcImpCorridor::AppliedAssembly>

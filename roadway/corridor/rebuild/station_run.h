@@ -57,6 +57,8 @@ private:
     std::vector<std::optional<double>> offsetStations_;
 };
 
+/// Whether the code of all subassemblies of an assembly can be run.
+bool hasAllCode(const RvcDbAssembly& assembly);
 /// Tries whether the profiles of all offset baselines open that run along alignments of their own:
 /// one that has lost its profile would drop to elevation 0.
 Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region, const RvcAssemblyData& assembly);
@@ -64,13 +66,10 @@ Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region, const RvcAsse
 /// Builds the result of a region at a station. What was changed by hand stays, unless the structure was.
 void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSubassemblyRunStatus& status);
 
-/// What the assembly of a region gives at a station, whether that lies in the region or not. None: there is no such
-/// assembly, or subassembly code asks for one station after the other without end.
+/// What the assembly of a region gives at a station, whether that lies in the region or not, and whatever the region
+/// was built with; see `crossSectionAt`. None: there is no such assembly, or subassembly code asks for one station
+/// after the other without end.
 std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorridor& corridor,
                                                              const CorridorBaseline& baseline,
                                                              const CorridorRegion& region, double station,
                                                              RvcSubassemblyRunStatus& status);
-/// The section that the assembly gives without regard to corners: it stands straight across.
-std::optional<RvcRoadwayStateData> measureSection(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
-                                                  const CorridorRegion& region, double station,
-                                                  RvcSubassemblyRunStatus& status);

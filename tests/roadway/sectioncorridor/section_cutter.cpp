@@ -42,7 +42,7 @@ TEST_F(SectionCutter, HasThePointsOfTheStationAndComputesThoseInBetween) {
     EXPECT_TRUE(cut({{50, 10}, {50, -10}}).empty()) << "beyond the corridor";
 }
 
-TEST_F(SectionCutter, CutsSolidsWhereTheAssemblyGivesNoAnswer) {
+TEST_F(SectionCutter, CutsSolidsWhereTheLineRunsAskew) {
     // At 45 degrees everything lies farther out.
     const auto skewed = cut({{0, 10}, {20, -10}}, -10 * std::sqrt(2));
     ASSERT_EQ(skewed.size(), 1u);
@@ -55,27 +55,6 @@ TEST_F(SectionCutter, CutsSolidsWhereTheAssemblyGivesNoAnswer) {
     const std::vector<CxGePoint2d> alongTheAxis{{0, -2}, {30, -2}}; // of a road whose cross-sections lie upright
     EXPECT_FALSE(cut(alongTheAxis).empty());
 
-    // The lane goes over into one that was made wider by hand: no assembly gives that
-    {
-        const auto edited = open<RvcDbCorridor>(id, Access::write);
-        edited->overrideSubassemblyParamAtStation({baseline, 10, laneOf(0)}, "Width", ParamKind::real)->set(6.0);
-        edited->rebuildStation(baseline, 10);
-    }
-    for (const double station : {5, 15}) {
-        const auto between = cut({{station, 10}, {station, -10}});
-        ASSERT_EQ(between.size(), 1u);
-        EXPECT_EQ(between[0].source, RvcSectionCutResult::solid) << station;
-        EXPECT_NEAR(pointWithCode(between[0].data, "Edge").x, 5, 1e-9) << station;
-    }
-}
-
-TEST_F(SectionCutter, CutsBetweenResultsWhereTheCodeIsMissing) {
-    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(false);
-    Lane::onRun = [] { throw std::runtime_error("The library is away."); };
-    const auto between = cut({{13, 10}, {13, -10}});
-    Lane::onRun = nullptr;
-    ASSERT_EQ(between.size(), 1u);
-    EXPECT_TRUE(pointWithCode(between[0].data, "Edge").isEqualTo({4, roadAt(13) - 0.08}, 1e-6));
 }
 
 TEST_F(SectionCutter, MeasuresFromTheAlignmentOfTheLine) {

@@ -126,7 +126,7 @@ TEST_F(SingleStations, MayBeAskedForBySubassemblyCodeThatDraws) {
         isAsking = false;
     };
     corridor->rebuildAll(true);
-    EXPECT_EQ(seen, (std::set<double>{8, 12}));
+    EXPECT_EQ(seen, (std::set<double>{8, 10.8, 12})) << "the outer lane goes over into its place without the third one";
     const auto widths = [&] {
         std::vector<double> all;
         for (auto [station, result] : region(line, 0).stationData()) {

@@ -1,0 +1,81 @@
+#include "roadway/corridor/rebuild/cross_section.h"
+
+#include "platform/common/scope.h"
+#include "roadway/corridor/rebuild/corner_sections.h"
+#include "roadway/corridor/rebuild/offset_run.h"
+#include "roadway/corridor/rebuild/station_run.h"
+#include "roadway/subassembly/run/run_code.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Whether a user has changed a result, or the parameters that it was computed with.
+bool isEdited(const RvcRoadwayStateData& result) {
+    return result.isMarked() || (result.has(RvcRoadwayStateData::usesRunParams) && result.hasEnteredParameters());
+}
+
+/// Whether the region would come out now as it was built.
+bool isAsBuilt(const RvcImpCorridor& corridor, const CorridorBaseline& baseline, const CorridorRegion& region) {
+    if (corridor.isCorridorStatic()) return false;
+    if (corridor.isBeingBuilt) return true;
+    if (baseline.build.isOutOfDate() || region.build.isOutOfDate()) return false;
+    const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
+    return assembly && !assembly->isLayoutOutOfDate() && assembly->getAssemblyData() == region.assemblyData &&
+           hasAllCode(*assembly) && std::ranges::none_of(region.assemblyData.getSubassemblyIds(), [](CxDbObjectId id) {
+               const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+               return subassembly && hasOtherCode(*subassembly);
+           });
+}
+
+std::optional<RvcRoadwayStateData> applyAssembly(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
+                                                 const CorridorRegion& region, double station) {
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(corridor.database());
+    if (!state) return {};
+    const RunReports known(state->imp()); // they are not posted
+    const ToleranceScope tolerance(rebuildTolerance);
+    RvcSubassemblyRunStatus status;
+    auto result = prepareRoadwayStateForRun(corridor, baseline, region, station, status);
+    return status.lacksCode() ? std::nullopt : result;
+}
+
+/// Gives the points the stations that they have along their lines.
+void countAlongLines(RvcRoadwayStateData& result, const CorridorBaseline& baseline, const CorridorRegion& region,
+                     double station) {
+    const auto count = [&](const CxDbObjectIdArray& subassemblies, double along) {
+        for (const CxDbObjectId id : subassemblies)
+            result.setSubassemblyAlong(id, along);
+    };
+    count(result.getBaselineSubassemblyIds(""), station);
+    for (const OffsetBaseline& offset : region.offsetBaselines)
+        if (const auto* built = result.getAssemblyData().getOffsetBaselineByGuid(offset.key)) {
+            const auto beside = offsetStationBeside(
+                offset, {station, baseline.alignmentId, baseline.profileId, *region.subassemblyParams});
+            count(built->getSubassemblyIds(), beside.value_or(station));
+        }
+}
+
+} // namespace
+
+std::optional<CrossSection> crossSectionAt(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
+                                           const CorridorRegion& region, double station, LooseParts loose) {
+    if (const RvcRoadwayStateData* result = region.dataAtStation(station))
+        return CrossSection{CrossSection::built, *result};
+    if (baseline.hasHidden(region)) return {};
+    const auto& results = region.stationData();
+    const auto behind = results.upper_bound(station);
+    const bool isBetween = behind != results.begin() && behind != results.end();
+    if (!isBetween && !corridor.isBeingBuilt) return {};
+    const auto before = isBetween ? std::prev(behind) : behind;
+    const bool isBesideEdits = isBetween && (isEdited(before->second) || isEdited(behind->second));
+    if (!isBesideEdits && isAsBuilt(corridor, baseline, region))
+        if (auto result = applyAssembly(corridor, baseline, region, station))
+            return CrossSection{CrossSection::computed, std::move(*result)};
+    if (!isBetween || !baseline.canPlaceResults()) return {};
+    CrossSection section{CrossSection::between,
+                         betweenResults(before->second, behind->second,
+                                        (station - before->first) / (behind->first - before->first), loose)};
+    countAlongLines(section.data, baseline, region, station);
+    endAtCorner(section.data, corridor, baseline, region, station);
+    return section;
+}

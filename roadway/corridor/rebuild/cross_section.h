@@ -1,0 +1,26 @@
+// The cross-section of a region at any station.
+#pragma once
+
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/roadwaystate/between_results.h"
+
+struct CrossSection {
+    enum Source {
+        built,    // the result that the region has at the station
+        computed, // what its assembly gives there
+        between,  // what lies between the results on both sides
+    };
+    Source source;
+    RvcRoadwayStateData data;
+};
+
+/// Gives the cross-section of a region at a station: all who need one ask here, so that sections, quantities, solids
+/// and pictures show the same road. Nothing is stored, and nothing is said that the rebuild has told.
+///
+/// The assembly is applied only where the region would come out now as it was built: not when it is out of date or
+/// frozen or stands for one of another drawing, when its code is away or has changed, or between results of which a
+/// user has edited one. None: the region is hidden, it has no results on both sides, or the lines are gone along which
+/// they lie.
+std::optional<CrossSection> crossSectionAt(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
+                                           const CorridorRegion& region, double station,
+                                           LooseParts loose = LooseParts::end);

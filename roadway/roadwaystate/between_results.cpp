@@ -1,0 +1,247 @@
+#include "roadway/roadwaystate/between_results.h"
+
+#include "platform/geometry/pairing.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+namespace {
+
+/// What one subassembly has drawn in one of the results.
+struct Drawn {
+    const RvcSubassemblyData& data;
+    CxGeVector3d place; // from where the subassembly is drawn to its place in the assembly
+
+    CxGePoint3d at(uint32_t point) const { return data.points()[point].position() + place; }
+};
+
+/// Says which elements of one kind go on as which of the other result.
+struct Partners {
+    Partners(size_t here, size_t there) : ofHere(here, noIndex), ofThere(there, noIndex) {}
+    void join(uint32_t here, uint32_t there) {
+        if (ofHere[here] != noIndex || ofThere[there] != noIndex) return;
+        ofHere[here] = there;
+        ofThere[there] = here;
+    }
+
+    std::vector<uint32_t> ofHere, ofThere;
+};
+
+PlanBox reachOf(const RvcSubassemblyData&, const RvcSubassemblyPointData& point) {
+    const CxGePoint2d place{point.y, point.z};
+    return {place, place};
+}
+PlanBox reachOf(const RvcSubassemblyData& section, const RvcSubassemblyLinkData& link) {
+    PlanBox reach;
+    for (const uint32_t index : link.pointIndices)
+        if (const auto* point = section.point(index)) reach.add(reachOf(section, *point));
+    return reach;
+}
+PlanBox reachOf(const RvcSubassemblyData& section, const RvcSubassemblyShapeData& shape) {
+    PlanBox reach;
+    for (const uint32_t index : shape.linkIndices)
+        if (const auto* link = section.link(index)) reach.add(reachOf(section, *link));
+    return reach;
+}
+
+/// Elements of both results that are to be paired in their order.
+struct Rows {
+    std::vector<uint32_t> here, there;
+    std::vector<PlanBox> reachHere, reachThere;
+
+    void pair(Partners& partners) const {
+        for (const auto& [a, b] : pairInOrder(reachHere, reachThere))
+            partners.join(here[a], there[b]);
+    }
+};
+
+/// Pairs the elements with the same codes that have no partner yet.
+template <class Element>
+void pairByCodes(const Drawn& here, const Drawn& there, const std::vector<Element>& elements,
+                 const std::vector<Element>& others, Partners& partners) {
+    std::unordered_map<CodeList, Rows> alike;
+    for (uint32_t i = 0; i < elements.size(); ++i) {
+        if (partners.ofHere[i] != noIndex) continue;
+        Rows& rows = alike[elements[i].codes];
+        rows.here.push_back(i);
+        rows.reachHere.push_back(reachOf(here.data, elements[i]));
+    }
+    for (uint32_t i = 0; i < others.size(); ++i) {
+        if (partners.ofThere[i] != noIndex) continue;
+        Rows& rows = alike[others[i].codes];
+        rows.there.push_back(i);
+        rows.reachThere.push_back(reachOf(there.data, others[i]));
+    }
+    for (const auto& [codes, rows] : alike)
+        rows.pair(partners);
+}
+
+CodeList commonCodes(const CodeList& codes, const CodeList& others) {
+    if (codes == others) return codes;
+    CodeList common;
+    for (const std::string& code : codes)
+        if (others.contains(code)) common.add(code);
+    return common;
+}
+
+/// Where the points are in the other result: at their partners. What has none comes out of the point from which a link
+/// leads there, or out of the place at which its subassembly hangs.
+CxGePoint3dArray placesThere(const Drawn& here, const Drawn& there, const std::vector<uint32_t>& partners) {
+    CxGePoint3dArray places(partners.size(), CxGePoint3d() + there.place);
+    std::vector<bool> isKnown(partners.size());
+    for (uint32_t i = 0; i < partners.size(); ++i) {
+        isKnown[i] = partners[i] != noIndex;
+        if (isKnown[i]) places[i] = there.at(partners[i]);
+    }
+    for (bool isFound = true; std::exchange(isFound, false);)
+        for (const RvcSubassemblyLinkData& link : here.data.links()) {
+            const auto known = std::ranges::find_if(
+                link.pointIndices, [&](uint32_t point) { return point < isKnown.size() && isKnown[point]; });
+            for (const uint32_t point : link.pointIndices) {
+                if (known == link.pointIndices.end() || point >= isKnown.size() || isKnown[point]) continue;
+                places[point] = places[*known];
+                isKnown[point] = isFound = true;
+            }
+        }
+    return places;
+}
+
+/// Leads the cross-section of one subassembly over into that of the other result.
+class Transition {
+public:
+    /// `share` is the part of the way from `here` to `there`.
+    Transition(const Drawn& here, const Drawn& there, double share, LooseParts loose)
+        : here_(here),
+          there_(there),
+          share_(share),
+          loose_(loose),
+          points_(here.data.pointCount(), there.data.pointCount()),
+          links_(here.data.linkCount(), there.data.linkCount()),
+          shapes_(here.data.shapeCount(), there.data.shapeCount()) {
+        const RvcSubassemblyData &a = here.data, &b = there.data;
+        if (a.pointCount() == b.pointCount() && a.links() == b.links() && a.shapes() == b.shapes()) {
+            for (Partners* partners : {&points_, &links_, &shapes_})
+                for (uint32_t i = 0; i < partners->ofHere.size(); ++i)
+                    partners->join(i, i);
+            return;
+        }
+        pairByCodes(here, there, a.points(), b.points(), points_);
+        for (uint32_t link = 0; link < a.linkCount(); ++link)
+            for (uint32_t other = 0; other < b.linkCount(); ++other)
+                if (goesOnAs(a.links()[link], b.links()[other])) links_.join(link, other);
+        if (loose == LooseParts::end) pairByCodes(here, there, a.links(), b.links(), links_);
+        pairByCodes(here, there, a.shapes(), b.shapes(), shapes_);
+    }
+
+    /// Gives the section with its points in their places in the assembly.
+    RvcSubassemblyData section() const {
+        RvcSubassemblyData section = here_.data;
+        section.clearMarks();
+        const CxGePoint3dArray places = placesThere(here_, there_, points_.ofHere);
+        for (uint32_t i = 0; i < section.pointCount(); ++i) {
+            const CxGePoint3d from = here_.at(i);
+            section.point(i)->setLocation(from + (places[i] - from) * share_);
+            const uint32_t partner = points_.ofHere[i];
+            CodeList& codes = section.point(i)->codes;
+            if (partner != noIndex)
+                codes = commonCodes(codes, there_.data.points()[partner].codes);
+            else if (loose_ == LooseParts::end)
+                codes.clear();
+        }
+        if (loose_ == LooseParts::shrink) {
+            addLooseOfThere(section);
+            return section;
+        }
+        for (uint32_t i = 0; i < links_.ofHere.size(); ++i) // they stay, so that the others keep their numbers
+            if (links_.ofHere[i] == noIndex) section.link(i)->codes.clear();
+        for (uint32_t i = section.shapeCount(); i-- > 0;)
+            if (shapes_.ofHere[i] == noIndex) section.removeShape(i);
+        return section;
+    }
+
+private:
+    bool goesOnAs(const RvcSubassemblyLinkData& link, const RvcSubassemblyLinkData& other) const {
+        return link.codes == other.codes &&
+               std::ranges::equal(link.pointIndices, other.pointIndices, [this](uint32_t point, uint32_t next) {
+                   return point < points_.ofHere.size() && points_.ofHere[point] == next;
+               });
+    }
+
+    /// Adds what only the other result has.
+    void addLooseOfThere(RvcSubassemblyData& section) const {
+        const CxGePoint3dArray places = placesThere(there_, here_, points_.ofThere);
+        std::vector<uint32_t> points = points_.ofThere, links = links_.ofThere; // their numbers in the section
+        const auto pointOf = [&](uint32_t index) {
+            if (index >= points.size() || points[index] != noIndex)
+                return index < points.size() ? points[index] : noIndex;
+            const CxGePoint3d from = there_.at(index), place = from + (places[index] - from) * (1 - share_);
+            points[index] = section.addPoint(place.x, place.y, place.z, "");
+            section.point(points[index])->codes = there_.data.points()[index].codes;
+            return points[index];
+        };
+        for (uint32_t i = 0; i < points.size(); ++i)
+            if (!there_.data.points()[i].codes.empty()) pointOf(i);
+        for (uint32_t i = 0; i < links.size(); ++i) {
+            if (links[i] != noIndex) continue;
+            RvcSubassemblyLinkData link = there_.data.links()[i];
+            for (uint32_t& point : link.pointIndices)
+                point = pointOf(point);
+            links[i] = section.addLink();
+            section.setLink(links[i], link);
+        }
+        const auto linkOf = [&](uint32_t index) { return index < links.size() ? links[index] : noIndex; };
+        for (uint32_t i = 0; i < shapes_.ofThere.size(); ++i) {
+            if (shapes_.ofThere[i] != noIndex) continue;
+            RvcSubassemblyShapeData shape = there_.data.shapes()[i];
+            for (uint32_t& link : shape.linkIndices)
+                link = linkOf(link);
+            for (IndexList& hole : shape.innerLinkLists)
+                for (uint32_t& link : hole)
+                    link = linkOf(link);
+            section.setShape(section.addShape(), shape);
+        }
+    }
+
+    const Drawn here_, there_;
+    const double share_;
+    const LooseParts loose_;
+    Partners points_, links_, shapes_;
+};
+
+/// The place of a subassembly in a result. One that was taken out there would hang where the other result has it.
+CxGeVector3d placeIn(const RvcRoadwayStateData& result, const RvcRoadwayStateData& other, CxDbObjectId subassembly) {
+    if (result.getAssemblyData().findSubassembly(subassembly))
+        return result.subassemblyShift(subassembly).value_or(CxGeVector3d());
+    RvcRoadwayStateData whole = result;
+    whole.setAssemblyData(other.getAssemblyData());
+    return whole.subassemblyShift(subassembly).value_or(CxGeVector3d());
+}
+
+} // namespace
+
+RvcRoadwayStateData betweenResults(const RvcRoadwayStateData& before, const RvcRoadwayStateData& behind, double share,
+                                   LooseParts loose) {
+    RvcRoadwayStateData result;
+    const bool hasMore = behind.getSubassemblyIds().size() > before.getSubassemblyIds().size();
+    result.setAssemblyData((hasMore ? behind : before).getAssemblyData());
+    result.set(RvcRoadwayStateData::usesRunParams, before.has(RvcRoadwayStateData::usesRunParams));
+    static const RvcSubassemblyData nothing;
+    for (const CxDbObjectId id : result.getSubassemblyIds()) { // what hangs from another one stands behind that
+        const RvcSubassemblyData *first = before.getSubassemblyData(id), *second = behind.getSubassemblyData(id);
+        const bool isInBoth = first && second && first->pointCount() > 0 && second->pointCount() > 0;
+        if ((!first && !second) || (loose == LooseParts::end && !isInBoth)) continue;
+        const Drawn from{first ? *first : nothing, placeIn(before, behind, id)},
+            to{second ? *second : nothing, placeIn(behind, before, id)};
+        const bool isReversed = to.data.pointCount() > from.data.pointCount();
+        RvcSubassemblyData section = isReversed ? Transition(to, from, 1 - share, loose).section()
+                                                : Transition(from, to, share, loose).section();
+        const double height = (first ? first : second)->elevationOffset();
+        section.setElevationOffset(height + ((second ? second : first)->elevationOffset() - height) * share);
+        const CxGeVector3d place = result.subassemblyShift(id).value_or(CxGeVector3d());
+        for (uint32_t i = 0; i < section.pointCount(); ++i)
+            section.point(i)->setLocation(section.point(i)->position() - place);
+        result.setSubassemblyData(id, std::move(section));
+    }
+    return result;
+}

@@ -1,0 +1,90 @@
+#include "roadway/roadwaystate/between_results.h"
+
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+
+namespace {
+
+struct BetweenResults : RebuildTest {
+    const CxDbObjectId inner = addLane(), outer = addLane();
+};
+
+/// A slope that begins 4 beside the road, with a berm at each of some offsets.
+RvcRoadwayStateData slopeWithBerms(CxDbObjectId slope, const std::vector<double>& berms) {
+    RvcRoadwayStateData result;
+    RvcAssemblyData structure;
+    structure.addGroup("Right");
+    structure.addSubassembly(slope, "Right");
+    result.setAssemblyData(structure);
+    RvcSubassemblyData section;
+    uint32_t last = section.addPoint(4, 0, "Hinge");
+    const auto goOn = [&](double offset, double elevation, const char* code) {
+        const uint32_t next = section.addPoint(offset, elevation);
+        section.addLinkWithCodes(last, next, code);
+        last = next;
+    };
+    for (const double berm : berms) {
+        goOn(berm, -berm, "Slope");
+        goOn(berm + 1, -berm, "Berm");
+    }
+    goOn(20, -20, "Slope");
+    result.setSubassemblyData(slope, section);
+    return result;
+}
+
+/// The offsets at which the berms begin, and how wide they are.
+std::vector<std::pair<double, double>> bermsOf(const RvcRoadwayStateData& result) {
+    std::vector<std::pair<double, double>> berms;
+    const RvcSubassemblyData& section = result.records().at(0).second;
+    for (const uint32_t link : section.getLinksWithCode("Berm")) {
+        const auto& ends = section.links()[link].pointIndices;
+        const double start = section.points()[ends.front()].y;
+        berms.emplace_back(start, section.points()[ends.back()].y - start);
+    }
+    return berms;
+}
+
+using Berms = std::vector<std::pair<double, double>>;
+
+} // namespace
+
+TEST_F(BetweenResults, PartsGoOnAsThoseThatAreNearest) {
+    const RvcRoadwayStateData two = slopeWithBerms(outer, {8, 14}), three = slopeWithBerms(outer, {5, 9, 16});
+    EXPECT_EQ(bermsOf(betweenResults(two, slopeWithBerms(outer, {10, 15}), 0.5, LooseParts::end)),
+              (Berms{{9, 1}, {14.5, 1}}));
+    for (const auto& [from, to] : {std::pair(&two, &three), {&three, &two}}) {
+        const Berms common = bermsOf(betweenResults(*from, *to, 0.5, LooseParts::end));
+        EXPECT_EQ(common, (Berms{{8.5, 1}, {15, 1}})) << "the new one begins at its result";
+        const Berms all = bermsOf(betweenResults(*from, *to, 0.5, LooseParts::shrink));
+        ASSERT_EQ(all.size(), 3u);
+        EXPECT_LT(all[0].second, 1) << "it grows";
+    }
+}
+
+// A lane was taken out at one station, and what hangs from it has moved inwards.
+TEST_F(BetweenResults, SubassembliesLieBetweenTheirPlaces) {
+    RvcSubassemblyData lane;
+    const uint32_t crown = lane.addPoint(0, 0), edge = lane.addPoint(4, 0);
+    lane.addLinkWithCodes(crown, edge, "Top");
+    const auto lanes = [&](const CxDbObjectIdArray& ids) {
+        RvcAssemblyData structure;
+        structure.addGroup("Right");
+        structure.addSubassembly(ids.front(), "Right");
+        if (ids.size() > 1) structure.attachSubassembly(ids[1], ids[0], RvcAssemblyData::AttachTo::lastPoint);
+        RvcRoadwayStateData result;
+        result.setAssemblyData(structure);
+        for (const CxDbObjectId id : ids)
+            result.setSubassemblyData(id, lane);
+        return result;
+    };
+    const RvcRoadwayStateData both = lanes({inner, outer}), one = lanes({outer});
+    const auto endOf = [](RvcRoadwayStateData result) {
+        result.transformAllSubassemblies();
+        return result.getExtremePoints().right.x;
+    };
+    for (const LooseParts loose : {LooseParts::end, LooseParts::shrink}) {
+        EXPECT_EQ(endOf(betweenResults(both, one, 0.25, loose)), 7);
+        EXPECT_EQ(endOf(betweenResults(one, both, 0.25, loose)), 5);
+    }
+    EXPECT_FALSE(betweenResults(both, one, 0.25, LooseParts::end).getSubassemblyData(inner));
+    EXPECT_TRUE(betweenResults(both, one, 0.25, LooseParts::shrink).getSubassemblyData(inner));
+}
