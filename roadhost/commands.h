@@ -22,6 +22,7 @@ int section(std::span<const std::string> arguments);
 int draw(std::span<const std::string> arguments);
 int solids(std::span<const std::string> arguments);
 int earthwork(std::span<const std::string> arguments);
+int trust(std::span<const std::string> arguments);
 int help(std::span<const std::string> arguments);
 
 constexpr Command commands[] = {
@@ -35,6 +36,7 @@ constexpr Command commands[] = {
      solids},
     {"earthwork", "DRAWING [REPORT.xml]",
      "prints how much is cut, filled and built between the sample lines, and saves that as a document", earthwork},
+    {"trust", "FOLDER", "lets subassembly code run from a folder and all below it, from now on", trust},
     {"help", "", "prints this list", help},
 };
 

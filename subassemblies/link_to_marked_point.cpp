@@ -1,6 +1,7 @@
 // A link to a point that another subassembly has marked: across a median, or between two roads.
 #include "platform/common/text.h"
 #include "platform/common/text_reading.h"
+#include "platform/framework/resource_texts.h"
 #include "subassemblies/stock.h"
 
 namespace {
@@ -10,6 +11,7 @@ constexpr Input<std::string_view> pointName{"MarkedPointName", "Mark", {12105, 1
 constexpr Choice omitLink{"OmitLink", {{{"False", 12112}, {"True", 12111}}}, 0, {12109, 12110}};
 constexpr Output<std::string_view> beginOffset{"Begin Offset", {12180}}, beginElevation{"Begin Elevation", {12181}},
     endOffset{"End Offset", {12182}}, endElevation{"End Elevation", {12183}};
+constexpr ResourceText isNotMarked{12190, stockModule};
 
 /// Reads the codes of a list like "Top, Datum".
 Codes codesOf(std::string_view list) {
@@ -28,9 +30,7 @@ struct LinkToMarkedPoint : Code {
     void draw(CrossSection& section) const override {
         const auto begin = section.point(0, 0);
         const auto mark = section.isOnRoad() ? section.marked(section[pointName]) : CrossSection::Point{1, 0};
-        if (!mark)
-            throw std::runtime_error(formatText(
-                "No subassembly that is drawn before this one has marked the point \"%s\".", section[pointName]));
+        if (!mark) throw std::runtime_error(resourceText(isNotMarked, section[pointName]));
         const auto end = section.point(mark->offset, mark->elevation);
         for (const auto& [output, value] : {std::pair(beginOffset, begin.offset),
                                             {beginElevation, begin.elevation},

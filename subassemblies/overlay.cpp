@@ -3,9 +3,12 @@
 // The cross slope of the old pavement stays where it comes near the one that the road should have, else it is
 // corrected. In a superelevated bend that is the slope of the superelevation. The new surface then lies as low as the
 // old one allows.
+#include "platform/framework/resource_texts.h"
 #include "subassemblies/stock.h"
 
 namespace {
+
+constexpr ResourceText noOldPavement{13598, stockModule};
 
 constexpr Target oldSurface{"Existing Pavement", Target::surface};
 constexpr Choice side = sideWithTexts(13505);
@@ -158,7 +161,7 @@ private:
     static double oldHeight(const CrossSection& section, double offset, double layoutRise) {
         if (!section.isOnRoad()) return layoutRise - section[overlayDepth];
         const auto height = section.ground(oldSurface, offset);
-        if (!height) throw std::runtime_error("There is no old pavement here.");
+        if (!height) throw std::runtime_error(resourceText(noOldPavement));
         return *height;
     }
 };

@@ -10,25 +10,6 @@ struct Body::Content {
     double volume;
 };
 
-namespace {
-
-constexpr const char* faultTexts[]{
-    "",
-    "It has fewer than two sections.",
-    "A section has no edges.",
-    "A section of a solid is not closed.",
-    "The sections enclose no volume.",
-    "The hole takes nothing away.",
-    "The solid kernel failed.",
-    "The data of the body are damaged.",
-};
-
-} // namespace
-
-Body::Body(Fault fault, std::string text)
-    : fault_(fault),
-      faultText_(text.empty() ? faultTexts[size_t(fault)] : std::move(text)) {}
-
 Body::Body(Skin skin) {
     auto content = std::make_shared<Content>();
     for (const CxGePoint3d& point : skin.points)

@@ -56,15 +56,16 @@ std::optional<Wire> makeWire(std::vector<Edge> edges);
 /// Makes a wire of edges between neighbouring points; points at the place of the one before are left out.
 std::optional<Wire> makeWire(std::span<const CxGePoint3d> points);
 
-/// Why a body is empty.
+/// Why a body is empty. Who shows it to users puts it into words.
 enum class Fault {
     none,
     tooFewSections,
     emptySection,
     openSection,
     noVolume,
-    nothingTaken,
-    kernel, // the text is the kernel's own
+    nothingTaken, // by a hole
+    noKernel,     // the library that cuts holes out is not installed
+    notCut,       // that library has failed
     damaged,
 };
 
@@ -80,15 +81,13 @@ struct Skin;
 class Body {
 public:
     Body() = default;
-    Body(Fault fault, std::string text = {});
+    Body(Fault fault) : fault_(fault) {}
     explicit Body(Skin skin);
 
     explicit operator bool() const { return content_ != nullptr; }
     /// Whether both are the same to the last bit. Costs next to nothing where they share their content.
     bool operator==(const Body& other) const;
     Fault fault() const { return fault_; }
-    /// Why the body is empty, in one sentence for the user; empty when all went well.
-    const std::string& faultText() const { return faultText_; }
 
     bool isSolid() const;
     bool isSheet() const;
@@ -118,7 +117,6 @@ private:
     std::shared_ptr<const Content> content_;
     const Skin* skin_ = nullptr; // in the content
     Fault fault_ = Fault::none;
-    std::string faultText_;
 };
 
 enum class Loft { solid, sheet };

@@ -259,12 +259,11 @@ Body subtract(const Body& from, const Body& hole) {
     const InnerHole inner(from.skin(), hole.skin());
     if (!inner.touchesSkin()) return inner.isInside() ? Body(inner.takenOut()) : Fault::nothingTaken;
     GeneralCut* cut = generalCut();
-    if (!cut) return {Fault::kernel, "The solid kernel is not installed."};
+    if (!cut) return Fault::noKernel;
     Skin result;
-    const std::string reason = cut(from.skin(), hole.skin(), result);
-    if (!reason.empty()) return {Fault::kernel, reason};
+    if (!cut(from.skin(), hole.skin(), result)) return Fault::notCut;
     const double volume = result.volume();
-    if (volume <= 0 || !result.isSound()) return {Fault::kernel, "What the hole leaves is no closed solid."};
+    if (volume <= 0 || !result.isSound()) return Fault::notCut;
     if (from.volume() - volume <= 1e-9 * from.volume()) return Fault::nothingTaken;
     return Body(std::move(result));
 }

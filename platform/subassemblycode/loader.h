@@ -1,7 +1,7 @@
 // Finding and running the classes of subassembly code files.
 //
 // Drawings name the code that they need, so code runs only from folders that the user trusts: the content folder, the
-// installation folder, those of the user's setting "TrustedCodeFolders" (parted by ";") and those given to `trust`,
+// installation folder, those of the user's setting "TrustedCodeFolders" (separated by ";") and those given to `trust`,
 // each with all below it. Where a file really lies counts, links resolved. A drawing can never add a folder.
 //
 // A ".dll" is the library itself, for a ".xaml" the ".dll" of the same title beside it runs, and in a package (".pkt")
@@ -9,16 +9,20 @@
 #pragma once
 
 #include "platform/files/filename.h"
+#include "platform/host/rx/object.h"
 #include "platform/subassemblycode/subassembly_code.h"
 
 #include <string>
 #include <vector>
 
+/// Says that a code file does not exist, and what to do.
+inline constexpr ResourceText codeFileIsMissing{60400, "RvcvBase130"};
+
 namespace RvcDotNetUtils {
 
 struct Outcome {
     bool ok = false;
-    std::string reason = {}; ///< of a failure: one sentence for the user
+    std::string reason = {}; ///< of a failure: for the user, with what can be done about it
     explicit operator bool() const { return ok; }
 };
 
@@ -35,6 +39,8 @@ void InvalidateZBRSubassembly(const RvcFilename& file = {});
 bool isTrusted(const RvcFilename& file);
 /// Trusts a folder, for this process only.
 void trust(const RvcFilename& folder);
+/// Trusts a folder from now on, in the user's setting. False: there is no such folder, or the setting cannot be saved.
+bool trustAlways(const RvcFilename& folder);
 /// Lets code that is linked into the process stand in for this file.
 void offer(const RvcFilename& file, std::vector<SubassemblyClass> classes);
 

@@ -65,7 +65,7 @@ void RvcDbRoadwayState::logEvent(const RvcSubassemblyRunStatus& status) {
         RvcEvent event = rebuildEvent(kind, isAlone ? shortText(status) : longText(status, *this));
         if (status.code == Status::macroFailed || status.code == Status::noMacroName ||
             status.code == Status::codeFailed) {
-            event.message = "[" + className + "]" + event.message;
+            event.message = "[" + className + "] " + event.message;
             event.place = {.kind = EventPlace::code, .text = codeFile, .secondText = codeFile};
         }
         return event;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/host/db/object_id.h"
+#include "platform/solid/body.h"
 #include "roadway/sections/code_list.h"
 
 #include <string>
@@ -29,6 +30,7 @@ struct BoundaryDefect {
 /// A shape, link or point that is left out at one station: the solid or sheet that it belongs to ends there.
 struct SectionProblem {
     CxDbObjectId subassembly;
+    CodeList codes;
     uint32_t element = 0;
     double station = 0;
     std::vector<BoundaryDefect> defects;
@@ -39,7 +41,7 @@ struct SweepProblem {
     CxDbObjectId subassembly;
     CodeList codes;
     double station = 0; // where the stretch begins
-    std::string reason; // one sentence
+    Kgm::Fault fault = Kgm::Fault::none;
 };
 
 struct SolidProblems {

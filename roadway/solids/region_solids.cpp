@@ -264,7 +264,8 @@ private:
     void add(const PlacedSection& section, ElementKind kind, const CodeList& codes, uint32_t index,
              std::optional<Outline> outline, std::vector<BoundaryDefect> defects) {
         if (!outline) {
-            result_.problems.sections.push_back({section.subassembly, index, walk_.station(), std::move(defects)});
+            result_.problems.sections.push_back(
+                {section.subassembly, codes, index, walk_.station(), std::move(defects)});
             return;
         }
         auto track = std::ranges::find_if(tracks_, [&](const Track& each) {
@@ -313,7 +314,7 @@ private:
         if (body) takeOutHoles(body, stretch);
         if (!body && body.fault() != Kgm::Fault::noVolume) // a layer that has no thickness is no problem
             result_.problems.sweeps.push_back(
-                {element.subassembly, element.codes, stretch.stations.front(), body.faultText()});
+                {element.subassembly, element.codes, stretch.stations.front(), body.fault()});
         if (isSingle) return; // no stretch of road lacks it
         SweptBody& swept = (body ? result_.bodies : result_.failed).emplace_back(element);
         swept.occurrence = occurrences_[{track.line, element.kind, element.codes.names()}]++;

@@ -193,25 +193,25 @@ private:
     TopTools_IndexedMapOfShape vertices_, edges_;
 };
 
-std::string cut(const Skin& from, const Skin& hole, Skin& result) try {
+bool cut(const Skin& from, const Skin& hole, Skin& result) try {
     const CxGePoint3d origin = from.points.front();
     const ShapeOf body(from, origin), tool(hole, origin);
     BRepAlgoAPI_Cut cut(body.solid(), tool.solid());
-    if (!cut.IsDone() || cut.HasErrors()) return "The solid kernel could not cut the hole out.";
+    if (!cut.IsDone() || cut.HasErrors()) return false;
     SkinOf skin(cut, origin);
     skin.keepTags(from, body);
     skin.keepTags(hole, tool);
     result = skin.read();
-    return {};
-} catch (const Standard_Failure& failure) {
-    return std::string("The solid kernel failed: ") + failure.GetMessageString();
+    return true;
+} catch (const Standard_Failure&) {
+    return false;
 }
 
 } // namespace
 
 } // namespace Kgm
 
-extern "C" __attribute__((visibility("default"))) std::string rvcGeneralCut(const Kgm::Skin& from,
-                                                                            const Kgm::Skin& hole, Kgm::Skin& result) {
+extern "C" __attribute__((visibility("default"))) bool rvcGeneralCut(const Kgm::Skin& from, const Kgm::Skin& hole,
+                                                                     Kgm::Skin& result) {
     return Kgm::cut(from, hole, result);
 }

@@ -5,9 +5,9 @@
 
 namespace Kgm {
 
-/// Takes any solid out of another. Answers why it failed, else an empty text. Faces of the result are flat: ruled ones
-/// become triangles around their middle, which keeps the volume.
-using GeneralCut = std::string(const Skin& from, const Skin& hole, Skin& result);
+/// Takes any solid out of another; false when that failed. Faces of the result are flat: ruled ones become triangles
+/// around their middle, which keeps the volume.
+using GeneralCut = bool(const Skin& from, const Skin& hole, Skin& result);
 
 constexpr const char* generalCutName = "rvcGeneralCut";
 

@@ -3,6 +3,7 @@
 #include "roadway/corridor/model/changes.h"
 
 #include "platform/common/usage.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/host/db/undo_epoch.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -74,7 +75,8 @@ static bool isBeingDrawn(const RvcDbCorridor& corridor) {
 }
 
 void RvcDbCorridor::recordChange(ChangeCode code, const ChangeKeys& at) {
-    if (isBeingDrawn(*this)) throw std::logic_error("It changes the corridor that it draws for.");
+    constexpr ResourceText changesOwnCorridor{1890};
+    if (isBeingDrawn(*this)) throw std::logic_error(resourceText(changesOwnCorridor));
     assertWriteEnabled(false);
     changed(kindOf(code));
     countUsage(UsageGroup::changes, static_cast<int>(code));

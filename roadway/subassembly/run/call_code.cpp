@@ -19,12 +19,13 @@ CodeAnswer failure(Crvx::ErrorStatus status, uint32_t code, std::string message,
     return {status, {code, 2, std::move(message), std::move(detail), true}};
 }
 
-/// Reports that a code file is missing. In a corridor one file is missed at thousands of stations:
-/// whoever tracks the whole operation reports it, else the first station does.
-CodeAnswer missing(const RvcDbSubassembly& subassembly, const RvcDbRoadwayState& state, const RvcFilename& file) {
+/// Reports that a class cannot be loaded. In a corridor one file is missed at thousands of stations: whoever tracks the
+/// whole operation reports it, else the first station does.
+CodeAnswer missing(const RvcDbSubassembly& subassembly, const RvcDbRoadwayState& state, const RvcFilename& file,
+                   Crvx::ErrorStatus status) {
     RvcSAChangeTracker& tracker = RvcSAChangeTracker::Instance();
     tracker.addMissingSA(subassembly.objectId());
-    CodeAnswer answer = failure(Crvx::eInvalidInput, Status::codeFailed, file.text(), "The code file is missing.");
+    CodeAnswer answer = failure(status, Status::codeFailed, file.text(), whyCodeCannotRun(subassembly));
     const bool isNews = RvcSAFileInfoCache::Instance().noteMissing(file) || state.imp().runMode == RunMode::layout;
     answer.event.reported = isNews && !tracker.isTracking();
     return answer;
@@ -72,9 +73,12 @@ CodeAnswer callCode(const RvcDbSubassembly& subassembly, RvcDbRoadwayState& stat
 
     const RvcFilename& code = resolveCodeFile(subassembly);
     const RvcFilename& file = RvcSAFileInfoCache::Instance().getActualSAFilenameForRunScript(code);
-    if (file.empty()) return missing(subassembly, state, code);
+    if (file.empty()) return missing(subassembly, state, code, Crvx::eInvalidInput);
     if (kind == SubassemblyCodeKind::macro) return callMacro(subassembly, method);
-    return callDotNet(file, subassembly.imp().code.className, state, method);
+    const std::string& className = subassembly.imp().code.className;
+    if (!RvcDotNetUtils::VerifySubassembly(file, className, method))
+        return missing(subassembly, state, file, Crvx::eCodeFailed);
+    return callDotNet(file, className, state, method);
 }
 
 LoadedMacro loadMacroProject(const RvcDbSubassembly& subassembly, const std::string& macro) {

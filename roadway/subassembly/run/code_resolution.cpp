@@ -14,6 +14,7 @@
 #include "roadway/codefiles/file_info_cache.h"
 #include "roadway/codefiles/folder_variables.h"
 #include "roadway/common/events.h"
+#include "roadway/common/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/run/call_code.h"
@@ -103,9 +104,10 @@ void warnOfStandIn(const RvcDbSubassembly& subassembly) {
     constexpr ResourceText stockStandsIn{1809};
     const auto& [file, className] = subassembly.imp().code;
     if (!RvcSAChangeTracker::Instance().isTracking())
-        postEvent(rebuildEvent(RvcEvent::warning,
-                               resourceText(stockStandsIn, file.text(), subassembly.subassemblyName(), className)),
-                  subassembly.database());
+        postEvent(
+            rebuildEvent(RvcEvent::warning, resourceText(stockStandsIn, file.text(), subassembly.subassemblyName(),
+                                                         className, whyCodeCannotRun(subassembly))),
+            subassembly.database());
 }
 
 /// The name under which the stock library stands in for one class, when neither the file nor a copy of it can run that
@@ -190,8 +192,20 @@ bool verifyCode(const RvcDbSubassembly& subassembly, bool report, bool resolve) 
     if (isMacro && !macroHost()) return false;
     const std::string& className = subassembly.imp().code.className;
     if (isMacro ? !loadMacroProject(subassembly, className).name.empty() : isRunnable(subassembly, file)) return true;
-    if (report) tell(subassembly, {Status::codeFailed, 2, file.text() + "!" + className, "", true});
+    if (report)
+        tell(subassembly, {Status::codeFailed, 2, file.text() + "!" + className, whyCodeCannotRun(subassembly), true});
     return false;
+}
+
+std::string whyCodeCannotRun(const RvcDbSubassembly& subassembly) {
+    if (subassembly.codeKind() == SubassemblyCodeKind::com) return getRoadwayErrorMessage(Status::noComClass);
+    const auto& [stored, className] = subassembly.imp().code;
+    const RvcFilename file = alongKnownFolders(subassembly).value_or(stored);
+    const RvcFilename& actual = cache().getActualSAFilenameForRunScript(file);
+    if (actual.empty()) return resourceText(codeFileIsMissing, file.text());
+    if (subassembly.codeKind() == SubassemblyCodeKind::macro)
+        return getRoadwayErrorMessage(macroHost() ? Status::macroFailed : Status::noMacros);
+    return RvcDotNetUtils::VerifySubassembly(actual, className, "Draw").reason;
 }
 
 bool hasStandIn(const RvcDbSubassembly& subassembly) {

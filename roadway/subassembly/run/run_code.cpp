@@ -1,6 +1,7 @@
 #include "roadway/subassembly/run/run_code.h"
 
 #include "platform/common/scope.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/host/db/database.h"
 #include "platform/subassemblycode/loader.h"
 #include "roadway/codefiles/change_tracker.h"
@@ -33,16 +34,16 @@ bool canBeDrawn(const RvcSubassemblyData& section) {
 CodeAnswer callDraw(const RvcDbSubassembly& subassembly, RvcDbRoadwayState& state) {
     RvcImpRoadwayState::Drawing& drawing = state.imp().drawing;
     const ValueScope others(drawing, {.isOn = true});
-    const auto failure = [](const char* reason) {
-        return CodeAnswer{Crvx::eCodeFailed, {Status::codeFailed, 2, "", reason, true}};
+    constexpr ResourceText disturbsState{1888}, cannotBeDrawn{1889};
+    const auto failure = [](const ResourceText& reason) {
+        return CodeAnswer{Crvx::eCodeFailed, {Status::codeFailed, 2, "", resourceText(reason), true}};
     };
     const CodeAnswer answer = callCode(subassembly, state, "Draw");
     const CxDbObjectId id = subassembly.objectId();
     const RvcSubassemblyData* section = state.imp().data.getSubassemblyData(id);
     if (answer.status != Crvx::eOk) return answer;
-    if (drawing.isDisturbed || !section || state.imp().context.subassemblyId != id)
-        return failure("It uses the roadway state for something else while it draws.");
-    return canBeDrawn(*section) ? answer : failure("It reports what cannot be drawn.");
+    if (drawing.isDisturbed || !section || state.imp().context.subassemblyId != id) return failure(disturbsState);
+    return canBeDrawn(*section) ? answer : failure(cannotBeDrawn);
 }
 
 /// Prepares the run and calls the code. What that did to the drawing, to its section and to its parameters goes when it

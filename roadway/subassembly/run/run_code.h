@@ -30,6 +30,8 @@ const RvcFilename& resolveCodeFile(const RvcDbSubassembly& subassembly);
 /// Whether the code could be run; nothing is drawn. Without `resolve` it must lie where the drawing says. A file that
 /// was missing is looked for anew.
 bool verifyCode(const RvcDbSubassembly& subassembly, bool report, bool resolve = true);
+/// Says why the subassembly's own code cannot be run, and what can be done about it; empty when it can.
+std::string whyCodeCannotRun(const RvcDbSubassembly& subassembly);
 /// Whether the stock library draws in place of the subassembly's own code, which is missing or must not run. It serves
 /// corridors only: the subassembly keeps nothing of it, so that all is as it was once its own code is back.
 bool hasStandIn(const RvcDbSubassembly& subassembly);

@@ -1,7 +1,7 @@
 #include "roadway/subassembly/run/section_code.h"
 
 #include "platform/alignments/alignment.h"
-#include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/profiles/profile.h"
 #include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
@@ -32,10 +32,8 @@ template <class Value> using Held = std::conditional_t<std::same_as<Value, std::
 
 // ---- Parameters
 
-/// The text of a parameter as drawings keep it: its number, or the text itself.
-static std::string textOr(int32_t number, std::string_view otherwise) {
-    return number ? std::to_string(number) : std::string(otherwise);
-}
+/// The number of a text as records keep it. Who reads "" shows the name: one like "1" is no number of a text.
+static std::string numberOf(int32_t text) { return text ? std::to_string(text) : ""; }
 
 Declaration::Declaration(RvcSubassemblyData& record, const CxDbDatabase* drawing)
     : record_(record),
@@ -45,8 +43,8 @@ RvcVantrelParamValue& Declaration::add(std::string_view name, ParamKind kind, ui
     RvcVantrelParamValue& value = *record_.setRunParam(name, kind, false);
     value.usage = usage;
     ParamDescription description = value.description();
-    description.displayName = textOr(texts.name, name);
-    description.description = textOr(texts.description, "");
+    description.displayName = numberOf(texts.name);
+    description.description = numberOf(texts.description);
     description.order = ++count_;
     value.describe(std::move(description));
     return value;
@@ -80,7 +78,7 @@ void Declaration::add(const Choice& choice) {
     for (const auto& [name, text] : choice.values)
         if (!name.empty())
             description.choices.push_back(
-                {std::string(name), textOr(text, name), static_cast<int32_t>(description.choices.size())});
+                {std::string(name), numberOf(text), static_cast<int32_t>(description.choices.size())});
     value.describe(std::move(description));
 }
 
@@ -140,7 +138,8 @@ template void CrossSection::set(const Output<std::string_view>&, std::string_vie
 /// Ends code that draws for ever, before it has taken all memory.
 static void expectSane(uint32_t index) {
     constexpr uint32_t most = 100'000;
-    if (index >= most) throw std::length_error("It draws more than any cross-section has.");
+    constexpr ResourceText drawsTooMuch{1884};
+    if (index >= most) throw std::length_error(resourceText(drawsTooMuch, most));
 }
 
 CrossSection::Point CrossSection::point(double offset, double elevation, const Codes& codes) {
@@ -152,7 +151,8 @@ CrossSection::Point CrossSection::point(double offset, double elevation, const C
 
 uint32_t CrossSection::link(const Ends& ends, const Codes& codes) {
     const uint32_t index = run_.record.addLink(ends.from.index, ends.to.index);
-    if (index == noIndex) throw std::invalid_argument("A link needs two points of its cross-section.");
+    constexpr ResourceText lacksPoints{1885};
+    if (index == noIndex) throw std::invalid_argument(resourceText(lacksPoints));
     expectSane(index);
     run_.record.link(index)->codes = listOf(codes);
     return index;
@@ -313,10 +313,8 @@ CrossSection::Point CrossSection::reach(const Target& surface, const Point& from
     // Rounding may put a beginning that lies on the surface behind it
     const auto level = ground(surface, from.offset);
     if (level && std::abs(*level - from.elevation) <= CxGeContext::gTol.equalPoint) return from;
-    const char* reason = run_.object(surface).isEmpty()
-                             ? "No surface is chosen for \"%s\"."
-                             : "The slope does not reach the surface that is chosen for \"%s\".";
-    throw std::runtime_error(formatText(reason, surface.name));
+    constexpr ResourceText noSurface{1886}, doesNotReach{1887};
+    throw std::runtime_error(resourceText(run_.object(surface).isEmpty() ? noSurface : doesNotReach, surface.name));
 }
 
 bool Code::run(std::string_view method, CxDbObject& roadwayState) {

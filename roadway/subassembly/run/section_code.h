@@ -1,11 +1,14 @@
 // What subassembly code is written with.
 //
-// A class names its parameters and draws with them:
+// A subassembly is a class that draws one part of a cross-section. Its code file is a shared library. This is a whole
+// one:
+//
+//     #include "roadway/subassembly/run/section_code.h"
 //
 //     using namespace Subassembly;
-//     constexpr Length width{"Width", 3.5, 12}; // metres, feet
+//     constexpr Length width{"Width", 3.5, 12}; // at first 3.5 in drawings in metres, 12 in those in feet
 //     constexpr Input<double> slope{"Slope", -0.02};
-//     const CodeList crown{"Crown"}, edge{"ETW"}, top{"Top", "Pave"};
+//     const Codes crown{"Crown"}, edge{"ETW"}, top{"Top", "Pave"};
 //
 //     struct Lane : Code {
 //         void inputs(Declaration& declare) const override { declare(side, width, slope); }
@@ -15,12 +18,31 @@
 //         }
 //     };
 //
-// and its file offers it as {"Subassembly.Lane", makeCode<Lane>}, see platform/subassemblycode/subassembly_code.h.
+//     extern "C" const SubassemblyLibrary* subassemblyLibrary() {
+//         static const SubassemblyClass classes[] = {{"Own.Lane", makeCode<Lane>}};
+//         static const SubassemblyLibrary library{.classes = classes};
+//         return &library;
+//     }
 //
-// What people read about a parameter stands in a table beside the code file: `texts` has its numbers there. A parameter
-// without any is shown by its name.
+// With the product installed, CMake builds "OwnLane.dll" from it:
 //
-// Code that cannot draw throws; the message goes to the event log, and nothing of what it has drawn is kept.
+//     find_package(RvcRoadway REQUIRED)
+//     add_library(OwnLane MODULE own_lane.cpp)
+//     set_target_properties(OwnLane PROPERTIES PREFIX "" SUFFIX .dll)
+//     target_link_libraries(OwnLane PRIVATE RvcRoadway::subassembly)
+//
+// Drawings run code from trusted folders only. `roadhost trust FOLDER` makes a folder one.
+//
+// The module runs `draw` once for the layout of the subassembly, where there is no road, and then at each station of a
+// corridor. Codes say what an element is: surfaces, feature lines, solids and styles find it by them.
+//
+// People see a parameter by its name, unless it has numbers of texts: `{"Width", 3.5, 12, {1, 2}}` shows text 1 as its
+// name and text 2 as its description. They stand beside the code file in "OwnLane.json":
+//
+//     {"1": "Lane width", "2": "Width of the lane"}
+//
+// Code that cannot draw throws, such as `std::runtime_error("The lane is too narrow.")`. The user reads the message in
+// the event log, and nothing of what the code has drawn is kept.
 //
 // This is the only header that users' code includes. They compile a code file once and keep it for years, while the
 // module changes: so what is declared here depends on names alone. No inline member reads a field of a class of the
@@ -70,7 +92,7 @@ struct Length {
     double metres, feet;
     Texts texts = {};
 };
-/// One of up to four named values, as its number in the list.
+/// One of up to four named values that the user chooses from. Code reads its place in the list, from 0.
 struct Choice {
     struct Named {
         constexpr Named(const char* name = "", int32_t text = 0) : name(name), text(text) {}
@@ -82,7 +104,7 @@ struct Choice {
     int32_t otherwise = 0;
     Texts texts = {};
 };
-/// A value that the code gives.
+/// A value that the code gives and people read.
 template <ParameterValue Value> struct Output {
     std::string_view name;
     Texts texts = {};
@@ -99,7 +121,8 @@ constexpr Choice sideWithTexts(int32_t first) {
     return {"Side", {{{"Right", first + 2}, {"Left", first + 3}}}, 0, {first, first + 1}};
 }
 inline constexpr Choice side{"Side", {"Right", "Left"}};
-/// Is 1 in the layouts of subassemblies that lean with the superelevation: assemblies flag their ends.
+/// An output of subassemblies that lean with the superelevation. They set it to 1 in their layout, and assemblies flag
+/// the ends about which the road can turn.
 inline constexpr Output<int32_t> turnsWithRoad{"SupportAOR"};
 
 /// Takes the parameters of a class, in the order in which people read them.

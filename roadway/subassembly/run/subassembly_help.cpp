@@ -49,7 +49,7 @@ bool mayBeShown(const RvcFilename& document, const RvcFilename& source) {
     const bool hasCode = std::ranges::any_of(kindsWithCode, [&](auto kind) { return document.hasExtension(kind); });
     if (!hasCode || RvcDotNetUtils::isTrusted(source)) return true;
     constexpr ResourceText isNotTrusted{1838};
-    cxutPrintf("\n%s\n", resourceText(isNotTrusted, source.text()).c_str());
+    cxutPrintf("\n%s\n", resourceText(isNotTrusted, source.text(), source.folder().text()).c_str());
     return false;
 }
 

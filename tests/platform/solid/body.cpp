@@ -47,7 +47,7 @@ double prismatoid(const Wire& a, const Wire& b) {
 
 TEST(RuledLoft, SolidBetweenTwoRectangles) {
     const Body body = ruledLoft({box(0), box(20)}, Loft::solid);
-    ASSERT_TRUE(body.isSolid()) << body.faultText();
+    ASSERT_TRUE(body.isSolid()) << int(body.fault());
     EXPECT_DOUBLE_EQ(body.volume(), 400);
     EXPECT_EQ(body.edges().size(), 12u);
     EXPECT_EQ(body.faces().size(), 6u);
@@ -88,7 +88,6 @@ TEST(RuledLoft, SaysWhyThereIsNone) {
     EXPECT_EQ(ruledLoft({box(0), {}}, Loft::solid).fault(), Fault::emptySection);
     EXPECT_EQ(ruledLoft({box(0), open}, Loft::solid).fault(), Fault::openSection);
     EXPECT_EQ(ruledLoft({box(0), box(0)}, Loft::solid).fault(), Fault::noVolume);
-    EXPECT_FALSE(ruledLoft({box(0)}, Loft::solid).faultText().empty());
 }
 
 TEST(RuledLoft, TagsGoOnWhereTheSectionsAgree) {
@@ -122,7 +121,7 @@ TEST(Body, TrianglesFillAllOfAFlatFace) {
     };
     for (const auto& [corners, area] : cases) {
         const Body body = ruledLoft({section(0, corners), section(1, corners)}, Loft::solid);
-        ASSERT_TRUE(body) << body.faultText();
+        ASSERT_TRUE(body) << int(body.fault());
         const Mesh mesh = body.mesh();
         CxGeVector3d twice; // what looks the wrong way counts against the rest
         for (size_t i = 0; i < mesh.faces.size(); i += 4) {
@@ -152,8 +151,8 @@ TEST(Subtract, HolesInsideAreTakenOut) {
         return ruledLoft({section(from, corners), section(to, corners)}, Loft::solid);
     };
     const Body one = subtract(bar, duct(0, 30, 1)), two = subtract(one, duct(0, 20, 5));
-    EXPECT_NEAR(one.volume(), 600 - 30, 1e-9) << one.faultText();
-    EXPECT_NEAR(two.volume(), 600 - 50, 1e-9) << two.faultText();
+    EXPECT_NEAR(one.volume(), 600 - 30, 1e-9) << int(one.fault());
+    EXPECT_NEAR(two.volume(), 600 - 50, 1e-9) << int(two.fault());
     EXPECT_NEAR(subtract(two, duct(10, 20, 8)).volume(), 600 - 60, 1e-9);
     EXPECT_EQ(slice(two, {-1, 5}, {11, 5}, -9, 9).size(), 3u);
     EXPECT_EQ(slice(two, {-1, 25}, {11, 25}, -9, 9).size(), 2u);
@@ -175,7 +174,7 @@ TEST(Subtract, AHoleThatBreaksThroughIsCutOutToo) {
         corner.y += 2;
     const Body left = subtract(bar, ruledLoft({section(0, corners), section(20, raised)}, Loft::solid));
     // The hole rises by 2 over 20; its upper side leaves the bar at 10, its lower side at 15.
-    ASSERT_TRUE(left.isSolid()) << left.faultText();
+    ASSERT_TRUE(left.isSolid()) << int(left.fault());
     EXPECT_NEAR(left.volume(), 400 - 2 * 0.5 * (10 + 15) / 2, 1e-6);
     EXPECT_EQ(left.faces()[0].tags, Tags{4});
 }

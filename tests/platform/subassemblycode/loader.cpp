@@ -56,24 +56,25 @@ TEST_F(SubassemblyLoader, FailuresSayWhy) {
     EXPECT_FALSE(ExecuteSubassembly(file, lane, "GetLogicalNames", state));
     EXPECT_EQ(ExecuteSubassembly(file, lane, "GetInputParameters", state).reason, "No width given.");
     EXPECT_EQ(ExecuteSubassembly(file, lane, "Dispose", state).reason, "Subassembly code has no method \"Dispose\".");
-    EXPECT_EQ(VerifySubassembly(file, "Subassembly.Curb", "Draw").reason,
-              "\"Lane.dll\" has no class \"Subassembly.Curb\".");
     EXPECT_TRUE(VerifySubassembly(file, lane, "Draw"));
 
     const std::string whole = codeFile("lane_old.dll");
     const std::pair<std::string, const char*> refused[] = {
-        {codeFile("lane_foreign.dll"), "it was built for another version"},
-        {codeFile("lane_of_last_year.dll"), "it was built for another version, which has \"versionOfLastYear()\""},
+        {codeFile("lane_foreign.dll"), "another version"},
+        {codeFile("lane_of_last_year.dll"), "\"versionOfLastYear()\""},
         {codeFile("lane_without_licence.dll"), "it has no licence"},
-        {whole.substr(0, whole.size() / 2), "it is not complete"}, // somebody is copying it
-        {whole.substr(0, whole.size() - 1), "it is not complete"},
-        {"no library", "it is no library"},
+        {whole.substr(0, whole.size() / 2), "not complete"}, // somebody is copying it
+        {whole.substr(0, whole.size() - 1), "not complete"},
+        {"no library", "damaged"},
     };
     for (const auto& [content, reason] : refused) {
         InvalidateZBRSubassembly();
-        EXPECT_EQ(VerifySubassembly(folder.write("content/Bad.dll", content), lane, "Draw").reason,
-                  "\"Bad.dll\" cannot be used: " + std::string(reason) + ".");
+        const std::string told = VerifySubassembly(folder.write("content/Bad.dll", content), lane, "Draw").reason;
+        EXPECT_NE(told.find("Bad.dll"), std::string::npos) << told;
+        EXPECT_NE(told.find(reason), std::string::npos) << told;
     }
+    EXPECT_NE(VerifySubassembly(file, "Subassembly.Curb", "Draw").reason.find("\"Subassembly.Curb\""),
+              std::string::npos);
     EXPECT_FALSE(VerifySubassembly(folder / "content\\Missing.dll", lane, "Draw"));
 }
 
@@ -83,7 +84,9 @@ TEST_F(SubassemblyLoader, OnlyTrustedFoldersRunCode) {
     for (const RvcFilename& name : {outside, folder / "content\\Link.dll", folder / "content\\..\\jobs\\Lane.dll"})
         EXPECT_FALSE(VerifySubassembly(name, lane, "Draw")) << name.text();
 
-    RegistryKey(RegistryKey::Root::user).setText("TrustedCodeFolders", "Z:\\none; " + folder.path().string() + "/jobs");
+    RegistryKey(RegistryKey::Root::user).setText("TrustedCodeFolders", "Z:\\none; " + folder.path().string() + "/less");
+    EXPECT_FALSE(trustAlways(folder / "none")) << "there is no such folder";
+    EXPECT_TRUE(trustAlways(folder / "jobs"));
     EXPECT_TRUE(VerifySubassembly(outside, lane, "Draw"));
 
     const RvcFilename other = folder.write("more/Lane.dll", codeFile("lane_old.dll"));

@@ -126,5 +126,5 @@ TEST_F(AxisOfRotationTest, SuppressingItIsSaid) {
     ASSERT_EQ(eventLog(&drawing).size(), 1);
     EXPECT_EQ(
         eventLog(&drawing)[0].message,
-        "The axis of rotation is not used at station 0+100.00 of \"\" (corridor \"\"): the assembly has offsets.");
+        "The axis of rotation is not used at station 0+100.00 of \"\" (corridor \"\"), because the assembly has offsets.");
 }

@@ -114,11 +114,11 @@ TEST_F(IntersectionCreation, LeavesNothingBehindWhereThereIsNoJunction) {
         std::function<void(RvcIntersectionCreationData&)> change;
     } cases[]{
         {"do not cross", away, {}},
-        {"run along each other", along, {}},
+        {"run alongside each other", along, {}},
         {"no room for a curb return", stub, {}},
         {"no room for a curb return", side, [](auto& wanted) { wanted.curbReturns[1].form.radius = 400; }},
-        {"make no curve", side, [](auto& wanted) { wanted.curbReturns[2].form.radius = 0; }},
-        {"needs two roads", side, [](auto& wanted) { wanted.roads.pop_back(); }},
+        {"do not form a curve", side, [](auto& wanted) { wanted.curbReturns[2].form.radius = 0; }},
+        {"needs two or more roads", side, [](auto& wanted) { wanted.roads.pop_back(); }},
         {"cross twice", loop,
          [](auto& wanted) {
              for (auto& each : wanted.curbReturns)
@@ -356,7 +356,7 @@ TEST_F(IntersectionCreation, SaysThatAnotherJunctionLiesThere) {
         eventLog().clear();
         EXPECT_EQ(create(wanted), Crvx::eOk);
         return std::ranges::any_of(eventLog(), [](const RvcEvent& event) {
-            return event.message.find("both build a stretch of \"Main\"") != std::string::npos;
+            return event.message.find("overlap along \"Main\"") != std::string::npos;
         });
     };
     EXPECT_FALSE(addAt(0));
@@ -370,7 +370,7 @@ TEST_F(IntersectionCreation, SaysThatRegionsOfAnErasedJunctionLieThere) {
         eventLog().clear();
         EXPECT_EQ(create(wanted), Crvx::eOk);
         return std::ranges::any_of(eventLog(), [](const RvcEvent& event) {
-            return event.message.find("has other regions along \"Main\"") != std::string::npos;
+            return event.message.find("overlaps other regions of the corridor") != std::string::npos;
         });
     };
     EXPECT_FALSE(isSaid());
@@ -450,7 +450,7 @@ TEST_F(IntersectionCreation, MakesTees) {
         longer.elements[0].length *= 2;
         open<RvcDbAlignment>(side, Access::write)->setPath(longer);
         ASSERT_FALSE(eventLog().empty());
-        EXPECT_NE(eventLog().front().message.find("another kind of junction"), std::string::npos);
+        EXPECT_NE(eventLog().front().message.find("in another way"), std::string::npos);
         open<RvcDbIntersection>(id, Access::write)->erase();
     }
 }

@@ -446,9 +446,8 @@ TEST_F(EditedJunction, SaysThatItsRegionsStayWhenALineIsGone) {
         eventLog().clear();
         const CommandScope command(drawing, "ERASE");
         open<RvcDbAlignment>(line, Access::write)->erase();
-        return std::ranges::count_if(eventLog(), [](const RvcEvent& event) {
-            return event.message.find("no longer follow") != std::string::npos;
-        });
+        return std::ranges::count_if(
+            eventLog(), [](const RvcEvent& event) { return event.message.find("was erased") != std::string::npos; });
     };
     EXPECT_EQ(messagesAfterErasing(side), 0) << "the intersection goes too";
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);

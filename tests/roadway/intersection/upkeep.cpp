@@ -248,12 +248,13 @@ TEST_F(IntersectionUpkeep, LetsPanelsChangeOnlyWhatApplies) {
     };
     EXPECT_TRUE(changeable().contains("Offset distance"));
     EXPECT_FALSE(changeable().contains("Offset alignment")) << "the edges were made with the junction";
-    EXPECT_FALSE(changeable().contains("Side road profile distance value")) << "it counts by distance only";
+    EXPECT_FALSE(changeable().contains("Side road profile: distance over which the rules apply"))
+        << "it counts by distance only";
     EXPECT_TRUE(set(attr::ixDistanceRuleType, 2));
-    EXPECT_TRUE(changeable().contains("Side road profile distance value"));
+    EXPECT_TRUE(changeable().contains("Side road profile: distance over which the rules apply"));
     EXPECT_TRUE(set(attr::ixAppliesGradeRules, false));
-    EXPECT_FALSE(changeable().contains("Side road profile distance value"));
-    EXPECT_TRUE(changeable().contains("Side road profile apply grade rules"));
+    EXPECT_FALSE(changeable().contains("Side road profile: distance over which the rules apply"));
+    EXPECT_TRUE(changeable().contains("Side road profile: apply grade rules"));
 }
 
 TEST_F(IntersectionUpkeep, TellsPanelsWhatApplies) {

@@ -149,7 +149,8 @@ TEST_F(SolidExport, SaysWhatGivesNoSolid) {
     exportSolids(request);
     EXPECT_EQ(objectsOf<CxDb3dSolid>(&drawing).size(), 1u) << "that of the other region";
     ASSERT_EQ(eventLog(&drawing).size(), 1u);
-    EXPECT_EQ(eventLog(&drawing)[0].message, "3 stations from 0.00 to 20.00, Pavement, element 0: shape not closed");
+    EXPECT_EQ(eventLog(&drawing)[0].message, "No solid for Pave1 of \"Pavement\" at 3 stations from 0.00 to 20.00. "
+                                             "Its outline is not closed.");
 }
 
 TEST_F(SolidExport, CanBeNarrowed) {

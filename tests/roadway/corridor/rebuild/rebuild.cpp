@@ -294,7 +294,7 @@ TEST_F(Rebuild, TellsOnceWhatFailsAtManyStations) {
     corridor->rebuildAll(false);
     const std::vector<RvcEvent>& events = eventLog(&drawing);
     ASSERT_EQ(events.size(), 1u);
-    EXPECT_NE(events[0].message.find("Station 1+010.00"), std::string::npos) << events[0].message;
+    EXPECT_NE(events[0].message.find("station 1+010.00"), std::string::npos) << events[0].message;
     EXPECT_TRUE(events[0].message.ends_with("up to station 1+020.00, at 2 stations in all.")) << events[0].message;
 }
 
