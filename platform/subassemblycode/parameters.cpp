@@ -249,12 +249,12 @@ void RvcVantrelParams::fields(FieldList& file) {
     }
 }
 
-std::string localisedText(std::string_view text, const RvcFilename& resourceModule) {
+std::string localisedText(std::string_view text, std::string_view module) {
     int32_t number = 0;
     const char* end = text.data() + text.size();
     const auto [stopped, error] = std::from_chars(text.data(), end, number);
     if (text.empty() || error != std::errc() || stopped != end) return std::string(text);
-    return resourceText({number, resourceModule.title()});
+    return resourceText({number, module});
 }
 
 void RvcBaseParameterData::fields(FieldList& file) {

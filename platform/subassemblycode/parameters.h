@@ -231,7 +231,7 @@ private:
 };
 
 /// The text for people: for a number that text of the resource module, "" when it is missing; else the text itself.
-std::string localisedText(std::string_view text, const RvcFilename& resourceModule);
+std::string localisedText(std::string_view text, std::string_view module);
 
 /// A row for an editor of parameters. Its `fields` serve undo records only.
 struct RvcBaseParameterData {

@@ -7,6 +7,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/subassembly/attribute_ids.h"
+#include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -151,24 +152,35 @@ std::optional<uint32_t> attributeOf(const RvcVantrelParamValue& parameter) {
     }
 }
 
-/// The parameter that a subassembly has under a name; null: none that people see.
-const RvcVantrelParamValue* listedParam(const RvcDbSubassembly& subassembly, const RvcAttributeContext& context) {
+/// The parameter that a subassembly has under a name, with what its code says about it. Nothing: none that people see.
+std::optional<RvcVantrelParamValue> listedParam(const RvcDbSubassembly& subassembly,
+                                                const RvcAttributeContext& context) {
+    if (!context.parameter) return {};
+    const std::string& name = context.parameter->name;
     for (const ParamKind kind :
-         {ParamKind::boolean, ParamKind::integer, ParamKind::real, ParamKind::text, ParamKind::point})
-        if (const auto* found =
-                context.parameter ? subassembly.imp().findParam(context.parameter->name, kind) : nullptr)
-            return found;
-    return nullptr;
+         {ParamKind::boolean, ParamKind::integer, ParamKind::real, ParamKind::text, ParamKind::point}) {
+        const auto* found = subassembly.imp().findParam(name, kind);
+        if (!found) continue;
+        RvcVantrelParamValue parameter = *found;
+        if (parameter.description() != ParamDescription()) return parameter;
+        // Of what the code gives, subassemblies keep the value only
+        const auto outputs = declaredParams(subassembly, RvcSubassemblyMetadataRequest::outputParameters);
+        if (const auto* output = outputs ? outputs->findParam(name, kind) : nullptr)
+            parameter.describe(output->description());
+        return parameter;
+    }
+    return {};
 }
 
-/// The choice that a parameter stands at, or the one with a text; null: it has no such choice.
-const ParamChoice* choiceOf(const RvcVantrelParamValue* parameter, const std::string* text = nullptr) {
-    if (!parameter) return nullptr;
+/// The choice that a parameter stands at, or the one with a text. Nothing: it has no such choice.
+std::optional<ParamChoice> choiceOf(const std::optional<RvcVantrelParamValue>& parameter,
+                                    const std::string* text = nullptr) {
+    if (!parameter) return {};
     const auto& choices = parameter->description().choices;
     const auto found = std::ranges::find_if(choices, [&](const ParamChoice& choice) {
         return text ? choice.text == *text || choice.name == *text : parameter->get<int32_t>() == choice.value;
     });
-    return found == choices.end() ? nullptr : &*found;
+    return found == choices.end() ? std::nullopt : std::optional(*found);
 }
 
 } // namespace
@@ -207,7 +219,7 @@ std::optional<AttributeDefinition> RvcDbAssembly::getAttributeDefinition(uint32_
     auto definition = RvcDbBridgeImpl::getAttributeDefinition(id, context);
     const auto subassembly = open<RvcDbSubassembly>(context.object, Access::read);
     if (!definition || !subassembly) return definition;
-    const RvcVantrelParamValue* parameter = listedParam(*subassembly, context);
+    const auto parameter = listedParam(*subassembly, context);
     std::string what = parameter ? parameter->description().displayName : displayTextOf(*definition);
     if (what.empty()) what = context.parameter->name;
     definition->displayText = subassembly->subassemblyName() + ": " + what;
@@ -217,7 +229,7 @@ std::optional<AttributeDefinition> RvcDbAssembly::getAttributeDefinition(uint32_
 bool RvcDbAssembly::isReadOnly(uint32_t id, const RvcAttributeContext& context) const {
     const auto subassembly = open<RvcDbSubassembly>(context.object, Access::read);
     if (!subassembly) return RvcDbBridgeImpl::isReadOnly(id, context);
-    const RvcVantrelParamValue* parameter = listedParam(*subassembly, context);
+    const auto parameter = listedParam(*subassembly, context);
     return parameter && (parameter->description().readOnly || !Usage::admits(Usage::input, parameter->usage));
 }
 
@@ -231,7 +243,7 @@ bool RvcDbAssembly::getSubassemblyAttribute(RvcAttribute& attribute, const RvcAt
     case attr::listedInteger: return is(subassembly->getIntParam(name));
     case attr::listedDouble: return is(subassembly->getDoubleParam(name));
     case attr::listedText:
-        if (const ParamChoice* choice = choiceOf(listedParam(*subassembly, context)))
+        if (const auto choice = choiceOf(listedParam(*subassembly, context)))
             return attribute.set(choice->text.empty() ? choice->name : choice->text) == Crvx::eOk;
         return is(subassembly->getStringParam(name));
     case attr::listedPoint: return is(subassembly->getPointParam(name));
@@ -253,7 +265,7 @@ bool RvcDbAssembly::setSubassemblyAttribute(const RvcAttribute& attribute, const
     case attr::listedDouble: return store(&RvcDbSubassembly::setDoubleParam);
     case attr::listedText:
         if (const auto text = attribute.get<std::string>())
-            if (const ParamChoice* choice = choiceOf(listedParam(*subassembly, context), &*text))
+            if (const auto choice = choiceOf(listedParam(*subassembly, context), &*text))
                 return subassembly->setIntParam(name, choice->value);
         return store(&RvcDbSubassembly::setStringParam);
     case attr::listedPoint: return store(&RvcDbSubassembly::setPointParam);

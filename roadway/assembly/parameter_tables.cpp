@@ -12,6 +12,8 @@
 #include "roadway/common/texts.h"
 #include "roadway/subassembly/run/run_code.h"
 
+#include <algorithm>
+
 namespace {
 
 using Request = RvcSubassemblyMetadataRequest;
@@ -54,30 +56,44 @@ void addOwnChoices(RvcVantrelParamValue& value, const RvcVantrelParamValue* own)
     value.describe(std::move(description));
 }
 
+struct Declared {
+    ParamKind kind;
+    std::string name;
+    const RvcVantrelParamValue* value;
+};
+
+/// Lists what the code declares, in its order.
+std::vector<Declared> listed(const RvcVantrelRoadwayParams& declared, std::initializer_list<ParamKind> kinds) {
+    std::vector<Declared> list;
+    for (const ParamKind kind : kinds)
+        for (const auto& [name, value] : declared.map(kind).values())
+            list.push_back({kind, name, &value});
+    std::ranges::stable_sort(list, {}, [](const Declared& each) { return each.value->description().order; });
+    return list;
+}
+
 void addParameters(RvcParameterTable& table, const RvcParameterData& pattern, const RvcVantrelRoadwayParams& declared,
                    const RvcVantrelRoadwayParams& own, uint32_t usage) {
-    for (const ParamKind kind :
-         {ParamKind::boolean, ParamKind::integer, ParamKind::real, ParamKind::text, ParamKind::point}) {
-        for (const auto& [name, value] : declared.map(kind).values()) {
-            if (!Usage::admits(usage, value.usage)) continue;
-            RvcParameterData& row = table.emplace_back(pattern);
-            row.name = name;
-            row.description = value.description().displayName;
-            row.value = value;
-            if (kind == ParamKind::integer) addOwnChoices(row.value, own.findParam(name, kind));
-        }
+    using enum ParamKind;
+    for (const auto& [kind, name, value] : listed(declared, {boolean, integer, real, text, point})) {
+        if (!Usage::admits(usage, value->usage)) continue;
+        RvcParameterData& row = table.emplace_back(pattern);
+        row.name = name;
+        row.description = value->description().displayName;
+        row.value = *value;
+        if (kind == integer) addOwnChoices(row.value, own.findParam(name, kind));
     }
 }
 
 void addLogicalNames(RvcParameterTable& table, const RvcParameterData& pattern,
                      const RvcVantrelRoadwayParams& declared) {
-    for (const auto& [name, value] : declared.map(ParamKind::integer).values()) {
-        const auto type = static_cast<uint32_t>(value.get<int32_t>().value_or(0));
+    for (const Declared& target : listed(declared, {ParamKind::integer})) {
+        const auto type = static_cast<uint32_t>(target.value->get<int32_t>().value_or(0));
         const auto kind = LogicalName::paramKind(type);
         if (!kind) continue;
         RvcParameterData& row = table.emplace_back(pattern);
-        row.name = name;
-        row.description = value.description().displayName;
+        row.name = target.name;
+        row.description = target.value->description().displayName;
         row.targetKind = type;
         row.value = RvcVantrelParamValue(*typeOf(*kind));
         row.targetText = resourceText(noTarget);

@@ -71,7 +71,7 @@ private:
         if (const auto type = subassembly_.subassemblyData().findParam("Type", ParamKind::integer))
             for (const ParamChoice& choice : type.value->description().choices)
                 if (choice.value == int32_t(isFill))
-                    text = localisedText(choice.text, subassembly_.getResourceModule());
+                    text = localisedText(choice.text, RvcFilename(subassembly_.getResourceModule()).title());
         return !text.empty() ? text : isFill ? "Fill" : "Cut";
     }
 

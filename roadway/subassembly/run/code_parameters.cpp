@@ -28,7 +28,7 @@ struct Parameter {
     RvcVantrelParamValue value;
 };
 
-/// Lists the parameters that the user gives, each name once.
+/// Lists the parameters that the user gives in the order in which the code declares them, each name once.
 std::vector<Parameter> inputsOf(const RvcVantrelRoadwayParams& params) {
     std::vector<Parameter> inputs;
     std::set<std::string_view> names;
@@ -36,6 +36,7 @@ std::vector<Parameter> inputsOf(const RvcVantrelRoadwayParams& params) {
         for (const auto& [name, value] : params.map(kind).values())
             if (Usage::admits(Usage::input, value.usage) && names.insert(name).second)
                 inputs.push_back({name, kind, value});
+    std::ranges::stable_sort(inputs, {}, [](const Parameter& input) { return input.value.description().order; });
     return inputs;
 }
 
@@ -51,18 +52,18 @@ std::optional<std::vector<Parameter>> declaredInputs(const RvcDbSubassembly& sub
     return declared ? std::optional(inputsOf(*declared)) : std::nullopt;
 }
 
-/// The table of texts whose numbers the code names. It lies beside the code file, that of the stock library with the
-/// product's own.
-RvcFilename textModuleOf(const RvcDbSubassembly& subassembly) {
+/// The module with the texts whose numbers the code names. Its file lies beside that of the code and is read anew each
+/// time: other libraries may have one of the same name. That of the stock library lies with the product's own.
+std::string textModuleOf(const RvcDbSubassembly& subassembly) {
     const RvcFilename& code = resolveCodeFile(subassembly);
     RvcFilename module = hasStandIn(subassembly) ? "" : subassembly.getResourceModule();
     if (module.empty()) module = IsVTRStockSubassemblyFilePattern(code) ? RvcFilename(std::string(stockTexts)) : code;
-    if (!TesResMgr::isLoaded(module.title())) TesResMgr::load(module.title(), code.folder().local());
-    return module;
+    const std::string beside = (code.folder().local() / module.title()).string();
+    return TesResMgr::load(beside, "") ? beside : module.title();
 }
 
 /// Puts texts in the place of their numbers, and the name where there is no text.
-void showTexts(const RvcFilename& module, const std::string& name, RvcVantrelParamValue& parameter) {
+void showTexts(std::string_view module, const std::string& name, RvcVantrelParamValue& parameter) {
     const auto show = [&](std::string& text, const std::string& otherwise) {
         text = localisedText(text, module);
         if (text.empty()) text = otherwise;
@@ -72,6 +73,16 @@ void showTexts(const RvcFilename& module, const std::string& name, RvcVantrelPar
     show(description.description, "");
     for (ParamChoice& choice : description.choices)
         show(choice.text, choice.name);
+    parameter.describe(std::move(description));
+}
+
+/// Says in words whether a subassembly turns with the road: that parameter has the same name in all code files, and a
+/// text in none.
+void describeTurning(RvcVantrelParamValue& parameter) {
+    constexpr ResourceText turnsWithRoad{1892}, yes{60102, "RvcvBase130"}, no{60103, "RvcvBase130"};
+    ParamDescription description = parameter.description();
+    description.displayName = resourceText(turnsWithRoad);
+    description.choices = {{"No", resourceText(no), 0}, {"Yes", resourceText(yes), 1}};
     parameter.describe(std::move(description));
 }
 
@@ -166,11 +177,13 @@ std::optional<RvcVantrelRoadwayParams> declaredParams(const RvcDbSubassembly& su
     const ValueScope<RvcRoadwayStateData> sections(state->imp().data, {});
     if (queryMetadata(subassembly, request) != Crvx::eOk) return {};
     const RvcVantrelRoadwayParams answer = state->currentRecord()->params();
-    const RvcFilename module = textModuleOf(subassembly);
+    const std::string module = textModuleOf(subassembly);
     RvcVantrelRoadwayParams declared = answer;
     for (const ParamKind kind : valueKinds)
         for (const auto& [name, value] : answer.map(kind).values())
             showTexts(module, name, *declared.getParam(name, kind));
+    if (auto* turning = declared.getParam(RvcDbSubassembly::seAorSupportedName, ParamKind::integer))
+        describeTurning(*turning);
     return declared;
 }
 

@@ -118,7 +118,7 @@ TEST(Parameters, DamagedMapsFail) {
 }
 
 TEST(Parameters, TextsOfACodeFile) {
-    EXPECT_EQ(localisedText("Width", RvcFilename("C:\\Code\\Lane.dll")), "Width");
-    EXPECT_EQ(localisedText("12a", RvcFilename("C:\\Code\\Lane.dll")), "12a");
-    EXPECT_EQ(localisedText("12", RvcFilename("C:\\Code\\Lane.dll")), "");
+    EXPECT_EQ(localisedText("Width", "Lane"), "Width");
+    EXPECT_EQ(localisedText("12a", "Lane"), "12a");
+    EXPECT_EQ(localisedText("12", "Lane"), "");
 }

@@ -70,7 +70,7 @@ void newDeclaration(Declaration& declare) {
 } // namespace
 
 TEST_F(CodeParameters, FollowACodeFileThatHasChanged) {
-    EXPECT_EQ(value("Count", ParamKind::integer)->description().order, 101) << "booleans first";
+    EXPECT_EQ(value("Count", ParamKind::integer)->description().order, 101) << "the second that is declared";
     EXPECT_EQ(readSubassemblyToolParams(*slope), ParamUpdate::unchanged) << "it is the code that was run last";
     declared = newDeclaration;
     replaceCode();
@@ -117,9 +117,10 @@ TEST_F(CodeParameters, KeepTheSlopeThatTheUserGave) {
 }
 
 TEST_F(CodeParameters, AreDescribedByTheTableBesideTheCode) {
-    folder.write("Slope.json", R"({"5": "Type of slope", "6": "Flat"})");
+    folder.write("Slope.json", R"({"5": "Type of slope", "6": "Flat", "1": "One", "2": "Two"})");
     declared = [](Declaration& declare) {
-        declare(Choice{"Kind", {{{"Thin", 6}, {"Thick", 7}}}, 0, {5, 8}}, Input<double>{"Length", 1, {9}});
+        declare(Choice{"Kind", {{{"Thin", 6}, {"Thick", 7}}}, 0, {5, 8}}, Input<double>{"Length", 1, {9}},
+                Choice{"Lanes", {"1", "2"}});
     };
     replaceCode();
     EXPECT_EQ(readSubassemblyToolParams(*slope), ParamUpdate::changed);
@@ -128,6 +129,16 @@ TEST_F(CodeParameters, AreDescribedByTheTableBesideTheCode) {
     EXPECT_EQ(kind.choices[0].text, "Flat");
     EXPECT_EQ(kind.choices[1].text, "Thick") << "a number without a text";
     EXPECT_EQ(value("Length", ParamKind::real)->description().displayName, "Length");
+    EXPECT_EQ(value("Lanes", ParamKind::integer)->description().choices[1].text, "2") << "a name, no number of a text";
+
+    const RvcFilename other = folder.write("other/Slope.dll", "another library of that name");
+    folder.write("other/Slope.json", R"({"5": "Another text"})");
+    RvcDotNetUtils::offer(other, {{"Slope", makeCode<Slope>}});
+    const auto second = drawing.add(std::make_unique<RvcDbSubassembly>());
+    second->setAssemblyAndClassName({other, "Slope"});
+    second->upgradeSubassemblyParams();
+    EXPECT_EQ(second->subassemblyData().params().findParam("Kind", ParamKind::integer)->description().displayName,
+              "Another text");
 }
 
 TEST_F(CodeParameters, BecomeRows) {
@@ -187,9 +198,9 @@ TEST_F(CodeParameters, AreListedByTheAssembly) {
     for (const RvcDbAssembly::SubObject& row : assembly->listSubObjects())
         rows += std::to_string(row.number) + " " + row.parameter + "=" +
                 textOf(*assembly, row.attribute, row.context()) + "\n";
-    EXPECT_EQ(rows, "1 =Lane\n1 =\n2 =\n2 =\n2 Old=True\n2 Count=3\n2 Kind=Thick\n2 Version=1\n"
-                    "2 DaylightSlopeWidth=4.000\n2 Length=-2.700\n2 Area=\n")
-        << "name and description come first; before a run there is no area";
+    EXPECT_EQ(rows, "1 =Lane\n1 =\n2 =\n2 =\n2 DaylightSlopeWidth=4.000\n2 Count=3\n2 Length=-2.700\n2 Kind=Thick\n"
+                    "2 Old=True\n2 Version=1\n2 Area=\n")
+        << "name and description come first, then parameters as declared; before a run there is no area";
 
     assembly->setName("Road");
     EXPECT_TRUE(assembly->setAttribute({attr::name, nameHandle("Slope")}, {.object = lane}));
