@@ -86,6 +86,13 @@ void RvcAttributeInitializer::run(std::string_view name) {
     }
 }
 
+std::vector<const AttributeDefinition*> attributeDefinitions() {
+    std::vector<const AttributeDefinition*> all;
+    for (const auto& [id, row] : registry().rows)
+        all.push_back(&row);
+    return all;
+}
+
 const AttributeDefinition* attributeDefinition(uint32_t id) {
     const auto found = registry().rows.find(id);
     return found == registry().rows.end() ? nullptr : &found->second;

@@ -94,6 +94,8 @@ public:
 
 /// The definition of an attribute; null: unknown. Stays good until a row with the same id is taken over.
 const AttributeDefinition* attributeDefinition(uint32_t id);
+/// All definitions, in no order.
+std::vector<const AttributeDefinition*> attributeDefinitions();
 /// The id of the attribute with this property name; 0: unknown.
 uint32_t attributeId(std::string_view name);
 

@@ -61,6 +61,23 @@ TEST_F(Loading, KnowsWhetherTheUserDragsSomething) {
     EXPECT_FALSE(drags.inDragSequence);
 }
 
+TEST_F(Loading, FindsAllTextsThatItsTablesName) {
+    const LoadedModule module;
+    const auto expectText = [](const ResourceText& text, std::string_view owner) {
+        if (text.number <= 0) return;
+        EXPECT_NE(resourceText(text), "") << owner << ": " << text.module << " " << text.number;
+    };
+    for (const ClassRecord& row : roadwayApp()->classes())
+        for (const ResourceText& text : {row.displayName, row.description})
+            expectText(text, row.name);
+    for (const AttributeDefinition* row : attributeDefinitions()) {
+        for (const ResourceText& text : {row->displayName, row->description, row->heading})
+            expectText(text, row->name);
+        for (const auto& choice : row->details.choices)
+            expectText(choice.text, row->name);
+    }
+}
+
 TEST(ErrorMessage, IsTheTextOfTheResultCode) {
     EXPECT_EQ(getRoadwayErrorMessage(0x80040011), resourceText({10017, "RvcXRoadway130"}));
     EXPECT_FALSE(getRoadwayErrorMessage(0x80040011).empty());
