@@ -3,6 +3,8 @@
 #include "platform/host/db/field_list.h"
 
 #include <algorithm>
+#include <cmath>
+#include <set>
 
 namespace {
 
@@ -47,12 +49,14 @@ double movedToNearest(const AlignmentCurve& line, const AlignmentCurve& old, dou
 }
 
 /// Moves a place with its element. The first and the last one may have got another length, too: there it keeps its
-/// distance from where the element has not changed, as after one change and then the other.
+/// distance from where the element has not changed, as after one change and then the other. That is the end that has
+/// moved less when there is no other element.
 Followed movedWithElement(const AlignmentCurve& line, const AlignmentCurve& old, const ElementPlace& place,
                           double station) {
     const size_t last = line.path().elements.size() - 1;
-    const bool isEndLeft =
-        last > 0 || line.pointAt(line.endStation())->planDistanceTo(*old.pointAt(old.endStation())) <= onLine;
+    const double startMoved = line.pointAt(line.startStation())->planDistanceTo(*old.pointAt(old.startStation())),
+                 endMoved = line.pointAt(line.endStation())->planDistanceTo(*old.pointAt(old.endStation()));
+    const bool isEndLeft = last > 0 || endMoved < startMoved - onLine;
     const auto from = [&](double end) {
         return station + *line.stationAt({place.element, end}) - *old.stationAt({place.element, end});
     };
@@ -81,16 +85,25 @@ Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double st
     return movedWithElement(line, old, place, station);
 }
 
-/// Whether a line runs the other way than its old course, on which it still lies somewhere.
+/// Whether a line runs the other way than its old course. One that still lies on that somewhere shows it there. Another
+/// one may have been reversed and moved before anybody looked: then its places are nearer to the old ones in the
+/// opposite order.
 bool isTurned(const AlignmentCurve& line, const AlignmentCurve& old) {
     constexpr int samples = 8;
+    double inOrder = 0, inOppositeOrder = 0; // squared distances
     for (int i = 0; i < samples; ++i) {
-        const auto before = old.frameAt(old.startStation() + old.length() * (i + 0.5) / samples);
-        const auto station = before ? line.stationOf(before->point, onLine) : std::nullopt;
-        const auto now = station ? line.frameAt(*station) : std::nullopt;
-        if (now) return now->direction.dot(before->direction) < 0;
+        const double share = (i + 0.5) / samples;
+        const auto before = old.frameAt(old.startStation() + old.length() * share);
+        if (!before || line.isEmpty()) return false;
+        const auto station = line.stationOf(before->point, onLine);
+        if (const auto now = station ? line.frameAt(*station) : std::nullopt)
+            return now->direction.dot(before->direction) < 0;
+        inOrder +=
+            std::pow(line.pointAt(line.startStation() + line.length() * share)->planDistanceTo(before->point), 2);
+        inOppositeOrder +=
+            std::pow(line.pointAt(line.endStation() - line.length() * share)->planDistanceTo(before->point), 2);
     }
-    return false;
+    return inOppositeOrder < inOrder - onLine;
 }
 
 /// How stations follow from one course of a line to another.

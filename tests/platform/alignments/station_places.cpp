@@ -47,6 +47,7 @@ TEST_F(StationPlacesTest, StayOnTheGroundOrOnTheirElement) {
          {70, 80, 105}},
         {"other elements", {{-50, 3}, 0, 0, {{300}}}, {77}, {127}},
         {"reversed", AlignmentCurve(path).reversed(), {10, 230}, {220, 0}},
+        {"reversed and moved", AlignmentCurve({{0, 3}, 0, 0, path.elements}).reversed(), {10, 230}, {220, 0}},
         {"without its end", {{0, 0}, 0, 0, {{60}}}, {50, 70, 230}, {50, 70, 230}},
     };
     for (const auto& [what, now, before, after] : cases) {
@@ -58,6 +59,16 @@ TEST_F(StationPlacesTest, StayOnTheGroundOrOnTheirElement) {
             EXPECT_NEAR(stations[i], after[i], 1e-6);
         EXPECT_EQ(followed(path), before) << "as it was";
         EXPECT_TRUE(places.isSettled());
+    }
+}
+
+TEST_F(StationPlacesTest, KeepTheirDistanceFromTheEndThatHasMovedLess) {
+    const AlignmentPath straight{{0, 0}, 0, 0, {{50}}};
+    for (const auto& [now, after] :
+         {std::pair(AlignmentPath{{-5, 1}, 0, 0, {{55}}}, 45.0), {AlignmentPath{{0, 1}, 0, 0, {{55}}}, 40.0}}) {
+        stations = {40};
+        places = StationPlaces(AlignmentCurve(straight));
+        EXPECT_NEAR(followed(now)[0], after, 1e-6);
     }
 }
 
