@@ -148,7 +148,7 @@ void CorridorBaseline::setAlignment(CxDbObjectId id, StationReferenceKind kind) 
     noteLines();
     if (const auto alignment = open<RvcDbAlignment>(id, Access::read))
         for (CorridorRegion& region : regions)
-            region.alignEnds(alignment->curve(), false);
+            region.alignEnds(alignment->curve());
 }
 
 void CorridorBaseline::fields(FieldList& file, StationReferenceKind kind, bool partial, size_t number) {

@@ -152,7 +152,7 @@ void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const Alignm
     baseline.places = std::move(all);
     if (along != baseline.alignmentId) return;
     for (CorridorRegion& region : baseline.regions)
-        region.alignEnds(line, false);
+        region.alignEnds(line);
     const RvcDbCorridor* corridor = owningCorridor();
     if (corridor && !undone)
         tellPlaceKeepers(corridor->objectId(), [&](auto& keeper) { keeper.followBaselines(*corridor); });

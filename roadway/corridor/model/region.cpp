@@ -145,12 +145,10 @@ void CorridorRegion::countAlongLines(double station) {
         }
 }
 
-void CorridorRegion::alignEnds(const AlignmentCurve& alignment, bool cuts) {
+void CorridorRegion::alignEnds(const AlignmentCurve& alignment) {
     StationRange& range = stations.range;
-    const double start = alignment.startStation(), end = alignment.endStation();
-    const bool isCut = cuts && range.start() < end && range.end() > start;
-    if (range.followsStart || (isCut && range.start() < start)) range.setStart(start);
-    if (range.followsEnd || (isCut && range.end() > end)) range.setEnd(end);
+    if (range.followsStart) range.setStart(alignment.startStation());
+    if (range.followsEnd) range.setEnd(alignment.endStation());
 }
 
 static void removeStation(std::set<double>& stations, double station) {

@@ -118,9 +118,9 @@ struct CorridorRegion : StationMap {
     void moveStations(const StationMove& move);
     /// Gives the points of a result the stations that it has along its lines now.
     void countAlongLines(double station);
-    /// Brings ends that follow the alignment to its ends, and with `cuts` also one that lies beyond. A region that lies
-    /// beyond as a whole stays there, and comes back when the alignment reaches it again.
-    void alignEnds(const AlignmentCurve& alignment, bool cuts);
+    /// Brings ends that follow the alignment to its ends. Others stay also where the alignment does not reach them any
+    /// more: it may do so again.
+    void alignEnds(const AlignmentCurve& alignment);
 
     // Stations at which the geometry of something else changes, see rebuild/region_target_stations.cpp
     /// Adds the stations of what the subassemblies on the main baseline take their widths from.

@@ -220,7 +220,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
         record(ChangeCode::regionAssembly, {.baseline = baselineIndex, .region = regionIndex});
         takeOverAssembly(baselineIndex, regionIndex);
     }
-    region.alignEnds(alignment->curve(), stationReferenceKind == StationReferenceKind::geometryLocations);
+    region.alignEnds(alignment->curve());
     RegionBuild build(*this, baselineIndex, regionIndex, *alignment);
     const std::set<double> stations = build.stations();
     if (isApplied && stations.size() + countStationsBeside(*this, region) > StationList::most)

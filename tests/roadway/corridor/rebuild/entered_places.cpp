@@ -251,9 +251,12 @@ TEST(EnteredPlaces, WaitWhileTheRoadIsShorter) {
     }
     draw(road.drawing, 1);
     road.rebuild(road.drawing);
-    EXPECT_EQ(road.stations(road.drawing).at("end of West"), 200);
     EXPECT_FALSE(road.stations(road.drawing).contains("added code")) << "its place is gone";
     EXPECT_FALSE(eventLog(&road.drawing).empty()) << "and the user was told";
+    draw(road.drawing, 3);
+    road.rebuild(road.drawing);
+    for (const char* const end : {"end of West", "start of East", "end of East"})
+        EXPECT_EQ(road.stations(road.drawing).at(end), before.at(end)) << end;
     while (road.drawing.undo().undoCount() > 0)
         road.drawing.undo().undo();
     road.rebuild(road.drawing);
