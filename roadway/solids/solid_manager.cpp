@@ -182,12 +182,13 @@ bool RvcDbCorridorSolidMgr::commandEnded(std::string_view) {
 
 namespace {
 
-/// The regions of a corridor whose road is to be seen, by their GUIDs. Solids of others are away.
+/// The regions of a corridor whose road is to be seen, by their GUIDs. Solids of others are away: of those that are
+/// switched off, and of those that their alignment does not reach any more.
 std::set<Guid> shownRegions(const RvcDbCorridor& corridor) {
     std::set<Guid> regions;
     for (const CorridorBaseline& baseline : corridor.imp().baselines)
         for (const CorridorRegion& region : baseline.regions)
-            if (baseline.enabled && region.shown) regions.insert(region.stations.guid);
+            if (baseline.enabled && region.shown && !region.stationData().empty()) regions.insert(region.stations.guid);
     return regions;
 }
 
