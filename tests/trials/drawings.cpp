@@ -3,7 +3,10 @@
 #include "platform/entities/references.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
+#include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/corridor_creation.h"
 #include "sample/scratch_folder.h"
 #include "tests/trials/random_job.h"
 #include "tests/trials/trials.h"
@@ -12,14 +15,12 @@
 
 namespace {
 
-/// Somebody's drawing with one half of what a road is built on.
-class Source {
+/// The file of a drawing to which others refer.
+class SharedFile {
 public:
-    Source(const ScratchFolder& folder, const char* name) : file_(folder / name) {}
+    SharedFile(const ScratchFolder& folder, const char* name) : file_(folder / name) {}
 
-    CxDbDatabase drawing;
-
-    void save() {
+    void save(CxDbDatabase& drawing) {
         if (drawing.save(file_.text())) throw std::runtime_error("A source cannot be saved.");
         // Files that are written within one tick of the clock look alike.
         std::filesystem::last_write_time(file_.local(), std::filesystem::file_time_type::clock::now() +
@@ -31,56 +32,157 @@ private:
     int saves_ = 0;
 };
 
+/// Somebody's drawing with one half of what a road is built on.
+struct Source {
+    SharedFile file;
+    CxDbDatabase drawing;
+
+    void save() { file.save(drawing); }
+};
+
+/// Refers to an object of another drawing.
+void refer(CxDbObjectId reference, CxDbObjectId source) {
+    const CommandScope command(*reference.database(), "REFER");
+    if (!standFor(*open<CxDbObject>(reference, Access::write), source))
+        throw std::runtime_error("A reference cannot be made.");
+}
+
+/// Takes over what is new in the source of an object. False: nothing is.
+bool refresh(CxDbObjectId reference) {
+    const WorkingDatabase working(reference.database());
+    const CommandScope command(*reference.database(), "REFRESH");
+    return reference.runtimeClass() == desc<RvcDbCorridor>()
+               ? referenceKind(ReferenceKind::corridor)->synchronize(reference)
+               : refreshFromSource(*open<CxDbObject>(reference, Access::write));
+}
+
+/// Refreshes references one after the other, from any of them on, until nothing is new.
+void refreshAll(const CxDbObjectIdArray& references, Choices& choices) {
+    const size_t first = choices.below(references.size());
+    int rounds = 0;
+    for (bool isNew = true; isNew;) {
+        isNew = false;
+        for (size_t i = 0; i < references.size(); ++i)
+            isNew |= refresh(references[(first + i) % references.size()]);
+        if (++rounds > 3) throw std::runtime_error("There is always something new to refresh.");
+    }
+}
+
 /// The job in a drawing that refers to the lines and to the ground in those of others.
 class SharedJob {
 public:
     SharedJob(const RandomJob& like, Choices& choices) : job(like) {
         const SampleRoad& here = job.road->road;
         const WorkingDatabase working(nullptr);
+        if (choices.oneIn(3)) {
+            choices.tell("The drawings of the others are in feet");
+            metre_ = convertUnits(1, unit::metre, unit::foot);
+            setLinearUnit(lines_.drawing, unit::foot);
+            setLinearUnit(ground_.drawing, unit::foot);
+        }
         {
             const auto alignment = open<RvcDbAlignment>(here.alignment, Access::read);
-            there_.alignment = lines_.drawing.add(std::make_unique<RvcDbAlignment>(alignment->path()))->objectId();
+            const auto line = lines_.drawing.add(std::make_unique<RvcDbAlignment>(alignment->path()));
+            there_.alignment = line->objectId();
             const auto profile = open<RvcDbVAlignment>(here.profile, Access::read);
-            there_.profile =
-                lines_.drawing.add(std::make_unique<RvcDbVAlignment>(there_.alignment, profile->points()))->objectId();
+            const auto levels =
+                lines_.drawing.add(std::make_unique<RvcDbVAlignment>(there_.alignment, profile->points()));
+            there_.profile = levels->objectId();
             const auto ground = open<RvcDbSurfaceTin>(here.ground, Access::read);
             there_.ground = RvcDbSurfaceTin::create(ground_.drawing, "Ground");
-            open<RvcDbSurfaceTin>(there_.ground, Access::write)->editSurface() = ground->surface();
+            const auto surface = open<RvcDbSurfaceTin>(there_.ground, Access::write);
+            surface->editSurface() = ground->surface();
+            if (metre_ != 1) {
+                line->scaleBy(metre_);
+                levels->scaleBy(metre_);
+                surface->scaleBy(metre_);
+            }
         }
         lines_.save();
         ground_.save();
-        const WorkingDatabase workingHere(&job.drawing);
+        const WorkingDatabase workingHere(&job.drawing());
         std::vector<std::pair<CxDbObjectId, CxDbObjectId>> all{
             {here.alignment, there_.alignment}, {here.profile, there_.profile}, {here.ground, there_.ground}};
         for (; !all.empty(); all.erase(all.begin())) {
             std::rotate(all.begin(), all.begin() + static_cast<ptrdiff_t>(choices.below(all.size())), all.end());
-            const CommandScope command(job.drawing, "REFER");
-            if (!standFor(*open<CxDbObject>(all[0].first, Access::write), all[0].second))
-                throw std::runtime_error("A reference cannot be made.");
+            refer(all[0].first, all[0].second);
         }
     }
 
     RandomJob job;
 
+    CxDbObjectIdArray references() const {
+        const SampleRoad& here = job.road->road;
+        return {here.alignment, here.profile, here.ground};
+    }
     void edit(const LineEdit& edit) {
         const WorkingDatabase working(nullptr);
-        edit.apply(there_);
+        edit.apply(there_, metre_);
         lines_.save();
         ground_.save();
     }
-    /// Refreshes one reference. False: there is nothing new.
-    bool refresh(size_t number) {
-        const WorkingDatabase working(&job.drawing);
-        const CommandScope command(job.drawing, "REFRESH");
-        const SampleRoad& here = job.road->road;
-        const CxDbObjectId all[]{here.alignment, here.profile, here.ground};
-        return refreshFromSource(*open<CxDbObject>(all[number], Access::write));
+    /// Refreshes while the file of the lines is another drawing for some time.
+    void refreshFromStranger() {
+        {
+            const WorkingDatabase working(nullptr);
+            CxDbDatabase other; // has another alignment under the same handle
+            other.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 1, 0, {{33}}}));
+            lines_.file.save(other);
+        }
+        for (const CxDbObjectId id : references())
+            refresh(id);
+        lines_.save();
     }
 
 private:
     const ScratchFolder folder_;
-    Source lines_{folder_, "Lines.dwg"}, ground_{folder_, "Ground.dwg"};
+    Source lines_{{folder_, "Lines.dwg"}, {}}, ground_{{folder_, "Ground.dwg"}, {}};
     SampleRoad there_;
+    double metre_ = 1; // in the unit of the others
+};
+
+/// A drawing with sections of somebody's road, which it refers to.
+class Sheet {
+public:
+    explicit Sheet(const RandomJob& job) : job_(job) {
+        file_.save(job.drawing());
+        const WorkingDatabase working(&drawing_);
+        corridorCreationContext() = {.isActive = true, .object = job.road->corridor, .name = "Road"};
+        const CommandScope command(drawing_, "REFER");
+        if (!referenceKind(ReferenceKind::corridor)->create())
+            throw std::runtime_error("A road cannot be referred to.");
+        corridor_ = RvcDbCorridor::getAllCorridorIds(&drawing_).at(0);
+        ground_ = RvcDbSurfaceTin::create(drawing_, "Ground");
+        refer(ground_, job.road->road.ground);
+        const CxDbObjectId along = *open<RvcDbCorridor>(corridor_, Access::read)->baselineAlignmentId(0);
+        sampleLines_ = drawing_.add(std::make_unique<RvcDbSampleLineGroup>(along))->objectId();
+        for (const CxDbObjectId id : open<RvcDbSampleLineGroup>(job.sampleLines, Access::read)->sampleLines()) {
+            const double station = open<RvcDbSampleLine>(id, Access::read)->station();
+            drawing_.add(std::make_unique<RvcDbSampleLine>(sampleLines_, station, 45, 45));
+        }
+        addEarthwork(sampleLines_, ground_, corridor_);
+    }
+
+    /// Compares what comes of the road here and where it is built.
+    std::string difference(Choices& choices) {
+        file_.save(job_.drawing());
+        refreshAll({corridor_, ground_}, choices);
+        const auto measure = [](CxDbObjectId corridor, CxDbObjectId sampleLines) {
+            const WorkingDatabase working(corridor.database());
+            Measures measures;
+            measureRoad(*open<RvcDbCorridor>(corridor, Access::read), measures);
+            measureEarthwork(sampleLines, measures);
+            return measures;
+        };
+        return ::difference(measure(job_.road->corridor, job_.sampleLines), measure(corridor_, sampleLines_));
+    }
+
+private:
+    const RandomJob& job_;
+    const ScratchFolder folder_;
+    SharedFile file_{folder_, "Road.dwg"};
+    CxDbDatabase drawing_;
+    CxDbObjectId corridor_, ground_, sampleLines_;
 };
 
 } // namespace
@@ -88,35 +190,51 @@ private:
 std::string playDrawings(Choices& choices) {
     RandomJob job(choices);
     SharedJob shared(job, choices);
+    std::optional<Sheet> sheet;
+    if (choices.oneIn(2)) {
+        choices.tell("A third one draws sections of the road");
+        sheet.emplace(shared.job);
+    }
     constexpr const char* names[]{"alignment", "profile", "ground"};
     for (size_t count = 1 + choices.below(4); count > 0; --count) {
         const LineEdit edit = anyLineEdit(choices);
         choices.tell(edit.what);
         {
-            const WorkingDatabase working(&job.drawing);
-            const CommandScope command(job.drawing, "EDIT");
-            edit.apply(job.road->road);
+            const WorkingDatabase working(&job.drawing());
+            const CommandScope command(job.drawing(), "EDIT");
+            edit.apply(job.road->road, 1);
         }
+        if (edit.movesRoad) refresh(shared.references()[0]);
         shared.edit(edit);
+        if (edit.movesRoad) refresh(shared.references()[0]);
         for (size_t refreshes = choices.below(4); refreshes > 0; --refreshes) {
             const size_t number = choices.below(std::size(names));
-            if (shared.refresh(number)) choices.tell(formatText("Who refers to it refreshes the %s", names[number]));
+            if (refresh(shared.references()[number]))
+                choices.tell(formatText("Who refers to it refreshes the %s", names[number]));
         }
-        if (choices.oneIn(3)) {
+        switch (choices.below(6)) {
+        case 3:
             choices.tell("He builds his road");
             shared.job.rebuild();
+            break;
+        case 4:
+            choices.tell("He refreshes while another drawing has the name of that with the lines");
+            shared.refreshFromStranger();
+            break;
+        case 5:
+            if (sheet) break; // it names the drawing as it was
+            choices.tell("He closes his drawing and opens it again");
+            shared.job.reopen();
+            break;
+        default: break;
         }
     }
     choices.tell("In the end he refreshes all and builds his road");
-    const size_t first = choices.below(3);
-    int rounds = 0;
-    for (bool isNew = true; isNew;) {
-        isNew = false;
-        for (size_t i = 0; i < std::size(names); ++i)
-            isNew |= shared.refresh((first + i) % std::size(names));
-        if (++rounds > 3) return "There is always something new to refresh.";
-    }
+    refreshAll(shared.references(), choices);
     job.rebuild();
     shared.job.rebuild();
-    return difference(job.measure(), shared.job.measure());
+    const std::string own = difference(job.measure(), shared.job.measure());
+    if (!own.empty() || !sheet) return own;
+    const std::string third = sheet->difference(choices);
+    return third.empty() ? "" : "In the third drawing: " + third;
 }

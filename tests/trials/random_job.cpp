@@ -45,8 +45,8 @@ RandomJob::RandomJob(const RandomJob& other) : made_(other.made_) {
 }
 
 void RandomJob::build(Choices& choices) {
-    const WorkingDatabase working(&drawing);
-    road.emplace(drawing, choices);
+    const WorkingDatabase working(&drawing());
+    road.emplace(drawing(), choices);
     {
         const auto corridor = open<RvcDbCorridor>(road->corridor, Access::write);
         corridor->addSurfaceCode(corridor->addSurface("Formation") - 1, RvcDbCorridor::SurfaceCodes::ofLinks, "Datum",
@@ -58,79 +58,103 @@ void RandomJob::build(Choices& choices) {
     request.selectAll();
     request.settings.selection.refreshFlag = 0; // new regions get solids too
     exportSolids(request);
-    open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::write)
+    open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing(), true), Access::write)
         ->keep(road->corridor, request.settings, std::move(request.results));
 
     for (size_t count = 2 + choices.below(3); count > 0; --count)
         road->cut(road->length * choices.between(0.05, 0.95, 18));
-    sampleLines = objectsOf<RvcDbSampleLineGroup>(&drawing).front();
-    const auto group = open<RvcDbSampleLineGroup>(sampleLines, Access::write);
-    group->addSource({.object = {road->road.ground}});
-    group->addSource({.object = {road->corridor},
-                      .kind = RvcSampledObjectInfo::corridorSurface,
-                      .surfaceKey = open<RvcDbCorridor>(road->corridor, Access::read)->surfaces()[0].guid});
+    sampleLines = objectsOf<RvcDbSampleLineGroup>(&drawing()).front();
+    addEarthwork(sampleLines, road->road.ground, road->corridor);
+}
+
+void RandomJob::reopen() {
+    std::string bytes;
+    auto opened = std::make_unique<CxDbDatabase>();
+    if (drawing().writeBytes(bytes) || opened->readBytes(std::move(bytes)))
+        throw std::runtime_error("The drawing cannot be opened again.");
+    road->moveTo(*opened);
+    sampleLines = opened->getCxDbObjectId(sampleLines.handle());
+    file = std::move(opened);
 }
 
 void RandomJob::rebuild() {
-    const WorkingDatabase working(&drawing);
-    const CommandScope command(drawing, "REBUILD");
-    rebuildCorridorsInDependencyOrder(drawing, false);
+    const WorkingDatabase working(&drawing());
+    const CommandScope command(drawing(), "REBUILD");
+    rebuildCorridorsInDependencyOrder(drawing(), false);
 }
 
 Measures RandomJob::measure() {
-    const WorkingDatabase working(&drawing);
+    const WorkingDatabase working(&drawing());
     Measures measures;
-    const auto corridor = open<RvcDbCorridor>(road->corridor, Access::read);
+    measureRoad(*open<RvcDbCorridor>(road->corridor, Access::read), measures);
+    measureEarthwork(sampleLines, measures);
+    const auto manager =
+        open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing(), true), Access::read);
+    for (const RvcCorridorSolidRecord& record : manager->solidsOf(road->corridor)) {
+        std::vector<double>& volume = measures["the solids of " + join(record.codes.names(), ", ")];
+        volume.resize(1);
+        volume[0] += open<BodyEntity>(record.solidId, Access::read)->body().volume();
+    }
+    return measures;
+}
+
+void measureRoad(const RvcDbCorridor& corridor, Measures& measures) {
     const auto add = [&](const std::string& name, const CxGePoint3d& point) {
         measures[name].insert(measures[name].end(), {point.x, point.y, point.z});
     };
-    for (const CorridorBaseline& baseline : corridor->imp().baselines) {
-        for (size_t number = 0; number < baseline.regions.size(); ++number) {
-            std::vector<double>& stations = measures[formatText("the sections of region %zu", number + 1)];
-            for (const auto& [station, result] : baseline.regions[number].stationData())
+    std::vector<double>& stations = measures["the sections"];
+    for (const CorridorBaseline& baseline : corridor.imp().baselines) {
+        for (const CorridorRegion& region : baseline.regions)
+            for (const auto& [station, result] : region.stationData())
                 stations.push_back(station);
-        }
         for (const BaselineFeatureLines& set : baseline.featureLines)
             for (const auto& [code, lines] : set.linesByCode)
                 for (const RvcCorridorFeatureLine& line : lines)
                     for (const auto& point : line.points)
                         add("the line " + code, point.location);
     }
-    for (const CorridorSurface& surface : corridor->surfaces()) {
+    std::ranges::sort(stations); // regions are numbered in the order in which they came
+    for (const CorridorSurface& surface : corridor.surfaces()) {
         const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read);
         for (uint32_t i = 0; shown && i < shown->surface().getNumberOfPoints(); ++i)
             add("the surface " + surface.name, shown->surface().getPoint3d(i));
     }
-    const auto manager = open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::read);
-    for (const RvcCorridorSolidRecord& record : manager->solidsOf(road->corridor)) {
-        std::vector<double>& volume = measures["the solids of " + join(record.codes.names(), ", ")];
-        volume.resize(1);
-        volume[0] += open<BodyEntity>(record.solidId, Access::read)->body().volume();
-    }
+}
+
+void measureEarthwork(CxDbObjectId sampleLines, Measures& measures) {
     const auto group = open<RvcDbSampleLineGroup>(sampleLines, Access::read);
-    const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, true);
+    const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(sampleLines.database(), true);
     for (const EarthworkMaterial& material : computeEarthwork(*group, makeMaterialList(criteria, sampleLines)))
-        for (const EarthworkStation& at : material.stations)
-            add("the table of " + material.name, {at.station, at.area, at.cumulated});
-    return measures;
+        for (const EarthworkStation& at : material.stations) {
+            std::vector<double>& table = measures["the table of " + material.name];
+            table.insert(table.end(), {at.station, at.area, at.cumulated});
+        }
+}
+
+void addEarthwork(CxDbObjectId sampleLines, CxDbObjectId ground, CxDbObjectId corridor) {
+    const auto group = open<RvcDbSampleLineGroup>(sampleLines, Access::write);
+    group->addSource({.object = {ground}});
+    group->addSource({.object = {corridor},
+                      .kind = RvcSampledObjectInfo::corridorSurface,
+                      .surfaceKey = open<RvcDbCorridor>(corridor, Access::read)->surfaces()[0].guid});
 }
 
 LineEdit anyLineEdit(Choices& choices) {
-    using Path = std::function<void(AlignmentPath&)>;
+    using Path = std::function<void(AlignmentPath&, double metre)>;
     const auto ofPath = [](const std::string& what, const Path& change) -> LineEdit {
-        return {what, &SampleRoad::alignment, [=](const SampleRoad& road) {
+        return {what, &SampleRoad::alignment, false, [=](const SampleRoad& road, double metre) {
                     const auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
                     AlignmentPath path = alignment->path();
-                    change(path);
+                    change(path, metre);
                     alignment->setPath(std::move(path));
                 }};
     };
     const auto ofProfile = [](const std::string& what,
-                              const std::function<void(std::vector<ProfilePoint>&)>& change) -> LineEdit {
-        return {what, &SampleRoad::profile, [=](const SampleRoad& road) {
+                              const std::function<void(std::vector<ProfilePoint>&, double metre)>& change) -> LineEdit {
+        return {what, &SampleRoad::profile, false, [=](const SampleRoad& road, double metre) {
                     const auto profile = open<RvcDbVAlignment>(road.profile, Access::write);
                     std::vector<ProfilePoint> points = profile->points();
-                    change(points);
+                    change(points, metre);
                     profile->setPoints(std::move(points));
                 }};
     };
@@ -138,41 +162,44 @@ LineEdit anyLineEdit(Choices& choices) {
     case 0: {
         const double more = choices.between(5, 45, 8);
         return ofPath(formatText("The road is %g longer", more),
-                      [=](AlignmentPath& path) { path.elements.back().length += more; });
+                      [=](AlignmentPath& path, double metre) { path.elements.back().length += more * metre; });
     }
     case 1: {
         const double less = choices.between(5, 45, 8);
         return ofPath(formatText("The road is %g shorter", less),
-                      [=](AlignmentPath& path) { path.elements.back().length -= less; });
+                      [=](AlignmentPath& path, double metre) { path.elements.back().length -= less * metre; });
     }
     case 2: {
         const double by = choices.between(1, 9, 8);
-        return ofPath(formatText("The road lies %g further to the north", by),
-                      [=](AlignmentPath& path) { path.start.y += by; });
+        LineEdit edit = ofPath(formatText("The road lies %g further to the north", by),
+                               [=](AlignmentPath& path, double metre) { path.start.y += by * metre; });
+        edit.movesRoad = true;
+        return edit;
     }
     case 3: {
         const double by = choices.between(100, 900, 8);
         return ofPath(formatText("The stations count from %g more", by),
-                      [=](AlignmentPath& path) { path.startStation += by; });
+                      [=](AlignmentPath& path, double metre) { path.startStation += by * metre; });
     }
     case 4: {
         const double by = choices.between(0.5, 2, 3);
-        return ofProfile(formatText("The road ends %g higher", by),
-                         [=](std::vector<ProfilePoint>& points) { points.back().elevation += by; });
+        return ofProfile(
+            formatText("The road ends %g higher", by),
+            [=](std::vector<ProfilePoint>& points, double metre) { points.back().elevation += by * metre; });
     }
     case 5: {
         const double level = choices.between(7, 15, 8);
-        return {
-            formatText("A new survey: the ground lies at %g", level), &SampleRoad::ground, [=](const SampleRoad& road) {
-                const auto ground = open<RvcDbSurfaceTin>(road.ground, Access::write);
-                constexpr double far = 3000;
-                ground->editSurface().clearData();
-                ground->editSurface().addPointArray(
-                    CxGePoint3dArray{{-far, -far, level}, {far, -far, level}, {far, far, level}, {-far, far, level}});
-            }};
+        return {formatText("A new survey: the ground lies at %g", level), &SampleRoad::ground, false,
+                [=](const SampleRoad& road, double metre) {
+                    const auto ground = open<RvcDbSurfaceTin>(road.ground, Access::write);
+                    const double far = 3000 * metre, z = level * metre;
+                    ground->editSurface().clearData();
+                    ground->editSurface().addPointArray(
+                        CxGePoint3dArray{{-far, -far, z}, {far, -far, z}, {far, far, z}, {-far, far, z}});
+                }};
     }
     default:
-        return {"The road runs the other way", &SampleRoad::alignment,
-                [](const SampleRoad& road) { open<RvcDbAlignment>(road.alignment, Access::write)->reverse(); }};
+        return {"The road runs the other way", &SampleRoad::alignment, false,
+                [](const SampleRoad& road, double) { open<RvcDbAlignment>(road.alignment, Access::write)->reverse(); }};
     }
 }

@@ -5,9 +5,12 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
+
+class RvcDbCorridor;
 
 /// What there is of a job in its drawing, as numbers by name. Two that came about differently can be compared.
 using Measures = std::map<std::string, std::vector<double>>;
@@ -15,9 +18,17 @@ using Measures = std::map<std::string, std::vector<double>>;
 /// What two jobs differ in by more than a millimetre; "": nothing.
 std::string difference(const Measures& one, const Measures& other);
 
+/// Adds the sections, the lines and the surfaces of a corridor.
+void measureRoad(const RvcDbCorridor& corridor, Measures& measures);
+/// Adds the earthworks between sample lines.
+void measureEarthwork(CxDbObjectId sampleLines, Measures& measures);
+/// Makes a group of sample lines compute the earthworks between the ground and the first surface of a corridor.
+void addEarthwork(CxDbObjectId sampleLines, CxDbObjectId ground, CxDbObjectId corridor);
+
 /// A drawing with a road that has a surface, solids that follow it, and earthworks between sample lines.
 struct RandomJob {
-    CxDbDatabase drawing;
+    std::unique_ptr<CxDbDatabase> file = std::make_unique<CxDbDatabase>();
+    CxDbDatabase& drawing() const { return *file; }
     std::optional<RandomRoad> road;
     CxDbObjectId sampleLines; // their group
 
@@ -25,6 +36,8 @@ struct RandomJob {
     /// The same job in a drawing of its own. Nobody is told of it again.
     RandomJob(const RandomJob& other);
 
+    /// Saves the drawing, closes it and opens it again.
+    void reopen();
     /// Builds what is out of date.
     void rebuild();
     Measures measure();
@@ -39,7 +52,10 @@ private:
 struct LineEdit {
     std::string what;
     CxDbObjectId SampleRoad::*changed;
-    std::function<void(const SampleRoad&)> apply;
+    /// Whether the road lies beside its old place. Nobody can tell afterwards at which end it has become longer as well.
+    bool movesRoad = false;
+    /// Applies it to lines and ground of a drawing in which a metre has so many units.
+    std::function<void(const SampleRoad&, double metre)> apply;
 };
 /// Draws a change; the plainest one makes the road longer.
 LineEdit anyLineEdit(Choices& choices);

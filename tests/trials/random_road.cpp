@@ -84,6 +84,13 @@ RandomRoad::RandomRoad(CxDbDatabase& drawing, Choices& choices) {
     open<RvcDbSampleLineGroup>(sampleLines_, Access::write)->addSource({{corridor}, RvcSampledObjectInfo::corridor});
 }
 
+void RandomRoad::moveTo(const CxDbDatabase& copy) {
+    for (CxDbObjectId* id : {&road.alignment, &road.profile, &road.ground, &corridor, &sampleLines_})
+        *id = copy.getCxDbObjectId(id->handle());
+    for (CxDbObjectId& id : assemblies)
+        id = copy.getCxDbObjectId(id.handle());
+}
+
 CxDbObjectId RandomRoad::cut(double station, double turn) const {
     CxDbDatabase& drawing = *corridor.database();
     const CxDbObjectId line = drawing.add(std::make_unique<RvcDbSampleLine>(sampleLines_, station, 45, 45))->objectId();

@@ -17,6 +17,8 @@ struct RandomRoad {
     RandomRoad(CxDbDatabase& drawing, Choices& choices);
     /// Adds a line across the road that cuts its corridor, square to it or turned, and gives its section.
     CxDbObjectId cut(double station, double turn = 0) const;
+    /// Goes on in a copy of the drawing that has all objects under the same handles.
+    void moveTo(const CxDbDatabase& copy);
 
 private:
     CxDbObjectId sampleLines_; // their group

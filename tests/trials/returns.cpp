@@ -29,15 +29,15 @@ Part anyPart(const RandomJob& job, size_t choice) {
 constexpr size_t partCount = 8;
 
 void erase(RandomJob& job, const Part& part, bool erasing) {
-    const WorkingDatabase working(&job.drawing);
-    const CommandScope command(job.drawing, erasing ? "ERASE" : "OOPS");
+    const WorkingDatabase working(&job.drawing());
+    const CommandScope command(job.drawing(), erasing ? "ERASE" : "OOPS");
     open<CxDbObject>(part.id, Access::write, {.acceptErased = true})->erase(erasing);
 }
 
 void edit(RandomJob& job, const LineEdit& edit) {
-    const WorkingDatabase working(&job.drawing);
-    const CommandScope command(job.drawing, "EDIT");
-    edit.apply(job.road->road);
+    const WorkingDatabase working(&job.drawing());
+    const CommandScope command(job.drawing(), "EDIT");
+    edit.apply(job.road->road, 1);
 }
 
 } // namespace
@@ -47,7 +47,9 @@ std::string playReturns(Choices& choices) {
     for (size_t count = 1 + choices.below(3); count > 0; --count) {
         const Part part = anyPart(other, choices.below(partCount));
         choices.tell("One of two erases the " + part.name);
+        const size_t before = other.drawing().undo().undoCount();
         erase(other, part, true);
+        const bool isUndone = choices.oneIn(4);
         if (choices.oneIn(3)) {
             choices.tell("He builds his road");
             other.rebuild();
@@ -55,12 +57,23 @@ std::string playReturns(Choices& choices) {
         for (size_t edits = choices.below(3); edits > 0; --edits) {
             const LineEdit change = anyLineEdit(choices);
             if (!(other.road->road.*change.changed).isAlive()) continue;
-            choices.tell("Both: " + change.what);
-            edit(job, change);
+            choices.tell((isUndone ? "He alone: " : "Both: ") + change.what);
+            if (!isUndone) edit(job, change);
             edit(other, change);
         }
-        choices.tell("He brings back the " + part.name);
-        erase(other, part, false);
+        if (!isUndone) {
+            choices.tell("He brings back the " + part.name);
+            erase(other, part, false);
+            continue;
+        }
+        choices.tell("He undoes all that");
+        const WorkingDatabase working(&other.drawing());
+        while (other.drawing().undo().undoCount() > before)
+            other.drawing().undo().undo();
+    }
+    if (choices.oneIn(3)) {
+        choices.tell("He closes his drawing and opens it again");
+        other.reopen();
     }
     job.rebuild();
     other.rebuild();
