@@ -47,7 +47,8 @@ public:
         double station = 0;
         CxGePoint3d place;
     };
-    /// Gives the middles of all links but upright ones, baseline after baseline by their stations.
+    /// Gives the middles of links, baseline after baseline by their stations. Upright ones have none, nor have those of
+    /// cross-sections that end in one place at a corner, whatever elevations they have there.
     std::vector<Middle> takeMiddles() { return std::move(middles_); }
 
     void addSections(const CorridorBaseline& baseline) {
@@ -66,7 +67,7 @@ public:
                 const size_t before = rows.back().links.size();
                 collect(*section, rows.back());
                 for (const CodedLink& link : std::span(rows.back().links).subspan(before))
-                    if (link.from.planDistanceTo(link.to) > widestStep)
+                    if (!section->bends && link.from.planDistanceTo(link.to) > widestStep)
                         middles_.push_back({&baseline, walk.station(), link.from + (link.to - link.from) * 0.5});
                 isDense |= section->bends != nullptr;
             }

@@ -23,9 +23,9 @@ double tolerance() { return CxGeContext::gTol.equalPoint; }
 
 /// One side of a cross-section, by offsets from the alignment.
 struct Side {
-    CxGePoint2d end;      // offset and elevation
-    double slope = 0;     // where the first subassembly begins that aims at a surface; 0: there is none
-    CxDbObjectId surface; // at which the outermost one aims
+    CxGePoint2d end;            // offset and elevation
+    double slope = 0;           // where the first subassembly begins that aims at a surface; 0: there is none
+    CxDbObjectIdArray surfaces; // at which the outermost one aims
     bool hasTargets = false;
 };
 struct Sides {
@@ -49,9 +49,9 @@ Sides measure(const RvcRoadwayStateData& result, const CorridorRegion& region) {
         if (!surfaces.isEmpty() && (side.slope == 0 || std::abs(place.x) < std::abs(side.slope))) side.slope = place.x;
         if (std::abs(place.x) <= std::abs(side.end.x)) return;
         side.end = place;
-        const auto& values = surfaces.values();
-        side.surface =
-            values.size() == 1 ? values.begin()->second.get<CxDbObjectId>().value_or(CxDbObjectId()) : CxDbObjectId();
+        side.surfaces.clear();
+        for (const auto& [name, value] : surfaces.values())
+            if (const auto surface = value.get<CxDbObjectId>()) side.surfaces.push_back(*surface);
     };
     const auto add = [&](std::string_view baseline, const CxGeVector3d& beside) {
         for (const auto& [subassembly, data, shift] : sectionsInAssembly(result, baseline))
@@ -334,7 +334,10 @@ private:
         if (side.end.x == 0) return {};
         const auto placeOf = [&](double offset) { return frame.pointAt(offset).inPlan(); };
         const bool hasSlope = side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance());
-        const auto ground = hasSlope && !meeting.isLevel ? elevationOf(side.surface, meeting.point) : std::nullopt;
+        const auto ground =
+            hasSlope && !meeting.isLevel
+                ? elevationOf(surfaceAt(placeOf(side.end.x), level + side.end.y, side.surfaces), meeting.point)
+                : std::nullopt;
         if (!ground)
             return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), meeting.point,
                                 level - levelAt(meeting.station))};
@@ -350,6 +353,15 @@ private:
         return {CxGeMatrix2d::translation(newStart - start) * CxGeMatrix2d::rotation(to.angle() - from.angle(), start) *
                     CxGeMatrix2d::scaling(to.length() / from.length(), start),
                 {newEnd.x, newEnd.y, elevation}};
+    }
+    /// The surface on which a side ends. One that aims at several, as slopes in rock do, need not end on any.
+    static CxDbObjectId surfaceAt(const CxGePoint2d& end, double elevation, const CxDbObjectIdArray& surfaces) {
+        if (surfaces.size() == 1) return surfaces.front();
+        const auto found = std::ranges::find_if(surfaces, [&](CxDbObjectId surface) {
+            const auto there = elevationOf(surface, end);
+            return there && fuzzyEqual(*there, elevation, corridorTolerance);
+        });
+        return found == surfaces.end() ? CxDbObjectId() : *found;
     }
     static std::optional<double> elevationOf(CxDbObjectId surface, const CxGePoint2d& place) {
         const auto target = open<CxDbObject>(surface, Access::read);
