@@ -2,6 +2,7 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/framework/drawing_data.h"
+#include "platform/geometry/polygon.h"
 #include "platform/host/db/field_list.h"
 #include "roadway/common/stopwatches.h"
 #include "roadway/common/target_points.h"
@@ -233,32 +234,41 @@ private:
     void findInRegion(const CorridorBaseline& baseline, Key key, const StationSpan& range) {
         const CorridorRegion& region = baseline.regions[key.regionIndex];
         const auto crossing = squareCrossing(baseline.alignmentId, line_.takesNearest);
-        if (!crossing)
-            findInTree(key, static_cast<const StationMap&>(region).stations());
-        else if (range.covers(crossing->station) && !cutOnBaseline_.contains(key.offsetBaselineName))
-            add({.region = key, .station = crossing->station});
+        const std::vector<double> stations = static_cast<const StationMap&>(region).stations();
+        if (!crossing) {
+            findInTree(key, stations);
+        } else {
+            if (range.covers(crossing->station) && !cutOnBaseline_.contains(key.offsetBaselineName))
+                add({.region = key, .station = crossing->station});
+            findElsewhere(key, stations, crossing->station);
+        }
 
         key.kind = Key::offsetBaseline;
         for (const std::string& name : region.offsetBaselineNames()) {
             key.offsetBaselineName = name;
             const OffsetBaseline& offset = *region.findOffsetBaseline(name);
             // An offset baseline without an alignment belongs to the cross-section of the main baseline.
-            if (offset.offsetAlignmentId.isNull() && crossing) continue;
-            if (offset.offsetAlignmentId.isNull() || !findOnOffset(baseline, key, offset))
+            const std::optional<double> met = !offset.offsetAlignmentId.isNull() ? findOnOffset(baseline, key, offset)
+                                              : crossing                         ? std::optional(crossing->station)
+                                                                                 : std::nullopt;
+            if (!met)
                 findInTree(key, offset.stations());
+            else
+                findElsewhere(key, offset.stations(), *met);
         }
     }
 
-    /// Adds what the assembly gives on an offset baseline. False: the line does not meet that at right angles.
-    bool findOnOffset(const CorridorBaseline& baseline, const Key& key, const OffsetBaseline& offset) {
+    /// Adds what the road gives on an offset baseline. Gives the station of the main one beside which the line meets
+    /// it; none when it does not do so at right angles.
+    std::optional<double> findOnOffset(const CorridorBaseline& baseline, const Key& key, const OffsetBaseline& offset) {
         const auto crossing = squareCrossing(offset.offsetAlignmentId, false);
         const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         const auto place = crossing && main ? main->stationOffsetOf(crossing->point) : std::nullopt;
-        if (!place || !isAlongSection(offset.offsetAlignmentId, crossing->station)) return false;
+        if (!place || !isAlongSection(offset.offsetAlignmentId, crossing->station)) return {};
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
         if (span && span->covers(place->station) && !cutOnBaseline_.contains(key.offsetBaselineName))
             add({.region = key, .station = place->station, .offsetStation = crossing->station});
-        return true;
+        return place->station;
     }
 
     /// Whether the cross-section of a station runs along the line; near a corner it turns away.
@@ -277,6 +287,42 @@ private:
         hit.isStraightCrossing = true;
         cutOnBaseline_.insert(hit.region.offsetBaselineName);
         hits_.push_back(std::move(hit));
+    }
+
+    /// Adds what a line that crosses the road at right angles meets of it elsewhere: a line may end on the lane of
+    /// another leg, before it comes to its axis.
+    void findElsewhere(const Key& key, const std::vector<double>& stations, double crossing) {
+        if (line_.takesNearest) return;
+        const auto* tree = model_.searchTree(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
+        if (!tree) return;
+        const CorridorBaseline& baseline = model_.baselines[key.baselineIndex];
+        const RegionBoundary& boundary =
+            regionBoundary(baseline, baseline.regions[key.regionIndex], key.offsetBaselineName);
+        const std::vector<CxGePoint3d> line = RvcGeUtils::inSpace(line_.vertices);
+        const auto isMet = [&](double from, double to) {
+            if (from - corridorTolerance <= crossing && crossing <= to + corridorTolerance) return false;
+            const auto before = boundary.find(from), behind = boundary.find(to);
+            if (before == boundary.end() || behind == boundary.end()) return false;
+            const CxGePoint2d ground[]{before->second.right, behind->second.right, behind->second.left,
+                                       before->second.left};
+            constexpr double least = 0.001; // what is shorter only touches the line
+            return std::ranges::any_of(RvcGeUtils::clipPolyline(ground, line), [&](const CxGePoint3dArray& piece) {
+                return piece.front().planDistanceTo(piece.back()) > least;
+            });
+        };
+        for (const std::vector<double>& near : stationsNearLine(*tree, stations, line_.vertices)) {
+            std::vector<double> met;
+            for (size_t i = 1; i < near.size(); ++i) {
+                const bool goesOn = isMet(near[i - 1], near[i]);
+                if (goesOn && met.empty()) met.push_back(near[i - 1]);
+                if (goesOn) met.push_back(near[i]);
+                if (met.empty() || (goesOn && i + 1 < near.size())) continue;
+                hits_.push_back({.kind = RvcSectionHitRecord::fromSolidModel,
+                                 .region = key,
+                                 .stations = std::exchange(met, {}),
+                                 .isStraightCrossing = true});
+            }
+        }
     }
 
     void findInTree(const Key& key, const std::vector<double>& stations) {

@@ -110,6 +110,28 @@ TEST_F(SectionCutter, OnABorderFindsTheRegionThatEndsThereAndAllElse) {
     EXPECT_NEAR(edgeIn(0), -4, 1e-9) << "the second leg of the one that begins there";
 }
 
+// The line crosses the first leg at right angles and ends on the lane of the second one, before it comes to its axis.
+TEST_F(SectionCutter, FindsTheLaneOfAnotherLegOnWhichALineEnds) {
+    const auto back = AlignmentPath::through(std::vector<PlanVertex>{{{100, 20}}, {{140, 20}}, {{140, 0}}, {{100, 0}}});
+    const CxDbObjectId line = drawing.add(std::make_unique<RvcDbAlignment>(back))->objectId();
+    for (const double border : {100, 60}) { // both legs are in one region, or each has its own
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        const uint32_t added = edited->addBaseline(line);
+        edited->insertRegionWithRange(added, *edited->regionAssembly(0, 0), {}, {0, border});
+        if (border < 100) edited->insertRegionWithRange(added, *edited->regionAssembly(0, 1), {}, {border, 100});
+        edited->rebuildAll(false);
+        const auto inTheDrawing = [&](const RvcSectionCutResult& each) { return each.key.baselineIndex == added; };
+        RvcCorridorSectionCutter cutter(*edited, {{{120, 30}, {120, 2}}, -10, line});
+        EXPECT_TRUE(cutter.run());
+        std::vector<RvcSectionCutResult> found = std::move(cutter.results());
+        std::erase_if(found, std::not_fn(inTheDrawing));
+        ASSERT_EQ(found.size(), 2u) << border;
+        EXPECT_EQ(found[0].source, RvcSectionCutResult::assembly);
+        EXPECT_EQ(found[1].source, RvcSectionCutResult::solid);
+        EXPECT_NEAR(pointWithCode(found[1].data, "Edge").x, 16, 1e-9);
+    }
+}
+
 TEST_F(SectionCutter, WritesATraceWhenTheUserWantsOne) {
     const std::string file = folder.path() / "cuts.log";
     cut({{10, 10}, {10, -10}});
