@@ -2,86 +2,181 @@
 
 #include "platform/common/text.h"
 #include "platform/profiles/profile.h"
+#include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/subassembly/subassembly.h"
 #include "sample/assembly_builder.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace {
 
-/// The path of a road: tangents, and bends that are never tighter than the road is wide.
-AlignmentPath pathOf(Choices& choices, double& length) {
+constexpr int32_t lastPoint = RvcAssemblyReferencePair::lastPoint;
+constexpr std::string_view pathName = "Path";
+constexpr std::array pathGaps{0.0, 0.0, 6.1, 0.0007}; // between the ends of a region and those of its path
+
+/// The line of a road: tangents, and bends that are never tighter than the road is wide, unless it may be winding.
+AlignmentPath lineOf(Choices& choices, const RandomRoad::Kind& kind, double& length) {
     constexpr std::array curvatures{0.0, 1.0 / 300, -1.0 / 300, 1.0 / 120, -1.0 / 120, -1.0 / 60};
+    constexpr std::array tight{0.0, 1.0 / 25, -1.0 / 25, 1.0 / 12, -1.0 / 12};
+    constexpr std::array turns{0.0, 0.0, 0.0, 0.3, -0.3, 0.8, -0.8, 1.5, -1.5, 2.2};
+    constexpr std::array remainders{0.0, 0.0, 0.0004, 0.002, -0.0003}; // of lines that were drawn in another unit
     AlignmentPath path;
     std::string told;
     for (size_t count = 1 + choices.below(4); count > 0; --count) {
-        const double part = choices.between(50, 200), curvature = choices.oneOf(curvatures);
-        path.elements.push_back({part, curvature, curvature});
+        double part = choices.between(50, 200), curvature = choices.oneOf(curvatures);
+        const double corner = kind.hasCorners && length > 0 ? choices.oneOf(turns) : 0;
+        if (kind.isWinding)
+            if (const double bend = choices.oneOf(tight); bend != 0) {
+                curvature = bend;
+                part = choices.between(20, 60);
+            }
+        if (count == 1) part += choices.oneOf(remainders);
+        path.elements.push_back({part, curvature, curvature, corner});
         length += part;
-        told += formatText(curvature == 0 ? "; %g straight on" : "; %g with a radius of %g", part, 1 / curvature);
+        if (corner != 0) told += formatText("; a corner of %g", corner);
+        told += formatText(curvature == 0 ? "; %.4f straight on" : "; %.4f with a radius of %g", part, 1 / curvature);
     }
     choices.tell("A road" + told);
     return path;
 }
 
-CxDbObjectId assemblyOf(CxDbDatabase& drawing, Choices& choices, int number) {
+/// One side of a street, up to a place that is chosen.
+std::vector<AssemblyBuilder::Part> sideOf(Choices& choices, double width, double slope) {
+    const AssemblyBuilder::Part lane{"Lane", 0, {{"Width", width}, {"DefaultSlope", slope}}};
+    const std::array<std::vector<AssemblyBuilder::Part>, 4> whole{{
+        {lane, {"ShoulderWidening", 1}, {"DaylightSlope", 2}},
+        {lane, {"ShoulderWidening", 1}, {"Ditch", 2}, {"DaylightSlope", lastPoint}},
+        {lane, {"CurbAndGutter", 1}, {"Sidewalk", 3}, {"DaylightSlope", 1}},
+        {lane, {"ShoulderWidening", 1}, {"DaylightRockCut", 2}},
+    }};
+    std::vector<AssemblyBuilder::Part> parts = choices.oneOf(whole);
+    parts.resize(std::min(parts.size(), 1 + choices.below(4)));
+    return parts;
+}
+
+CxDbObjectId assemblyOf(CxDbDatabase& drawing, Choices& choices, const RandomRoad::Kind& kind, int number) {
     const double width = choices.between(3.5, 5.5, 4), slope = choices.between(-0.025, 0.025, 4);
-    const AssemblyBuilder::Part whole[]{{"Lane", 0, {{"Width", width}, {"DefaultSlope", slope}}},
-                                        {"ShoulderWidening", 1},
-                                        {"DaylightSlope", RvcAssemblyReferencePair::lastPoint}};
-    const std::span<const AssemblyBuilder::Part> parts = std::span(whole).first(1 + choices.below(3));
+    const std::vector<AssemblyBuilder::Part> parts = sideOf(choices, width, slope);
     AssemblyBuilder street(drawing, formatText("Street %d", number), {0, -1000.0 - 50 * number, 0});
     street.addSide(AssemblyBuilder::right, parts);
     const bool isTwoSided = choices.oneIn(2);
     if (isTwoSided) street.addSide(AssemblyBuilder::left, parts);
-    choices.tell(formatText("Street %d: a lane of %g falling by %g, and %zu parts beside it, %s", number, width, slope,
-                            parts.size() - 1, isTwoSided ? "on both sides" : "on the right"));
+    std::string told = formatText("Street %d: a lane of %g falling by %g", number, width, slope);
+    for (size_t i = 1; i < parts.size(); ++i)
+        told += ", " + std::string(parts[i].className);
+    choices.tell(told + (isTwoSided ? ", on both sides" : ", on the right"));
+    if (kind.hasPaths && choices.oneIn(3)) {
+        const double besides = drawingLength(&drawing, -1, -3) * choices.between(30, 40, 2);
+        street.addOffsetBaseline(pathName, besides);
+        const AssemblyBuilder::Part walk[]{{"Sidewalk", 0}};
+        street.addSide(AssemblyBuilder::left, walk, pathName);
+        choices.tell(formatText("A path lies %g beside it", besides));
+    }
     return street.finish();
 }
 
-CxDbObjectId addGround(CxDbDatabase& drawing, Choices& choices) {
-    const double level = choices.between(8, 14, 6), rise = choices.between(0, 0.02, 4);
+CxDbObjectId addGround(CxDbDatabase& drawing, Choices& choices, const std::string& name, double below) {
+    const double level = choices.between(8, 14, 6) - below, rise = choices.between(0, 0.02, 4);
     constexpr double far = 3000;
-    const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
+    const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, name);
     const CxGePoint3dArray corners{{-far, -far, level - rise * far},
                                    {far, -far, level + rise * far},
                                    {far, far, level + rise * far},
                                    {-far, far, level - rise * far}};
     open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(corners);
-    choices.tell(formatText("The ground lies at %g and rises by %g to the east", level, rise));
+    choices.tell(formatText("%s lies at %g and rises by %g to the east", name, level, rise));
     return ground;
+}
+
+/// Aims those subassemblies of a region at a surface that ask for one of this name.
+void aim(RvcDbCorridor& corridor, uint32_t region, std::string_view name, CxDbObjectId surface,
+         std::initializer_list<std::string_view> asking) {
+    for (const CxDbObjectId part : corridor.imp().baselines[0].regions[region].assemblyData.getSubassemblyIds()) {
+        const std::string called = open<RvcDbSubassembly>(part, Access::read)->subassemblyName();
+        if (std::ranges::any_of(asking, [&](std::string_view each) { return called.starts_with(each); }))
+            corridor.setRegionTarget({0, region, part, ParamKind::surface}, name, {surface});
+    }
+}
+
+/// Lets the path beside a region run on a line of its own, along all of it or a part, if there is such a line.
+void layPath(RvcDbCorridor& corridor, Choices& choices, uint32_t region, const SampleRoad& road) {
+    CxDbDatabase& drawing = *corridor.database();
+    const OffsetBaseline* path = corridor.imp().baselines[0].regions[region].findOffsetBaseline(pathName);
+    if (!path) return;
+    const double besides =
+        corridor.imp().baselines[0].regions[region].assemblyData.findOffsetBaseline(pathName)->offset;
+    const StationSpan span = corridor.imp().baselines[0].regionSpan(region);
+    const double from = span.start + choices.oneOf(pathGaps), to = span.end - choices.oneOf(pathGaps);
+    const auto line = open<RvcDbAlignment>(road.alignment, Access::read)->curve().parallel(from, to, besides);
+    if (!line) return;
+    const CxDbObjectId own = drawing.add(std::make_unique<RvcDbAlignment>(*line))->objectId();
+    const std::vector<ProfilePoint> level{{0, 12}, {AlignmentCurve(*line).endStation(), 13}};
+    const CxDbObjectId profile = drawing.add(std::make_unique<RvcDbVAlignment>(own, level))->objectId();
+    corridor.setOffsetBaselineAlignment(0, region, pathName, {own});
+    corridor.setOffsetBaselineProfile(0, region, pathName, {profile});
+    choices.tell(formatText("The path runs on its own line from %.4f to %.4f", from, to));
+}
+
+/// Gives a corridor the surfaces of its pavement and of the formation, as wide as the works.
+void addSurfaces(RvcDbCorridor& corridor, Choices& choices) {
+    const bool areBreaklines = !choices.oneIn(2);
+    choices.tell(areBreaklines ? "Links are breaklines" : "Links are no breaklines");
+    for (const auto& [name, code] : {std::pair{"Finished road", "Top"}, {"Formation", "Datum"}}) {
+        const uint32_t surface = corridor.addSurface(name) - 1;
+        corridor.addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, code, areBreaklines);
+        corridor.addSurfaceExtentsMask(name, "Edge of the works");
+    }
+    for (const char* edge :
+         {"Crown", "ETW", "EPS", "Hinge", "Hinge_Cut", "Ditch_In", "Ditch_Out", "Ditch_Back", "Bench_In", "Bench_Out",
+          "Flange", "Flowline_Gutter", "Top_Curb", "Back_Curb", "Sidewalk_In", "Sidewalk_Out", "Daylight"})
+        corridor.addSurfaceCode(0, RvcDbCorridor::SurfaceCodes::ofFeatureLines, edge, true);
 }
 
 } // namespace
 
-RandomRoad::RandomRoad(CxDbDatabase& drawing, Choices& choices) {
-    road.alignment = drawing.add(std::make_unique<RvcDbAlignment>(pathOf(choices, length)))->objectId();
+RandomRoad::RandomRoad(CxDbDatabase& drawing, Choices& choices, const Kind& kind) {
+    road.alignment = drawing.add(std::make_unique<RvcDbAlignment>(lineOf(choices, kind, length)))->objectId();
     const std::vector<ProfilePoint> levels{{0, 10}, {length, choices.between(10, 10 + length / 25)}};
     road.profile = drawing.add(std::make_unique<RvcDbVAlignment>(road.alignment, levels))->objectId();
-    road.ground = addGround(drawing, choices);
+    road.ground = addGround(drawing, choices, "Ground", 0);
+    const CxDbObjectId rock = addGround(drawing, choices, "Rock", 2);
 
     auto made = drawing.add(std::make_unique<RvcDbCorridor>());
     corridor = made->objectId();
     made->addBaseline(road.alignment);
     made->setBaselineProfile(0, road.profile);
-    RvcRegionFrequency frequency;
+    RvcRegionFrequency frequency = RvcRegionFrequency::ofDrawing(&drawing);
     frequency.tangentFrequency = choices.between(25, 5, 4);
+    frequency.curveFrequency = kind.isWinding ? 2 : frequency.tangentFrequency;
     const size_t regions = 1 + choices.below(3);
-    for (size_t i = 0; i < regions; ++i) {
-        assemblies.push_back(assemblyOf(drawing, choices, static_cast<int>(i + 1)));
-        const StationSpan span{length * double(i) / double(regions), length * double(i + 1) / double(regions)};
-        made->insertRegionWithRange(0, assemblies.back(), frequency, span);
-        CorridorRegion& region = *made->imp().editRegion(0, static_cast<uint32_t>(i));
-        for (const CxDbObjectId part : region.assemblyData.getSubassemblyIds())
-            region.subassemblyParams.write()[part].addParam("Ground", ParamKind::surface)->set(road.ground);
+    constexpr std::array shifts{0.0, 0.0, 0.0005, 3.3, -0.0002}; // of a border
+    double start = 0;
+    for (uint32_t i = 0; i < regions; ++i) {
+        assemblies.push_back(assemblyOf(drawing, choices, kind, static_cast<int>(i + 1)));
+        double end = length;
+        if (i + 1 < regions) end = std::round(length * (i + 1) / double(regions)) + choices.oneOf(shifts);
+        made->insertRegionWithRange(0, assemblies.back(), frequency, {start, end});
+        choices.tell(formatText("It lies between %.4f and %.4f", start, end));
+        start = end;
+        aim(*made, i, "Ground", road.ground, {"Ditch", "DaylightSlope", "DaylightRockCut"});
+        aim(*made, i, "Rock", rock, {"DaylightRockCut"});
+        layPath(*made, choices, i, road);
     }
+    if (kind.hasSurfaces) addSurfaces(*made, choices);
     made->rebuildAll(true);
     made.close();
 
     sampleLines_ = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road.alignment))->objectId();
-    open<RvcDbSampleLineGroup>(sampleLines_, Access::write)->addSource({{corridor}, RvcSampledObjectInfo::corridor});
+    const auto group = open<RvcDbSampleLineGroup>(sampleLines_, Access::write);
+    group->addSource({{corridor}, RvcSampledObjectInfo::corridor});
+    for (const CorridorSurface& surface : open<RvcDbCorridor>(corridor, Access::read)->surfaces())
+        group->addSource({{corridor}, RvcSampledObjectInfo::corridorSurface, surface.guid});
 }
 
 void RandomRoad::moveTo(const CxDbDatabase& copy) {
@@ -93,7 +188,9 @@ void RandomRoad::moveTo(const CxDbDatabase& copy) {
 
 CxDbObjectId RandomRoad::cut(double station, double turn) const {
     CxDbDatabase& drawing = *corridor.database();
-    const CxDbObjectId line = drawing.add(std::make_unique<RvcDbSampleLine>(sampleLines_, station, 45, 45))->objectId();
+    const double reach = drawingLength(&drawing, 45, 150);
+    const CxDbObjectId line =
+        drawing.add(std::make_unique<RvcDbSampleLine>(sampleLines_, station, reach, reach))->objectId();
     if (turn != 0) open<RvcDbSampleLine>(line, Access::write)->setSkew(turn);
     return open<RvcDbSampleLine>(line, Access::read)->sections().at(0);
 }

@@ -13,8 +13,18 @@ struct RandomRoad {
     CxDbObjectIdArray assemblies; // of the regions, in their order
     double length = 0;
 
+    /// What a road may be like beyond tangents and wide bends on which streets begin where others end. A trial that
+    /// asks about one thing leaves the others out.
+    struct Kind {
+        bool hasCorners = false;
+        bool isWinding = false; // tighter than its slopes are wide
+        bool hasPaths = false;  // beside it, on offset baselines
+        bool hasSurfaces = false;
+    };
+
     /// Makes a road and tells what it is like.
-    RandomRoad(CxDbDatabase& drawing, Choices& choices);
+    RandomRoad(CxDbDatabase& drawing, Choices& choices) : RandomRoad(drawing, choices, Kind{}) {}
+    RandomRoad(CxDbDatabase& drawing, Choices& choices, const Kind& kind);
     /// Adds a line across the road that cuts its corridor, square to it or turned, and gives its section.
     CxDbObjectId cut(double station, double turn = 0) const;
     /// Goes on in a copy of the drawing that has all objects under the same handles.

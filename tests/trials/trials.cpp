@@ -5,6 +5,7 @@ static const Trial trials[] = {
     {"junctions", "Is each place of a junction paved once, and evenly?", playJunctions},
     {"drawings", "Is a road the same whose lines and ground come from other drawings?", playDrawings},
     {"returns", "Is a road the same after something was erased and has come back?", playReturns},
+    {"places", "What lies at a place of the road?", playPlaces},
 };
 
 std::span<const Trial> allTrials() { return trials; }

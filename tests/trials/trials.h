@@ -7,3 +7,4 @@ std::string playCuts(Choices& choices);
 std::string playJunctions(Choices& choices);
 std::string playDrawings(Choices& choices);
 std::string playReturns(Choices& choices);
+std::string playPlaces(Choices& choices);

@@ -1,0 +1,181 @@
+// One road, measured in every way that there is.
+
+#include "platform/common/text.h"
+#include "platform/sections/earthwork.h"
+#include "platform/services/event_log.h"
+#include "platform/settings/units.h"
+#include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/sectioncorridor/section_corridor.h"
+#include "tests/trials/laid_road.h"
+#include "tests/trials/random_road.h"
+#include "tests/trials/trials.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+/// A straight piece of what a sample line shows: offsets are x, elevations y.
+struct Piece {
+    CxGePoint2d from, to;
+
+    std::optional<double> at(double offset) const {
+        const auto [low, high] = std::minmax(from.x, to.x);
+        if (offset < low || offset > high || low == high) return {};
+        return std::lerp(from.y, to.y, (offset - from.x) / (to.x - from.x));
+    }
+};
+
+std::vector<Piece> linksOf(const RvcDbSectionCorridor& section, std::string_view code) {
+    std::vector<Piece> pieces;
+    section.forEachSection([&](const RvcSectionCorridorDataKey&, const RvcRoadwayStateData& result) {
+        for (const auto& [subassembly, record] : result.records())
+            for (const RvcSubassemblyLinkData& link : record.links())
+                if (link.codes.contains(code))
+                    for (size_t i = 1; i < link.pointIndices.size(); ++i) {
+                        const auto *from = record.point(link.pointIndices[i - 1]),
+                                   *to = record.point(link.pointIndices[i]);
+                        pieces.push_back({{from->y, from->z}, {to->y, to->z}});
+                    }
+    });
+    return pieces;
+}
+
+std::vector<Piece> linesOf(const RvcDbSection& section) {
+    std::vector<Piece> pieces;
+    for (const CxGePoint2dArray& line : section.imp().lines())
+        for (size_t i = 1; i < line.size(); ++i)
+            pieces.push_back({line[i - 1], line[i]});
+    return pieces;
+}
+
+/// A sample line, and what the stored cross-sections say of the places along it.
+class Places {
+public:
+    Places(const RvcDbSampleLine& line, const LaidRoad& road)
+        : left_(line.vertices(AlignmentSide::left).back().inPlan()),
+          right_(line.vertices(AlignmentSide::right).back().inPlan()),
+          start_(-line.width(AlignmentSide::left)),
+          end_(line.width(AlignmentSide::right)),
+          isAtStart_(line.station() < 0.001),
+          road_(road) {}
+
+    /// Compares what a way of measuring shows. "": it agrees. `showsAll`: it does where the road lies over itself too.
+    std::string compare(const std::string& way, const std::vector<Piece>& shown, bool showsAll) const {
+        std::vector<double> offsets;
+        constexpr double aside = 0.005;
+        const double step = (end_ - start_) / 65.7;
+        for (double offset = start_ + aside; offset < end_ - aside; offset += step)
+            offsets.push_back(offset);
+        for (const Piece& piece : shown)
+            for (const double end : {piece.from.x, piece.to.x})
+                offsets.insert(offsets.end(), {end - aside, end + aside});
+        for (const double offset : offsets) {
+            if (offset < start_ + aside || offset > end_ - aside) continue;
+            if (std::string fault = compareAt(offset, shown, showsAll); !fault.empty())
+                return formatText("%s: %.4f beside the road %s", way, offset, fault);
+        }
+        return {};
+    }
+
+private:
+    static std::string others(const std::vector<double>& found) {
+        std::string told = found.empty() ? ", and has nothing" : ", and has";
+        for (const double elevation : found)
+            told += formatText(" %.4f", elevation);
+        return told;
+    }
+    std::string compareAt(double offset, const std::vector<Piece>& shown, bool showsAll) const {
+        const CxGePoint2d place = left_ + (right_ - left_) * ((offset - start_) / (end_ - start_));
+        const LaidRoad::Answer answer = road_.at(place);
+        // Between cross-sections a surface has triangles of its own, and at a border it shows the region that ends
+        // there as far as that reaches.
+        if (!showsAll && (!std::ranges::all_of(answer.layers, &LaidRoad::Layer::isOnSection) ||
+                          (!isAtStart_ && std::ranges::none_of(answer.layers, &LaidRoad::Layer::endsHere))))
+            return {};
+        std::vector<double> found;
+        for (const Piece& piece : shown)
+            if (const auto elevation = piece.at(offset)) found.push_back(*elevation);
+        const auto isOn = [](double elevation, const LaidRoad::Layer& layer) {
+            return elevation >= layer.low && elevation <= layer.high;
+        };
+        for (const double elevation : found)
+            if (!answer.isUnknown &&
+                std::ranges::none_of(answer.layers, [&](const auto& layer) { return isOn(elevation, layer); }))
+                return answer.layers.empty() ? formatText("it has something at %.4f, but there is nothing", elevation)
+                                             : formatText("it is at %.4f, not between %.4f and %.4f", elevation,
+                                                          answer.layers[0].low, answer.layers[0].high);
+        bool isThere = false, isFound = false;
+        for (const LaidRoad::Layer& layer : answer.layers) {
+            if (!layer.isSure) continue;
+            const bool isShown = std::ranges::any_of(found, [&](double each) { return isOn(each, layer); });
+            if (showsAll && !isShown)
+                return formatText("it lacks what lies between %.4f and %.4f", layer.low, layer.high) + others(found);
+            isThere = true;
+            isFound |= isShown;
+        }
+        if (isThere && !isFound) return "it has nothing where the road lies";
+        return {};
+    }
+
+    const CxGePoint2d left_, right_;
+    const double start_, end_;
+    const bool isAtStart_;
+    const LaidRoad& road_;
+};
+
+} // namespace
+
+std::string playPlaces(Choices& choices) {
+    CxDbDatabase drawing;
+    const WorkingDatabase working(&drawing);
+    if (choices.oneIn(5)) {
+        setLinearUnit(drawing, unit::foot);
+        choices.tell("The drawing is in feet");
+    }
+    const RandomRoad road(drawing, choices, {.hasCorners = true, .hasPaths = true, .hasSurfaces = true});
+    std::vector<double> stations;
+    {
+        const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);
+        for (const CorridorRegion& region : corridor->imp().baselines[0].regions) {
+            if (region.stationData().empty()) return "A region was not built.";
+            for (const auto& [station, result] : region.stationData())
+                stations.push_back(station);
+        }
+    }
+    const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);
+    const LaidRoad top(*corridor, "Top"), datum(*corridor, "Datum");
+    const auto jumps = std::ranges::find_if(eventLog(&drawing), [](const RvcEvent& event) {
+        return event.message.find("lie over each other") != std::string::npos;
+    });
+    const bool isToldOfJumps = jumps != eventLog(&drawing).end();
+    if (isToldOfJumps && !top.liesOverItself() && !datum.liesOverItself())
+        return "Not so, as none do: " + jumps->message;
+    constexpr std::array turns{0.0, 0.00012, -0.00012, 0.3, -0.5};
+    for (size_t count = 1 + choices.below(4); count > 0; --count) {
+        const double station = choices.oneOf(stations), turn = choices.oneOf(turns);
+        choices.tell(formatText("A line across station %.6f, turned by %g", station, turn));
+        const auto section = open<RvcDbSectionCorridor>(road.cut(station, turn), Access::read);
+        const auto line = open<RvcDbSampleLine>(section->imp().sampleLineId, Access::read);
+        for (const auto& [code, laid] : {std::pair{"Top", &top}, {"Datum", &datum}})
+            if (std::string fault =
+                    Places(*line, *laid).compare(formatText("The links \"%s\"", code), linksOf(*section, code), true);
+                !fault.empty())
+                return fault;
+        if (turn != 0 || isToldOfJumps) continue;
+        for (const CxDbObjectId id : line->sections()) {
+            const auto surface = open<RvcDbSection>(id, Access::read);
+            const auto index = corridor->surfaceIndexFromGuid(surface->imp().surfaceKey);
+            if (!index) continue;
+            const std::string& name = corridor->surfaces()[*index].name;
+            if (std::string fault = Places(*line, *index == 0 ? top : datum).compare(name, linesOf(*surface), false);
+                !fault.empty())
+                return fault;
+        }
+    }
+    return {};
+}
