@@ -74,7 +74,7 @@ void measureCorridor(benchmark::State& state) {
     LongCorridor road;
     for (auto _ : state) {
         road.corridor.imp().baselines[0].regions[0].dataAtStationForWrite(0); // or the old answer is taken
-        road.corridor.imp().updateExtents();
+        benchmark::DoNotOptimize(road.corridor.imp().extents());
     }
 }
 BENCHMARK(measureCorridor)->Unit(benchmark::kMillisecond);

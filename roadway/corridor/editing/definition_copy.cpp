@@ -112,6 +112,5 @@ bool copyCorridorDefinition(const RvcDbCorridor& source, RvcDbCorridor& target, 
     DefinitionCopy copy(source, target, counterpart);
     for (uint32_t baseline = 0; baseline < definition.baselines.size(); ++baseline)
         if (!copy.copyBaseline(baseline)) return false;
-    target.imp().updateExtents();
     return true;
 }

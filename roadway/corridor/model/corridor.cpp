@@ -45,8 +45,7 @@ bool RvcDbCorridor::isCodeOn(ElementKind kind, std::string_view code) const {
 }
 
 Crvx::ErrorStatus RvcDbCorridor::subGetGeomExtents(CxDbExtents& extents) const {
-    const RvcImpCorridor& model = readable(*this);
-    extents = {model.extentsMin, model.extentsMax};
+    extents = readable(*this).extents();
     return Crvx::eOk;
 }
 

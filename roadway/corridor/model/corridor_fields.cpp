@@ -65,10 +65,13 @@ void RvcImpCorridor::fields(FieldList& file) {
     }
     passOverFlag(file, 215, 218);
     if (version >= 465) {
-        file.value(extentsMin);
-        file.value(extentsMax);
-    } else if (file.reading())
-        updateExtents();
+        if (!file.reading() && file.kind() == FilerKind::file) {
+            savedMin = extents().minPoint();
+            savedMax = extents().maxPoint();
+        }
+        file.value(savedMin);
+        file.value(savedMax);
+    }
     if (!partial) fileBuildState(file, wasOutOfDate);
     if (file.reading()) {
         restoreRegionCurveSettings();

@@ -43,16 +43,15 @@ CxDbExtents extentsOf(const CorridorBaseline& baseline, const CorridorRegion& re
 
 } // namespace
 
-void RvcImpCorridor::updateExtents() {
+CxDbExtents RvcImpCorridor::extents() const {
     CxDbExtents all;
     for (const CorridorBaseline& baseline : baselines)
         for (const CorridorRegion& region : baseline.regions) {
-            auto& extents = region.findings().extents;
+            auto& extents = baseline.findingsInPlan(region).extents;
             if (!extents) extents = extentsOf(baseline, region);
             all.addExt(*extents);
         }
-    extentsMin = all.isEmpty() ? CxGePoint3d() : all.minPoint();
-    extentsMax = all.isEmpty() ? CxGePoint3d() : all.maxPoint();
+    return all.isEmpty() ? CxDbExtents(savedMin, savedMax) : all;
 }
 
 // ---- In plan

@@ -67,7 +67,6 @@ public:
 
     /// What others have found out about all results together. Forgotten as soon as one of them may change.
     struct Findings {
-        std::optional<CxDbExtents> extents; // in the drawing
         std::optional<uint64_t> stationFingerprint;
         std::optional<std::vector<double>> stationsWithEntries;
         std::map<ElementKind, CopyOnWrite<std::set<std::string>>> codes; // many regions have the same
@@ -76,10 +75,11 @@ public:
         uint64_t stamp = 0; // 0: nobody has asked yet
     };
     Findings& findings() const { return findings_; }
-    /// What others have found out about them in plan. It is also forgotten when the alignments change along which the
-    /// results lie.
+    /// What others have found out about their places. It is also forgotten when the alignments or profiles change along
+    /// which the results lie.
     struct FindingsInPlan {
-        Revision lines;                                                // the alignments as they were then
+        Revision lines; // as they were then
+        std::optional<CxDbExtents> extents;
         std::map<std::string, RegionBoundary, std::less<>> boundaries; // by assembly baseline
         std::map<std::string, PlanBox, std::less<>> ground;            // likewise
         RvcCorridorRegionSearch::Trees searchTrees;

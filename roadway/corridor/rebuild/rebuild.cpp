@@ -48,7 +48,6 @@ std::vector<RvcImpCorridor::RegionPlace> RvcImpCorridor::regionsOf(std::span<con
 
 void RvcImpCorridor::noteWhatWasBuilt() {
     if (!storeTargetChecksums()) warnOfTargets(unseenTargets);
-    updateExtents();
 }
 
 void RvcImpCorridor::settle() {

@@ -119,10 +119,7 @@ TEST_F(Outlines, HaveAGapWhereThereAreNoResults) {
 }
 
 TEST_F(Outlines, ExtentsHoldAllPointsInTheDrawing) {
-    const auto extents = [&] {
-        model.updateExtents();
-        return *corridor->getGeomExtents();
-    };
+    const auto extents = [&] { return *corridor->getGeomExtents(); };
     EXPECT_EQ(extents(), CxDbExtents({0, 0, 0}, {0, 0, 0}));
     addRoad({{0, 40}, {50, 80}});
     const double highest = *open<RvcDbVAlignment>(road.profile, Access::read)->elevationAt(80);

@@ -81,8 +81,7 @@ TEST_F(OffsetBaselines, LieBesideTheRoadWhenTheirAlignmentIsGone) {
     corridor->setCorridorStatic(true); // nobody will build it again
     open<RvcDbAlignment>(pathAlignment, Access::write)->erase();
     EXPECT_EQ(pathAt(10).inPlan(), CxGePoint2d(10, -12));
-    model.updateExtents();
-    EXPECT_LT(model.extentsMax.x, 21);
+    EXPECT_LT(model.extents().maxPoint().x, 21);
 }
 
 TEST_F(OffsetBaselines, TakeTheirOutlineAlongInAFrozenCorridor) {
@@ -136,7 +135,7 @@ TEST_F(OffsetBaselines, StayWithACopyOfTheCorridorInAFile) {
         copyId = copy->objectId();
         copy->imp().setAttributeValue({attr::withoutResults, true});
         ASSERT_TRUE(copyCorridorDefinition(*corridor, *copy, [](CxDbObjectId id) { return id; }));
-        EXPECT_EQ(copy->imp().extentsMin.y, model.extentsMin.y);
+        EXPECT_EQ(copy->imp().extents().minPoint().y, model.extents().minPoint().y);
     }
     const auto saved = reopened(drawing);
     const auto copy = open<RvcDbCorridor>(saved->getCxDbObjectId(copyId.handle()), Access::read);

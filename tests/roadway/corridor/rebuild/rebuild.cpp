@@ -372,7 +372,9 @@ TEST_F(Rebuild, EndsWithTheBaselinesThatRunAlongItsOwnLines) {
     frequency.tangentFrequency = 10;
     corridor->insertRegion(1, assembly, frequency);
     corridor->markForRebuild();
-    const auto widest = [this] { return corridor->getGeomExtents()->minPoint().y; };
+    const auto widest = [this] {
+        return open<RvcDbCorridor>(id, Access::read)->getFeatureLinePoints({.baseline = 1, .code = "Edge"}).at(0).y;
+    };
     EXPECT_NEAR(widest(), -10, 1e-9);
 
     FeatureLineEdit(*open<RvcDbFeatureLine>(line, Access::write)).setVertices({{{0, -8, 5}}, {{30, -8, 5}}});
@@ -392,7 +394,7 @@ TEST_F(Rebuild, EndsWithTheBaselinesThatRunAlongItsOwnLines) {
     corridor = {};
     double offset = 8;
     for (const char* command : {"EDIT", "RVCEDITCORRIDORPROPERTIES"}) {
-        EXPECT_NEAR(open<RvcDbCorridor>(id, Access::read)->getGeomExtents()->minPoint().y, -12, 1e-9) << command;
+        EXPECT_NEAR(widest(), -12, 1e-9) << command;
         const CommandScope scope(drawing, command);
         offset += 2;
         FeatureLineEdit(*open<RvcDbFeatureLine>(line, Access::write))
