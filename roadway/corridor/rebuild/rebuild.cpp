@@ -107,6 +107,12 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index, bool force) {
     return Crvx::eOk;
 }
 
+/// Lets the results of all baselines end at corners: feature lines are formed of all that have changed, also by hand.
+static void endAllAtCorners(RvcImpCorridor& corridor) {
+    for (uint32_t baseline = 0; baseline < corridor.baselines.size(); ++baseline)
+        endAtCorners(corridor, baseline);
+}
+
 Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
@@ -121,8 +127,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
             const auto result = buildBaseline(baseline, force);
             if (failure == Crvx::eOk) failure = result;
         }
-        for (uint32_t baseline = 0; baseline < baselines.size(); ++baseline)
-            endAtCorners(*this, baseline);
+        endAllAtCorners(*this);
     }
     updateCodeSetStylesAndFeatureLines(force);
     noteWhatWasBuilt();
@@ -136,7 +141,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     const ToleranceScope tolerance(rebuildTolerance);
     refreshLayerTargets(regionsOf(std::array{index}));
     const auto result = buildBaseline(index, false);
-    endAtCorners(*this, index);
+    endAllAtCorners(*this);
     updateCodeSetStylesAndFeatureLines(false);
     noteWhatWasBuilt();
     settle();
@@ -179,6 +184,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     if (!settles || failure != Crvx::eOk) return failure;
     for (const auto& [baseline, ofBaseline] : wanted)
         baselines[baseline].settle();
+    endAllAtCorners(*this);
     updateCodeSetStylesAndFeatureLines(false);
     if (getBaselineDependencyLevels().empty())
         settle();
