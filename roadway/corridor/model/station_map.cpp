@@ -82,6 +82,6 @@ void StationMap::fields(FieldList& file) {
         data.fields(file);
         if (!std::isfinite(station)) file.fail(Crvx::eDamaged);
         if (!file) return;
-        if (findStation(data_, station) == data_.end()) data_.emplace_hint(data_.end(), station, std::move(data));
+        data_.emplace_hint(data_.end(), station, std::move(data));
     }
 }

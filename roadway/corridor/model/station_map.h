@@ -17,8 +17,9 @@ struct BoundaryPoints {
 };
 using RegionBoundary = std::map<double, BoundaryPoints>;
 
-/// Keeps results by station. No two stations lie within corridorTolerance of each other: here they are
-/// one, and look-ups find it from either. Results stay in place until they are replaced or removed.
+/// Keeps results by station. No two are stored within corridorTolerance of each other: there they are one, and look-ups
+/// find it from either. Only a line that gets shorter may bring some so near, until it is undone or the road is built
+/// again. Results stay in place until they are replaced or removed.
 class StationMap {
 public:
     using StationData = std::map<double, RvcRoadwayStateData>;

@@ -50,7 +50,7 @@ TEST(StationMap, KeepsWhatWasChangedByHand) {
     EXPECT_TRUE(map.dataAtStation(30)->hasRunParameters());
 }
 
-TEST(StationMap, ReadsTheFirstOfTwoNearResults) {
+TEST(StationMap, ReadsAllResultsAndFindsTheFirstOfNearOnes) {
     std::string bytes;
     FieldList out(bytes, false);
     out.value(uint32_t{3});
@@ -63,8 +63,9 @@ TEST(StationMap, ReadsTheFirstOfTwoNearResults) {
     FieldList in(bytes, true);
     map.fields(in);
     EXPECT_EQ(in.status(), Crvx::eOk);
-    EXPECT_EQ(map.stations(), (std::vector{10.0, 20.0}));
+    EXPECT_EQ(map.stations(), (std::vector{10.0, 10.00005, 20.0})) << "a line that got shorter brings some together";
     EXPECT_EQ(offsetAt(map, 10), 10);
+    EXPECT_EQ(offsetAt(map, 10.00005), 10);
 }
 
 } // namespace
