@@ -136,7 +136,7 @@ void RvcDbSection::take(const RvcSampledObjectInfo& source, const RvcDbSampleLin
     imp().source = source.object;
     imp().surfaceKey = source.surfaceKey;
     imp().sampleLineId = line.objectId();
-    imp().styleId = source.styleId; // may be null
+    imp().styleId = source.styleId.isAlive() ? source.styleId : CxDbObjectId(); // without one it gets the usual style
     imp().offsetMode = source.mode;
 }
 
