@@ -112,7 +112,7 @@ void RvcImpCorridor::restoreSurfaces() {
         CorridorSurface& surface = surfaceDefinitions[i];
         if (surface.keepsSurface && surface.surfaceEntityId.isNull()) showSurface(i);
         if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read))
-            surface.description = shown->description(); // files have it there alone
+            surface.description = shown->description(); // which others may have changed
     }
 }
 

@@ -82,7 +82,7 @@ void CorridorSurface::fields(FieldList& file) {
     std::optional<RvcSurfaceTin> triangles; // some drawings have them here too; they follow from the results
     if (version >= 196) file.optional(triangles);
     file.value(name);
-    if (!isForFile) file.value(description);
+    if (!isForFile || version >= 1221) file.value(description);
     file.value(keepsSurface);
     file.value(secondFlag);
     file.hardPointer(styleId);

@@ -11,7 +11,7 @@
 struct CorridorSurface {
     Guid guid = Guid::create(); // stays through everything
     std::string name;           // no two of a corridor have the same
-    std::string description;    // the drawing has it with the surface itself
+    std::string description;    // that of the surface in the drawing, while there is one
     bool keepsSurface = true;   // it stands in the drawing; otherwise it is only made for those who ask
     bool secondFlag = false;    // kept for others
     CxDbObjectId styleId, secondId, renderMaterialId;

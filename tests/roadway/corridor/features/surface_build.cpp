@@ -235,7 +235,14 @@ TEST_F(SurfaceBuild, RoadsWithoutAProfileHaveNone) {
 }
 
 TEST_F(SurfaceBuild, HiddenSurfacesComeBackUnderAFreeName) {
-    edit([](RvcDbCorridor& corridor) { corridor.setSurfaceKeepsSurface(0, false, true); });
+    edit([](RvcDbCorridor& corridor) {
+        corridor.setSurfaceDescription(0, "As tendered");
+        corridor.setSurfaceKeepsSurface(0, false, true);
+    });
+    const auto saved = reopened(drawing);
+    EXPECT_EQ(
+        open<RvcDbCorridor>(RvcDbCorridor::getAllCorridorIds(saved.get())[0], Access::read)->surfaces()[0].description,
+        "As tendered");
     RvcDbSurfaceTin::create(drawing, "Top");
     edit([](RvcDbCorridor& corridor) { corridor.setSurfaceKeepsSurface(0, true, true); });
     EXPECT_TRUE(elevationAt(10, -2));
