@@ -222,7 +222,8 @@ RvcVantrelParamValue* RvcDbCorridor::findSubassemblyParamAtStationForWrite(const
 bool RvcDbCorridor::removeSubassemblyParamOverrideAtStation(const StationElement& at, std::string_view name,
                                                             ParamKind kind) {
     const Result* result = resultAtStation(at);
-    if (!result || !result->findParam(name, kind).isRunParam) return true;
+    if (!result) return false;
+    if (!result->findParam(name, kind).isRunParam) return true;
     edit(*this, ChangeCode::overridesCleared, at, [&](Result& result) { return result.removeParam(name, kind, true); });
     const ChangeKeys place = *placeOf(*this, at);
     regionOf(*this, place).dataAtStationForWrite(at.station)->set(RvcRoadwayStateData::hasNewParams);

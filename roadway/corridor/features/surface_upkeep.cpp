@@ -85,7 +85,7 @@ bool RvcImpCorridor::setSurfaceKeepsSurface(uint32_t index, bool keeps, bool upd
     if (!surface) return false;
     surface->keepsSurface = keeps;
     changed(Change::settings);
-    if (!update) return false;
+    if (!update) return true;
     if (!keeps) {
         const auto shown = open<RvcDbSurfaceTin>(surface->surfaceEntityId, Access::write);
         return shown && shown->erase() == Crvx::eOk;

@@ -145,7 +145,7 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     isUndone([](auto& c) { c.setSurfaceSettingValue(5); });
     isUndone([](auto& c) { return c.addSurface("Datum") == 2; });
     isUndone([](auto& c) { return c.removeSurface(0); });
-    isUndone([](auto& c) { c.setSurfaceKeepsSurface(0, false, false); });
+    isUndone([](auto& c) { return c.setSurfaceKeepsSurface(0, false, false); });
     isUndone([](auto& c) { return c.renameSurfaceAt(0, "Datum") == Crvx::eOk; });
     isUndone([](auto& c) { return c.setSurfaceDescription(0, "Finished grade"); });
     isUndone([&](auto& c) { return c.setSurfaceStyle(0, lane); });
@@ -194,6 +194,7 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     isUndone(
         [&](auto& c) { return c.findSubassemblyParamAtStationForWrite(crown, "Slope", ParamKind::real)->set(4.0); });
     isUndone([&](auto& c) { return c.removeSubassemblyParamOverrideAtStation(crown, "Slope", ParamKind::real); });
+    EXPECT_FALSE(corridor->removeSubassemblyParamOverrideAtStation({0, 9999, lane}, "Slope", ParamKind::real));
     isUndone([](auto& c) { c.clearOverrides(); });
     isUndone([](auto& c) { c.clearMarks({.baseline = 0}); });
     isUndone([](auto& c) { c.setStationFlag(0, 150, RvcDbCorridor::StationFlag::usesRunParams, false); });
