@@ -331,7 +331,10 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case graphics: break;
     }
     fileBuildStates(file, outdated, at.regions);
-    if (file.reading()) std::ranges::for_each(baselines, &CorridorBaseline::noteLines);
+    if (file.reading() && !noBaseline && (outdated.baseline || outdated.region))
+        baseline->noteLines();
+    else if (file.reading())
+        std::ranges::for_each(baselines, &CorridorBaseline::noteLines);
     if (file.reading() && (outdated.areLinesFormedAnew || code == surfacesRefreshed)) {
         addFeatureLineCodes(getCodesUsed(ElementKind::point)); // by results that are newer than the change
         formFeatureLines(false);
