@@ -7,6 +7,10 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 
+#include <cmath>
+#include <iterator>
+#include <map>
+
 namespace {
 
 /// The stretch of a pattern on the alignment of the upper line, maybe against the baseline. Stations
@@ -26,10 +30,36 @@ StationSpan spanOf(const SlopePattern& pattern, const RvcCorridorFeatureLine& up
     return span;
 }
 
-/// Counts the stations of a line along another alignment.
-RvcCorridorFeatureLine measuredAlong(const RvcDbAlignment& alignment, RvcCorridorFeatureLine line) {
+/// Stations of one alignment by those beside them on another one. Empty: both are the same.
+using StationsBeside = std::map<double, double>;
+
+double beside(const StationsBeside& known, double station) {
+    if (known.empty()) return station;
+    const auto next = known.lower_bound(station);
+    if (next == known.begin() || next == known.end()) return (next == known.end() ? std::prev(next) : next)->second;
+    const auto last = std::prev(next);
+    return std::lerp(last->second, next->second, (station - last->first) / (next->first - last->first));
+}
+
+/// Counts the stations of a line along the alignment of the upper line. Lines of one baseline keep to the places that
+/// lie beside each other along it: the nearest place may be on the other leg of a hairpin.
+RvcCorridorFeatureLine measuredAlong(const RvcDbAlignment& alignment, const FeatureLineAddress& ofUpper,
+                                     const FeatureLineAddress& ofLine, const RvcDbCorridor& corridor) {
+    RvcCorridorFeatureLine line = *corridor.getFeatureLine(ofLine);
+    if (ofUpper.baseline != ofLine.baseline) {
+        for (RvcCorridorFeatureLine::Point& point : line.points)
+            if (const auto place = alignment.stationOffsetOf(point.location)) point.station = place->station;
+        return line;
+    }
+    StationsBeside toBaseline, toUpper;
+    for (const auto& [main, offset] :
+         corridor.collectOffsetBaselineStationPairs(ofLine.baseline, ofLine.owner.alignmentId))
+        toBaseline.emplace(offset, main);
+    for (const auto& [main, offset] :
+         corridor.collectOffsetBaselineStationPairs(ofUpper.baseline, ofUpper.owner.alignmentId))
+        toUpper.emplace(main, offset);
     for (RvcCorridorFeatureLine::Point& point : line.points)
-        if (const auto place = alignment.stationOffsetOf(point.location)) point.station = place->station;
+        point.station = beside(toUpper, beside(toBaseline, point.station));
     return line;
 }
 
@@ -49,7 +79,7 @@ void drawSlopePatterns(const RvcDispRepTDataCorridor& data) {
         const StationSpan span = spanOf(pattern, *upper, main ? &*main : nullptr, *alignment);
         RvcCorridorFeatureLine measured;
         if (corridor.alignmentOfLines(below.baseline, below.owner) != alignment->objectId()) {
-            measured = measuredAlong(*alignment, *lower);
+            measured = measuredAlong(*alignment, address, below, *data.corridor);
             lower = &measured;
         }
         for (const ShownRegion& region : shownRegions(corridor, address.baseline, address.owner)) {

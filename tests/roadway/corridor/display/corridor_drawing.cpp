@@ -207,6 +207,37 @@ TEST_F(CorridorDrawing, PatternsAlsoFollowAlignmentsThatRunAgainstTheRoad) {
     EXPECT_GT(lines, 3u);
 }
 
+TEST_F(CorridorDrawing, PatternsStayOnTheirLegOfAHairpin) {
+    const std::vector<PlanVertex> there{{{0, 0}}, {{100, 0}}, {{100, -20}}, {{0, -20}}};
+    model.baselines[0].alignmentId =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath::through(there)))->objectId();
+    const CxDbObjectId path =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -9}, 0, 0, {{20}}}))->objectId();
+    auto& offset =
+        region(0, 0).offsetBaselines.emplace_back(model.stationReferenceKind, model.baselines[0].alignmentId);
+    offset.offsetAlignmentId = path;
+    offset.stationValues = {{0, 0}, {20, 20}};
+    const auto lineAt = [](double y) {
+        RvcCorridorFeatureLine line;
+        for (const double x : {0, 10, 20})
+            line.points.push_back({.station = x, .location = {x, y, 0}});
+        return std::vector{line};
+    };
+    const FeatureLineOwner beside{false, path};
+    model.baselines[0].featureLines = {{{}, {{"Top", lineAt(-4)}}},
+                                       {beside, {{"Foot", lineAt(-12)}}}}; // 8 from the other leg
+    model.slopePatterns.push_back({.upper = {.address = {.code = "Top"}},
+                                   .lower = {.address = {.owner = beside, .code = "Foot"}},
+                                   .styleId = defaultStyle(styles::slopePattern, &drawing, true)});
+    size_t lines = 0;
+    for (const Primitive& piece : draw()) {
+        if (piece.traits.marker > 0) continue;
+        ++lines;
+        EXPECT_NEAR(piece.points.front().x, piece.points.back().x, 1e-9);
+    }
+    EXPECT_GT(lines, 3u);
+}
+
 TEST_F(CorridorDrawing, MarksStationsThatWereChanged) {
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
     corridor->overrideSubassemblyParamAtStation({0, 10, lane}, "Width", ParamKind::real);
