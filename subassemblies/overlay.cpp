@@ -61,16 +61,40 @@ const Codes top{"Top", "Overlay"}, crownCodes{"Crown", "Crown_Overlay"}, edgeCod
 /// and what milling leaves of it.
 using Column = std::array<CrossSection::Point, 4>;
 enum Level { surface, bottom, old, milled };
+using Line = std::vector<CrossSection::Point>;
 
-/// Draws what lies between two levels from one edge to the other. Gives the link along the lower one.
-uint32_t fill(CrossSection& section, const Column& inner, const Column& outer, Level above, Level below,
-              const Codes& material) {
-    const uint32_t upper = section.link({inner[above], outer[above]}),
-                   outside = section.link({outer[above], outer[below]}),
-                   lower = section.link({inner[below], outer[below]}),
-                   inside = section.link({inner[above], inner[below]});
-    section.shape({upper, outside, lower, inside}, material);
-    return lower;
+/// A lane between its edges. The old surface has ruts, and milling takes as much of it everywhere.
+struct Courses {
+    const Column &inner, &outer;
+    const Line& ruts;
+    const double cut;
+
+    uint32_t link(CrossSection& section, Level level) const {
+        Line bends = level == old || level == milled ? ruts : Line();
+        for (CrossSection::Point& bend : bends)
+            bend.elevation -= level == milled ? cut : 0;
+        return section.linkThrough({inner[level], outer[level]}, bends);
+    }
+    /// Draws what lies between two levels. Gives the link along the lower one.
+    uint32_t fill(CrossSection& section, Level above, Level below, const Codes& material) const {
+        const uint32_t upper = link(section, above), outside = section.link({outer[above], outer[below]}),
+                       lower = link(section, below), inside = section.link({inner[above], inner[below]});
+        section.shape({upper, outside, lower, inside}, material);
+        return lower;
+    }
+};
+
+/// The places between the ends of a line where it bends.
+Line bendsOf(const Line& line) {
+    constexpr double straight = 1e-6; // as an area: a surface also has points where it goes straight on
+    Line bends;
+    for (size_t i = 1; i + 1 < line.size(); ++i) {
+        const CrossSection::Point &from = bends.empty() ? line.front() : bends.back(), &at = line[i], &to = line[i + 1];
+        const double area = (at.offset - from.offset) * (to.elevation - from.elevation) -
+                            (to.offset - from.offset) * (at.elevation - from.elevation);
+        if (std::abs(area) > straight) bends.push_back(at);
+    }
+    return bends;
 }
 
 template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
@@ -100,6 +124,7 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
             double offset, oldHeight;
             double rise;   // of the new surface, from the crown
             double wanted; // the height at the crown with which the overlay just keeps its distance all along the lane
+            Line ruts;
         };
         std::array<Edge, lanes.size()> edges;
         // The bottom of the overlay at the crown: courses that level lift it, milling alone lowers it
@@ -117,11 +142,12 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
 
             // The old pavement may have its crown beside that of the road
             double wanted = oldEdge - cut + least - newSlope * width;
-            for (const CrossSection::Point& bend : section.groundLine(oldSurface, 0, offset)) {
+            const Line ground = section.groundLine(oldSurface, 0, offset);
+            for (const CrossSection::Point& bend : ground) {
                 const double there = bend.elevation - cut + least - newSlope * std::abs(bend.offset);
                 wanted = levels ? std::max(wanted, there) : std::min(wanted, there);
             }
-            edges[i] = {offset, oldEdge, newSlope * width, wanted};
+            edges[i] = {offset, oldEdge, newSlope * width, wanted, bendsOf(ground)};
             constexpr double rounding = 1e-6; // a lane whose slope stays wants what the crown has
             if (levels ? wanted > base + rounding : wanted < base - rounding) {
                 base = wanted;
@@ -140,19 +166,22 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
                     section.point(edge.offset, height), section.point(edge.offset, edge.oldHeight),
                     section.point(edge.offset, edge.oldHeight - cut)};
         };
-        const Column middle = column({0, oldCrown, 0}, crownCodes);
+        const Column middle = column({0, oldCrown, 0, 0, {}}, crownCodes);
+        std::vector<Column> outer;
+        for (const Edge& edge : edges)
+            outer.push_back(column(edge, edgeCodes));
         constexpr Level lowest = levels ? milled : bottom; // on which the road is built
         for (size_t i = 0; i < lanes.size(); ++i) {
-            const Column outer = column(edges[i], edgeCodes);
+            const Courses courses{middle, outer[i], edges[i].ruts, cut};
             const double atCrown = oldCrown - cut + least;
             section.set(lanes[i].clearance, levels ? least + base - std::max(edges[i].wanted, atCrown)
                                                    : cut + std::min(edges[i].wanted, atCrown) - base);
             if (levels) section.set(lanes[i].least, least);
-            section.link({middle[surface], outer[surface]}, top);
-            uint32_t built = fill(section, middle, outer, surface, bottom, overlay);
-            if (levels) built = fill(section, middle, outer, bottom, milled, level);
+            section.link({middle[surface], outer[i][surface]}, top);
+            uint32_t built = courses.fill(section, surface, bottom, overlay);
+            if (levels) built = courses.fill(section, bottom, milled, level);
             section.addCode(built, formation);
-            if (mills) fill(section, middle, outer, old, lowest, mill);
+            if (mills) courses.fill(section, old, lowest, mill);
         }
         if (!isCrown) section.join(middle[lowest], formation);
     }

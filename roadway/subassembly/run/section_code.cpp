@@ -158,6 +158,17 @@ uint32_t CrossSection::link(const Ends& ends, const Codes& codes) {
     return index;
 }
 
+uint32_t CrossSection::linkThrough(const Ends& ends, std::span<const Point> bends, const Codes& codes) {
+    const uint32_t index = link(ends, codes);
+    IndexList& points = run_.record.link(index)->pointIndices;
+    for (const Point& bend : bends) {
+        const uint32_t added = point(bend.offset, bend.elevation).index;
+        run_.record.point(added)->setHidden(true);
+        points.insert(points.size() - 1, added);
+    }
+    return index;
+}
+
 uint32_t CrossSection::shape(std::span<const uint32_t> links, const Codes& codes) {
     const uint32_t index = run_.record.addShape();
     expectSane(index);

@@ -184,6 +184,9 @@ public:
     /// Draws a link between two points and gives its position, by which shapes name it. The points stand in braces,
     /// where they are made in their order: `link({section.point(0, 0), section.point(width, 0)}, top)`.
     uint32_t link(const Ends& ends, const Codes& codes = {});
+    /// Draws one link that leads through the bends of a line, of which only offsets and elevations count. Nothing hangs
+    /// from its bends.
+    uint32_t linkThrough(const Ends& ends, std::span<const Point> bends, const Codes& codes = {});
     /// Draws the area that links enclose, in whatever order they are given.
     uint32_t shape(std::span<const uint32_t> links, const Codes& codes);
     uint32_t shape(std::initializer_list<uint32_t> links, const Codes& codes) {

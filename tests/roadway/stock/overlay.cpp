@@ -1,3 +1,4 @@
+#include "roadway/assembly/structure/assembly_data.h"
 #include "roadway/rehab/recognition.h"
 #include "tests/roadway/stock/on_ground.h"
 
@@ -58,6 +59,30 @@ TEST_F(Overlay, IsLevelledAboveACrownBesideItsOwn) {
     // 1 out lies the old crown at 0; there the overlay is 0.02 + 0.1 higher, and 0.02 more at its own crown
     EXPECT_TRUE(liesAt(lane, "Crown", 0, 0.14));
     EXPECT_EQ(lane.getLinksWithCode("Datum").size(), 1u) << "the road is built on the old one";
+}
+
+TEST_F(Overlay, FillsRuts) {
+    const auto old =
+        RvcDbSurfaceTin::create(drawing, "Old road"); // level, with a rut 0.04 deep 7 right of the alignment
+    std::vector<CxGePoint3d> rutted;
+    for (const double x : {0, 100})
+        for (const auto& [y, z] : {std::pair{-50, 100.0}, {-8, 100.0}, {-7, 99.96}, {-6, 100.0}, {50, 100.0}})
+            rutted.push_back({double(x), double(y), z});
+    open<RvcDbSurfaceTin>(old, Access::write)->editSurface().addPointArray(rutted);
+    const auto courses = [&](std::string_view className) {
+        return beside(className, 0, 100,
+                      {{"Existing Pavement", old}, {"Width", 4.0}, {"DefaultSlope", 0.0}, {"LevelDepth", 0.02}});
+    };
+    const auto area = [](const RvcSubassemblyData& lane, const char* code) {
+        return lane.shapeArea(lane.getShapesWithCode(code)[0]);
+    };
+    const RvcSubassemblyData lane = courses("Subassembly.Overlay_Level_1Lane_1Side");
+    EXPECT_NEAR(area(lane, "Level"), 4 * 0.02 + 0.04, 1e-7);
+    EXPECT_TRUE(lane.attachmentPoint(RvcAssemblyReferencePair::lastPoint)->y == 4)
+        << "what follows hangs from the edge";
+    const RvcSubassemblyData milled = courses("Subassembly.Overlay_Mill_Level_1Lane_1Side");
+    EXPECT_NEAR(area(milled, "Mill"), 4 * 0.04, 1e-7) << "as much everywhere";
+    EXPECT_NEAR(area(milled, "Level"), 4 * 0.02 + 0.04, 1e-7);
 }
 
 TEST_F(Overlay, GoodSlopesStay) {
