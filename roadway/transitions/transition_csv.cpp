@@ -329,13 +329,14 @@ RvcCorridorTransitionDataCodecCsv::RvcCorridorTransitionDataCodecCsv(const CxDbD
     valuePrecision = std::max(decimals(FormatGroup::distance), fewestDecimals);
 }
 
-void RvcCorridorTransitionDataCodecCsv::decode(std::string_view file) {
+bool RvcCorridorTransitionDataCodecCsv::decode(std::string_view file) {
     RvcCorridorTransitionGroupVector read;
     errors.clear();
     fatalError = Reader(paramsBySaName_, paramsBySaClassName_, errors).read(textOf(file), read);
-    if (fatalError) return;
+    if (fatalError) return false;
     normalizeTransitionGroups(read);
     groups = std::move(read);
+    return true;
 }
 
 std::string RvcCorridorTransitionDataCodecCsv::encode(bool /*pretty*/) const {
@@ -347,7 +348,7 @@ std::string RvcCorridorTransitionDataCodecCsv::encode(bool /*pretty*/) const {
         for (const Transition& transition : group.transitions) {
             const bool isFirst = &transition == &group.transitions[0];
             if (isFirst) {
-                writeText(text, group.name);
+                writeText(text, group.name.empty() ? group.saName + ", " + group.parameterAt(0) : group.name);
                 writeText(text, group.comment);
                 writeText(text, group.saName);
                 writeText(text, group.nameType == Group::NameType::code ? "1" : "0");

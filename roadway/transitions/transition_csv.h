@@ -5,8 +5,8 @@
 //     "Bus bay","","Lane","0","0","Width",100.000000,3.500000,120.000000,6.500000,Linear,Right
 //     ,,,,,,120.000000,6.500000,150.000000,3.500000,Linear,Right
 //
-// A row without a name is a further transition of the group above it. Baselines, GUIDs and region bindings are not in
-// the table.
+// A row without a name is a further transition of the group above it, so that a group without one is called by what it
+// drives. Baselines, GUIDs and region bindings are not in the table.
 #pragma once
 
 #include "roadway/transitions/transition_json.h"
@@ -54,7 +54,7 @@ public:
 
     /// Reads a table in UTF-8, or in the encoding that a mark at the beginning names; what is neither counts as ANSI.
     /// The groups are replaced unless there is a fatal error.
-    void decode(std::string_view text) override;
+    bool decode(std::string_view text) override;
     RvcTransitionCsvError fatalError;
     std::vector<RvcTransitionCsvError> errors; // ordered by their lines
 

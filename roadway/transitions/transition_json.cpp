@@ -129,14 +129,15 @@ RvcCorridorTransition readTransitionJson(const Dom& object) {
     return transition;
 }
 
-void RvcCorridorTransitionDataCodecJson::decode(std::string_view text) {
+bool RvcCorridorTransitionDataCodecJson::decode(std::string_view text) {
     const Dom document = parseJsonFromString(text);
-    if (!RvcTransitionCodecVersion::fromString(qjx::asString(member(document, "version"))).isReadable()) return;
+    if (!RvcTransitionCodecVersion::fromString(qjx::asString(member(document, "version"))).isReadable()) return false;
     RvcCorridorTransitionGroupVector read;
     for (const Dom& group : qjx::elements(member(document, "transition-groups")))
         read.push_back(readGroup(group, drawing_));
     normalizeTransitionGroups(read);
     groups = std::move(read);
+    return true;
 }
 
 std::string RvcCorridorTransitionDataCodecJson::encode(bool pretty) const {

@@ -15,8 +15,8 @@ public:
     virtual ~RvcCorridorTransitionDataCodec() = default;
 
     RvcCorridorTransitionGroupVector groups;
-    /// Reads a text in place of the groups; one that is refused changes nothing.
-    virtual void decode(std::string_view text) = 0;
+    /// Reads a text in place of the groups. False: it is refused, and changes nothing.
+    virtual bool decode(std::string_view text) = 0;
     virtual std::string encode(bool pretty) const = 0;
 };
 
@@ -26,7 +26,7 @@ public:
     explicit RvcCorridorTransitionDataCodecJson(const CxDbDatabase* drawing) : drawing_(drawing) {}
 
     /// Reads a text; refuses what is no object and what has no version that can be read.
-    void decode(std::string_view text) override;
+    bool decode(std::string_view text) override;
     std::string encode(bool pretty) const override;
 
 private:

@@ -151,7 +151,8 @@ bool setStatic(RvcDbCorridor& corridor, const RvcAttribute& value) {
 
 bool setTransitions(RvcDbCorridor& corridor, const RvcAttribute& value) {
     RvcCorridorTransitionDataCodecJson codec(corridor.database());
-    codec.decode(*value.get<std::string>());
+    const std::string text = *value.get<std::string>(); // empty: no transitions
+    if (!text.empty() && !codec.decode(text)) return false;
     for (const CorridorBaseline& baseline : corridor.imp().baselines) {
         RvcCorridorTransitionGroupVector groups = codec.groups;
         groups.eraseIf([&](const auto& group) { return group.baseline != baseline.guid; });

@@ -78,11 +78,13 @@ TEST_F(TransitionCsv, ComesBackAsItWas) {
     EXPECT_EQ(withoutIds(codec.groups), withoutIds({bay, stair}));
     EXPECT_EQ(withoutIds(read(writer.encode()).groups), withoutIds({bay, stair}));
 
-    // A group in memory may drive two parameters: they come back in a group each.
+    // A group in memory may drive two parameters: they come back in a group each. Without a name the table gives one.
+    stair.name.clear();
     stair.transitions.push_back({.param = "Rise", .startStation = 0, .endStation = 9, .startValue = 0.1});
     writer.groups = {stair};
     const Groups split = read(writer.encode()).groups;
     ASSERT_EQ(split.size(), 2u);
+    EXPECT_EQ(split[0].name, "Stairs, Steps");
     EXPECT_EQ(split[1].parameterAt(0), "Rise");
 }
 
