@@ -8,6 +8,7 @@
 #include "platform/settings/units.h"
 #include "platform/surfaces/tin.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 namespace {
 
@@ -74,8 +75,11 @@ bool exportCorridorSurfaceToKml(const RvcDbCorridor& corridor, const RvcFilename
     corridor.assertReadEnabled();
     std::string text = head;
     const Earth earth = corridor.database() ? earthBelow(*corridor.database()) : Earth();
+    uint32_t first = 0;
+    while (first < corridor.surfaces().size() && !corridor.surfaces()[first].keepsSurface)
+        ++first;
     RvcSurfaceTin surface;
-    if (earth.transform && corridor.getSurfaceTinAt(0, surface)) {
+    if (earth.transform && corridor.getSurfaceTinAt(first, surface)) {
         uint32_t number = 0;
         for (uint32_t triangle = 0; triangle < surface.triangleCount(); ++triangle) {
             if (surface.getDeletedFlag(triangle)) continue;

@@ -43,6 +43,11 @@ TEST_F(SurfaceKml, HasTheTrianglesInTheirPlacesOnEarth) {
         EXPECT_TRUE(ring.starts_with("-1.48")) << ring;
     }
     EXPECT_NE(RvcWin32Utils::readFile(file)->find("<LinearRing id=\"khLinearRing4\">"), std::string::npos);
+
+    corridor->addSurface("Bottom");
+    corridor->addSurfaceCode(1, Imp::SurfaceCodes::ofLinks, "Top", true);
+    corridor->setSurfaceKeepsSurface(0, false, true);
+    EXPECT_EQ(rings().size(), 4u) << "the first that is there";
 }
 
 TEST_F(SurfaceKml, LeavesDegreesAsTheyAreInAnyUnit) {
