@@ -161,9 +161,12 @@ bool RvcDbAssembly::setAttribute(const RvcAttribute& attribute, const RvcAttribu
     case attr::codeSetStyleName:
         return setCodeSetStyleId(findStyle(styles::codeSet, attribute.get<std::string>().value_or(""), database())) ==
                Crvx::eOk;
-    case attr::assemblyType:
-        setAssemblyType(static_cast<AssemblyType>(attribute.get<int32_t>().value_or(0)));
+    case attr::assemblyType: {
+        const int32_t type = attribute.get<int32_t>().value_or(0);
+        if (type < int32_t(AssemblyType::undividedCrowned) || type > int32_t(AssemblyType::railway)) return false;
+        setAssemblyType(static_cast<AssemblyType>(type));
         return true;
+    }
     }
     return RvcDbBridgeImpl::setAttribute(attribute, context);
 }

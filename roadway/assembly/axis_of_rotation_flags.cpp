@@ -28,11 +28,11 @@ std::optional<TurningGroup> turningGroup(const CxDbObjectIdArray& members, Subas
     for (const CxDbObjectId id : members) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
         if (!subassembly) continue;
-        if (subassembly->getIntParam(RvcDbSubassembly::seAorUnsupportedName) == 1) {
+        if (subassembly->isParamOn(RvcDbSubassembly::seAorUnsupportedName)) {
             unsupported.insert(id);
             continue;
         }
-        if (subassembly->getIntParam(RvcDbSubassembly::seAorSupportedName) != 1) continue;
+        if (!subassembly->isParamOn(RvcDbSubassembly::seAorSupportedName)) continue;
         const std::optional<CxGeMatrix3d> placement = subassembly->getPlacement(true);
         if (!placement) continue;
         for (const auto& point : subassembly->subassemblyData().points())

@@ -262,6 +262,8 @@ public:
     // ---- Parameters. Values that overrule are found first; nothing and false: there is no such parameter
     std::optional<bool> getBoolParam(std::string_view name) const;
     std::optional<int32_t> getIntParam(std::string_view name) const;
+    /// Whether a parameter says yes: as a boolean, or as the number 1.
+    bool isParamOn(std::string_view name) const { return getBoolParam(name) == true || getIntParam(name) == 1; }
     std::optional<double> getDoubleParam(std::string_view name) const;
     std::optional<std::string> getStringParam(std::string_view name) const;
     std::optional<CxGePoint3d> getPointParam(std::string_view name) const;

@@ -270,6 +270,10 @@ bool RvcDbCorridor::getAttribute(RvcAttribute& attribute, const RvcAttributeCont
 }
 
 bool RvcDbCorridor::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+    if (attribute.id() == attr::name) {
+        const std::string wanted = nameText(attribute.get<NameHandle>().value_or(NameHandle{}));
+        if (wanted != name() && !isValidName(wanted)) return false;
+    }
     const Row* row = rowOf(attribute.id());
     if (!row) return RvcDbBridgeImpl::setAttribute(attribute, context);
     return row->write && attribute.hasValue() && row->write(*this, attribute);

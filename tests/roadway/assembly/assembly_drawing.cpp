@@ -1,6 +1,7 @@
 #include "platform/host/gi/picture.h"
 #include "platform/styles/marker_style.h"
 #include "roadway/assembly/assembly_style.h"
+#include "roadway/assembly/attribute_ids.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
 
 namespace {
@@ -78,8 +79,9 @@ TEST_F(AssemblyDrawing, FlagsWhereGroupsCanTurn) {
     EXPECT_DOUBLE_EQ(outer.points[2].x, 102) << "points inwards";
 
     assembly->setAssemblyType(AssemblyType::dividedCrowned);
+    EXPECT_FALSE(assembly->setAttribute({attr::assemblyType, 99})) << "no such type";
     EXPECT_EQ(notes().size(), 1u) << "lacks a crown";
-    give(left, "SE AOR Unsupported", 1);
+    open<RvcDbSubassembly>(left, Access::write)->imp().addParam("SE AOR Unsupported", ParamKind::boolean)->set(true);
     assembly->attachSubassembly(addLane()->objectId(), left, RvcDbAssembly::AttachTo::lastPoint);
     give(assembly->getSubassemblyIdsByGroup().back(), "SupportAOR", 1);
     EXPECT_EQ(flags(), 4);

@@ -153,6 +153,8 @@ TEST_F(CorridorAttributes, RefuseWhatTheCorridorCannotHave) {
     EXPECT_FALSE(setValue(*corridor, attr::regionLockMode, 3));
     EXPECT_FALSE(setValue(*corridor, attr::corridorStyle, CxDbObjectId()));
     EXPECT_FALSE(setValue(*corridor, attr::codeSetStyleName, std::string("no such style")));
+    EXPECT_FALSE(setValue(*corridor, attr::transitionGroups, std::string("no transitions")));
+    EXPECT_FALSE(setValue(*corridor, attr::name, nameHandle(" \n")));
     EXPECT_FALSE(corridor->setAttribute(RvcAttribute(attr::rebuildsAutomatically))) << "without a value";
     EXPECT_FALSE(setValue(*corridor, attr::baselineAlignmentName, std::string("Axis 2"), {.first = 0}));
     EXPECT_TRUE(corridor->isReadOnly(attr::baselineAlignmentName));
