@@ -5,6 +5,7 @@
 #include "platform/host/db/undo.h"
 #include "platform/styles/style.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/styles/code_set_style.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -87,13 +88,19 @@ bool RvcDbSubassembly::isLabelledBefore(const ElementLabel& label) const {
     const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::read);
     if (!assembly || label.kind != ElementKind::point) return false;
     constexpr double samePlace = 1e-6;
+    const auto codeSet = open<RvcDbRoadwayStyleSet>(codeSetStyleId(), Access::read);
+    const auto isLabelled = [&](const std::string& code) {
+        return code == label.code || (codeSet && isCodeSwitchOn(label.kind, code) &&
+                                      !codeSet->styles().of(label.kind).styleOf(code).labelStyleId.isNull());
+    };
     for (const CxDbObjectId id : assembly->getSubassemblyIdsByGroup()) {
         if (id == objectId()) break;
         const auto earlier = open<RvcDbSubassembly>(id, Access::read);
         if (!earlier || !earlier->isDrawable()) continue;
         const CxGeMatrix3d placement = sectionPlacement(earlier->location(), true);
         for (const Point& point : earlier->subassemblyData().points())
-            if (point.codes.contains(label.code) && (placement * point.position()).distanceTo(label.start) < samePlace)
+            if (!point.isHidden() && std::ranges::any_of(point.codes, isLabelled) &&
+                (placement * point.position()).distanceTo(label.start) < samePlace)
                 return true;
     }
     return false;

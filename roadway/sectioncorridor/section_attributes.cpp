@@ -20,7 +20,10 @@ bool getAttributeOfPoint(const RvcDbSectionCorridor& section, const RvcFeatureAn
     if (attribute.id() == attr::anchorUndragged)
         return attribute.set(CxGePoint3d{point->drawn.point.x, point->drawn.point.y, 0}) == Crvx::eOk;
     const ElementLabel label{.code = point->code, .start = {point->offset, point->elevation, 0}};
-    const LabelContents contents{.element = label, .codeSetStyle = section.styleId(), .drawing = section.database()};
+    const LabelContents contents{.element = label,
+                                 .codeSetStyle = section.styleId(),
+                                 .drawing = section.database(),
+                                 .verticalFactor = point->verticalFactor};
     return contents.getAttribute(attribute);
 }
 

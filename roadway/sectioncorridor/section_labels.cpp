@@ -112,7 +112,10 @@ bool RvcDbSectionCorridor::getAttributeOfLabel(const SectionLabel& label, RvcAtt
         LabelPlace::at(*place).getAttribute(dragged, settings);
         return attribute.set(*dragged.get<CxGePoint3d>()) == Crvx::eOk;
     }
-    const LabelContents contents{.element = whole, .codeSetStyle = styleId(), .drawing = database()};
+    const LabelContents contents{.element = whole,
+                                 .codeSetStyle = styleId(),
+                                 .drawing = database(),
+                                 .verticalFactor = label.frame.verticalFactor};
     return contents.getAttribute(attribute) || label.drawn.place().getAttribute(attribute, settings);
 }
 

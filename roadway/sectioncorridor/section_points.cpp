@@ -141,7 +141,7 @@ std::optional<ResolvedSectionPoint> resolvePointReference(const RvcDbSectionCorr
         const RvcSubassemblyPointData* point = data->point(index);
         const auto drawn = point ? view->toDrawing(point->y, point->z) : std::nullopt;
         if (!drawn) return {};
-        return ResolvedSectionPoint{code, point->y, point->z, *drawn};
+        return ResolvedSectionPoint{code, point->y, point->z, *drawn, view->frame()->verticalFactor};
     }
     return {};
 }

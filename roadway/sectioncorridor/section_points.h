@@ -48,6 +48,7 @@ struct ResolvedSectionPoint {
     std::string code;
     double offset = 0, elevation = 0;
     ViewPoint drawn;
+    double verticalFactor = 1; // of heights in the view
 };
 /// Finds a point again; none when there is no such point any more, or its view does not label its code.
 std::optional<ResolvedSectionPoint> resolvePointReference(const RvcDbSectionCorridor& section,

@@ -182,13 +182,14 @@ void drawWatchedAssembly(const Data& data, CxDbObjectId assembly) {
         const CorridorBaseline& baseline = corridor.imp().baselines[b];
         const auto crossing = crossingWith(baseline.alignmentId, *data.section);
         if (!crossing) continue;
-        const auto& [alignment, station, frame] = *crossing;
+        const double station = crossing->station;
+        const AlignmentFrame seen{originOf(corridor, b, middle->frame), middle->frame.direction};
         const auto draw = [&](uint32_t region, const RvcRoadwayStateDataReader& placed) {
             RvcRoadwayStateData sections = placed.stateData();
             for (const CxDbObjectId id : placed.subassemblyDataListOf())
                 if (const RvcSubassemblyData* section = placed.placedGeometry(id))
                     sections.setSubassemblyData(id, *section);
-            drawing.draw({b, region, station, frame}, sections);
+            drawing.draw({b, region, station, seen}, sections);
         };
         bool isCovered = false, isDrawn = false;
         for (uint32_t r = 0; r < baseline.regions.size(); ++r) {

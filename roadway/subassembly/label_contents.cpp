@@ -13,6 +13,14 @@
 #include <cmath>
 #include <span>
 
+std::string sideWord(double offset, CxDbDatabase* drawing) {
+    if (std::abs(offset) <= CxGeContext::gTol.equalPoint) return {};
+    const bool isLeft = offset < 0;
+    const auto words = open<RvcDbSettings>(classSettings(drawing, desc<RvcDbEntity>(), false), Access::read);
+    const std::string word = words ? valueOf(*words, isLeft ? attr::leftWord : attr::rightWord, "") : "";
+    return word.empty() ? resourceText(isLeft ? leftSide : rightSide) : word;
+}
+
 namespace {
 
 using Value = RvcAttribute::Value;
@@ -45,22 +53,17 @@ template <auto end> Value offset(const Element& of) {
     const Place place = (of.*end)();
     return place.offset ? Value(*place.offset) : Value();
 }
-/// The word for the side of an end, as the drawing has it; empty in the middle of the road.
 template <auto end> Value side(const Element& of) {
     const Place place = (of.*end)();
-    if (!place.offset) return {};
-    if (std::abs(*place.offset) <= CxGeContext::gTol.equalPoint) return std::string();
-    const bool isLeft = *place.offset < 0;
-    const auto words =
-        open<RvcDbSettings>(classSettings(of.contents.drawing, desc<RvcDbEntity>(), false), Access::read);
-    const std::string word = words ? valueOf(*words, isLeft ? attr::leftWord : attr::rightWord, "") : "";
-    return word.empty() ? resourceText(isLeft ? leftSide : rightSide) : word;
+    return place.offset ? Value(sideWord(*place.offset, of.contents.drawing)) : Value();
 }
 
 /// The distance of a point from the middle of the road, at the level of that.
 Value distanceOf(const Element& of) {
     const Place place = of.start();
-    return place.offset ? Value(std::hypot(*place.offset, place.elevation - of.contents.level)) : Value();
+    return place.offset
+               ? Value(std::hypot(*place.offset, (place.elevation - of.contents.level) * of.contents.verticalFactor))
+               : Value();
 }
 
 Value levelLengthOf(const Element& of) {

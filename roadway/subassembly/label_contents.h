@@ -9,6 +9,10 @@
 
 #include <functional>
 #include <optional>
+#include <string>
+
+/// The word for the side on which an offset lies, as the drawing has it; empty in the middle of the road.
+std::string sideWord(double offset, CxDbDatabase* drawing);
 
 /// A labelled element and its cross-section, of which the contents are measured.
 struct LabelContents {
@@ -24,7 +28,8 @@ struct LabelContents {
     CxDbDatabase* drawing = nullptr; // has words for left and right
     /// Finds the place of a point of the element. Where nothing else is said, x and y are its offset and elevation.
     std::function<Place(const CxGePoint3d&)> placeOf = [](const CxGePoint3d& point) { return Place{point.x, point.y}; };
-    double level = 0; // the elevation from which distances are measured
+    double level = 0;          // the elevation from which distances are measured
+    double verticalFactor = 1; // of heights in the drawing: distances are those that one sees there
 
     /// Whether an attribute is one of these at all.
     static bool isContent(uint32_t attribute) { return (attribute >> 8 & 0xFFFF) == 0x04D2; }

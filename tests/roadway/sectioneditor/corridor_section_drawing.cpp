@@ -164,6 +164,36 @@ TEST_F(CorridorSectionDrawing, ShowsTheAssemblyThatTheEditorWatches) {
     EXPECT_EQ(linksOf(draw(10)).size(), 1u);
 }
 
+TEST_F(CorridorSectionDrawing, LabelsAWatchedAssemblyLikeTheRoadItself) {
+    labelLinks();
+    const CxDbObjectId back =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{40, 0}, std::numbers::pi, 0, {{40}}}))->objectId();
+    const CxDbObjectId same = addAssembly();
+    {
+        const auto road = open<RvcDbCorridor>(id, Access::write);
+        road->setBaselineAlignment(baseline, back);
+        road->setBaselineProfile(baseline, addProfile(drawing, back, {{0, 10}, {40, 10}}));
+        road->rebuildAll(true);
+    }
+    const auto labels = [&] {
+        std::vector<std::pair<std::string, CxGePoint3dArray>> labels;
+        for (const Primitive& each : draw(10))
+            if (each.kind == Primitive::Kind::text) labels.emplace_back(each.words, each.points);
+        return labels;
+    };
+    const auto ofRoad = labels();
+    const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::create(id), Access::write);
+    RvcCSVEditorState state = editor->state();
+    state.watchedObjectId = same;
+    editor->setState(state);
+    const auto ofAssembly = labels();
+    ASSERT_EQ(ofRoad.size(), 1u);
+    ASSERT_EQ(ofAssembly.size(), 1u);
+    EXPECT_EQ(ofAssembly[0].first, ofRoad[0].first);
+    for (size_t corner = 0; corner < 3; ++corner)
+        EXPECT_LT(ofAssembly[0].second[corner].distanceTo(ofRoad[0].second[corner]), 1e-6);
+}
+
 TEST_F(CorridorSectionDrawing, MarksFeatureLinesThatPass) {
     markEdges();
     const size_t withPoints = circlesOf(draw(10)), between = circlesOf(draw(15));

@@ -4,6 +4,7 @@
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/feature_line_alignment.h"
+#include "platform/settings/name_templates.h"
 #include "platform/xml/document.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
@@ -64,6 +65,7 @@ TEST_F(AutomaticLine, FollowsTheCorridorWhileItIsLinked) {
     drawing.undo().clear();
     EXPECT_EQ(offsetOf(lineId), 4);
     EXPECT_EQ(line()->imp().featureLineKind(), 4);
+    EXPECT_EQ(expandTemplate(fieldText(attr::lineCode) + " " + fieldText(attr::lineSide), *line()), "Edge Right");
     widenTo(5);
     EXPECT_EQ(offsetOf(lineId), 5);
     ASSERT_EQ(line()->imp().elevationPoints().size(), 1u);
