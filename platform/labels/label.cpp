@@ -13,8 +13,13 @@
 
 #include <algorithm>
 #include <list>
+#include <map>
 
 namespace {
+
+struct LabelTypes {
+    std::map<std::string, std::vector<const CxRxClass*>, std::less<>> byApplication;
+};
 
 /// What a style asks about the label of an object: its place is the label's own matter, the rest that of the object.
 class LabelAnswers : public IRvcAttributeBin {
@@ -391,4 +396,18 @@ std::function<std::optional<DisplayFilter>(CxDbDatabase&)>& displayFilter() {
         std::function<std::optional<DisplayFilter>(CxDbDatabase&)> ask;
     };
     return globalState<Filter>().ask;
+}
+
+void registerLabelType(std::string_view application, const CxRxClass* labels) {
+    globalState<LabelTypes>().byApplication[std::string(application)].push_back(labels);
+}
+
+void withdrawLabelTypes(std::string_view application) {
+    globalState<LabelTypes>().byApplication.erase(std::string(application));
+}
+
+std::vector<const CxRxClass*> labelTypesOf(std::string_view application) {
+    const auto& all = globalState<LabelTypes>().byApplication;
+    const auto found = all.find(application);
+    return found == all.end() ? std::vector<const CxRxClass*>() : found->second;
 }

@@ -179,6 +179,13 @@ protected:
 /// Labels of this class that name the object, in handle order.
 CxDbObjectIdArray labelsOf(CxDbObjectId labelled, const CxRxClass* labels = nullptr);
 
+/// Registers a class of labels that comes with an application; these go together.
+void registerLabelType(std::string_view application, const CxRxClass* labels);
+void withdrawLabelTypes(std::string_view application);
+// ---- What only other modules call
+/// The classes of labels that an application has registered, in their order.
+std::vector<const CxRxClass*> labelTypesOf(std::string_view application);
+
 /// A user interface that shows one object at a time sets it: marks and notes then know whether they are meant.
 struct DisplayFilter {
     bool active = false;

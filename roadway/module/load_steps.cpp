@@ -5,6 +5,7 @@
 #include "platform/framework/registry.h"
 #include "platform/host/db/database.h"
 #include "platform/host/rx/linker.h"
+#include "platform/labels/label.h"
 #include "platform/services/application_parts.h"
 #include "platform/services/protocols.h"
 #include "roadway/assembly/assembly.h"
@@ -17,9 +18,11 @@
 #include "roadway/corridor/rebuild/corridor_creation.h"
 #include "roadway/exchange/project_store.h"
 #include "roadway/intersection/intersection.h"
+#include "roadway/intersection/location_label.h"
 #include "roadway/module/land_answers.h"
 #include "roadway/quantities/criteria.h"
 #include "roadway/sectioncorridor/old_sections.h"
+#include "roadway/sectioncorridor/point_labeling.h"
 #include "roadway/sectioncorridor/section_points.h"
 #include "roadway/sectioneditor/session.h"
 #include "roadway/sections/code_names.h"
@@ -89,6 +92,12 @@ void withdrawPoints() { desc<RvcDbCorridor>()->delX(desc<RvcProtExtCreatePointsB
 /// Registers automatic feature lines under the number by which the platform knows them.
 void registerAutomaticLines() { registerFeatureLineKind(desc<RvcDbAutoCorridorFeatureLine>(), 4); }
 
+void registerLabels() {
+    registerLabelType(roadwayAppName(), desc<RvcDbIntersectionLocationLabel>());
+    registerLabelType(roadwayAppName(), desc<RvcDbSectionCorridorPointLabeling>());
+}
+void withdrawLabels() { withdrawLabelTypes(roadwayAppName()); }
+
 std::vector<HookEntry>& answersToCorridors() {
     static std::vector<HookEntry> entries;
     return entries;
@@ -116,6 +125,7 @@ constexpr Step steps[] = {
     {"answer corridors about the regions that intersections lay out", answerCorridors, stopAnsweringCorridors},
     {"define attributes", defineAttributes},
     {"install protocol extensions and dynamic properties", installExtensions, removeExtensions},
+    {"register labels of intersections and of points in sections", registerLabels, withdrawLabels},
     {"offer corridors to the project store and to other drawings", shareCorridors, stopSharingCorridors},
     {"offer points of corridors", offerPoints, withdrawPoints},
     {"register automatic corridor feature lines", registerAutomaticLines},

@@ -3,6 +3,7 @@
 #include "platform/framework/registry.h"
 #include "platform/framework/resource_texts.h"
 #include "platform/host/rx/linker.h"
+#include "platform/labels/label.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/module/app.h"
@@ -29,6 +30,7 @@ TEST_F(Loading, LeavesNothingBehindAndCanBeRepeated) {
             ASSERT_TRUE(roadwayApp());
             EXPECT_EQ(roadwayApp()->isA(), cxrxFindCxRxClass("RvcRoadwayApp"));
             EXPECT_TRUE(getRoadwayServices());
+            EXPECT_EQ(labelTypesOf(roadwayAppName()).size(), 2u);
             EXPECT_EQ(attributeId("DefaultCorridorFreqAlongTangents"), attr::alongTangents);
         }
         EXPECT_FALSE(roadwayApp());
