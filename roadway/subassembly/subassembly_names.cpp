@@ -8,16 +8,16 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
-#include <vector>
+#include <unordered_set>
 
 namespace {
 
 /// The names of all subassemblies of the drawing but this one, until one of them changes.
-std::vector<std::string_view> otherNames(const RvcDbSubassembly& subassembly) {
-    std::vector<std::string_view> names;
+std::unordered_set<std::string_view> otherNames(const RvcDbSubassembly& subassembly) {
+    std::unordered_set<std::string_view> names;
     for (const CxDbObjectId id : RvcDbSubassembly::getAllSubassemblyIds(subassembly.database())) {
         if (id == subassembly.objectId()) continue;
-        if (const auto other = open<RvcDbSubassembly>(id, Access::read)) names.push_back(other->imp().subassemblyName);
+        if (const auto other = open<RvcDbSubassembly>(id, Access::read)) names.insert(other->imp().subassemblyName);
     }
     return names;
 }
@@ -48,7 +48,8 @@ std::optional<std::string> RvcDbSubassembly::makeUniqueName(std::string_view nam
         wanted = resourceText(subassembly);
     }
     if (imp().nameNumberingOff || !imp().assemblyId.isNull() || !database() || !hasBeenName(wanted)) return wanted;
-    return numberedName(wanted, otherNames(*this));
+    const auto others = otherNames(*this);
+    return numberedName(wanted, [&](const std::string& each) { return others.contains(each); });
 }
 
 bool RvcDbSubassembly::setSubassemblyName(std::string_view name) {
