@@ -45,7 +45,8 @@ struct AlignmentPath {
     /// The path from vertex to vertex. Equal neighbours are one; fewer than two leave a path without elements.
     static AlignmentPath through(std::span<const PlanVertex> vertices);
 
-    /// Whether it has elements, all lengths above 0, all values finite, no parallel that reaches the centre of a curve.
+    /// Whether it has elements, all longer than 1e-12, all values finite, no parallel that reaches the centre of a
+    /// curve.
     bool isValid() const;
     /// The direction in which the last element ends.
     double endDirection() const;

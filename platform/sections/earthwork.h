@@ -16,7 +16,7 @@
 struct EarthworkMethod {
     enum Mean : int32_t {
         averageEndArea = 0,
-        prismoidal = 1, // as between two areas of the same form: exact where widths and heights change evenly
+        prismoidal = 1, // as of a truncated pyramid: exact between areas of the same shape
         composite = 2,  // the average, but a pyramid where the material begins or ends
     };
     int32_t mean = averageEndArea;

@@ -71,7 +71,7 @@ public:
     AssemblyType type = AssemblyType::other;
     CodeSwitches codeSwitches; // for all its subassemblies
     bool drawable = true;
-    bool rotatedForDisplay = false; // not filed, nor is `drawable`
+    bool rotatedForDisplay = false; // not filed
     bool insertionGripMovesBaseline = false;
     MarkerTables<AssemblyMarker> markers{0x5000000}; // not filed
 

@@ -92,7 +92,7 @@ public:
     bool useEmbeddedProject = false; // the macro lies in a project that is loaded already
     SubassemblyDefaultLoop defaultLoop;
     bool drawable = true;
-    bool rotatedForDisplay = false; // not filed, nor is `drawable`
+    bool rotatedForDisplay = false; // not filed
     bool nameNumberingOff = false;
     RvcLabel labelSettings; // of all labels that have no settings of their own
     ByElementKind<OwnLabelSettings> elementLabelSettings;
