@@ -166,22 +166,22 @@ bool RvcDbAssembly::renameGroup(std::string_view oldName, std::string_view newNa
            editStructure(*this, [&](auto& structure) { return structure.renameGroup(oldName, newName, baseline); });
 }
 
-uint32_t RvcDbAssembly::moveGroupUp(std::string_view group, std::string_view baseline) {
+/// Moves a group among the others. Gives its new place, or notMoved.
+template <class Move> static uint32_t moveGroup(RvcDbAssembly& assembly, Move move) {
     uint32_t place = RvcAssemblyBaseline::notMoved;
-    editStructure(*this, [&](auto& structure) {
-        place = structure.moveGroupUp(group, baseline);
+    editStructure(assembly, [&](auto& structure) {
+        place = move(structure);
         return place != RvcAssemblyBaseline::notMoved;
     });
     return place;
 }
 
+uint32_t RvcDbAssembly::moveGroupUp(std::string_view group, std::string_view baseline) {
+    return moveGroup(*this, [&](auto& structure) { return structure.moveGroupUp(group, baseline); });
+}
+
 uint32_t RvcDbAssembly::moveGroupDown(std::string_view group, std::string_view baseline) {
-    uint32_t place = RvcAssemblyBaseline::notMoved;
-    editStructure(*this, [&](auto& structure) {
-        place = structure.moveGroupDown(group, baseline);
-        return place != RvcAssemblyBaseline::notMoved;
-    });
-    return place;
+    return moveGroup(*this, [&](auto& structure) { return structure.moveGroupDown(group, baseline); });
 }
 
 bool RvcDbAssembly::removeGroupWithSubassemblies(std::string_view group, std::string_view baseline) {
