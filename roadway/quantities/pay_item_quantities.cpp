@@ -134,12 +134,10 @@ private:
     /// The cross-sections at which the span begins or ends between two results.
     SectionWalk::Results sectionsAtEnds(const CorridorBaseline& baseline, const CorridorRegion& region) const {
         SectionWalk::Results sections;
-        const auto& stored = region.stationData();
         for (const double station : {span_.start, span_.end}) {
-            if (stored.empty() || station <= stored.begin()->first || station >= stored.rbegin()->first) continue;
             if (region.dataAtStation(station)) continue;
-            if (auto section = crossSectionAt(corridor_, baseline, region, station))
-                sections.emplace(station, std::move(section->data));
+            if (auto section = sectionBetweenResults(corridor_, baseline, region, station, LooseParts::end))
+                sections.emplace(station, std::move(*section));
         }
         return sections;
     }

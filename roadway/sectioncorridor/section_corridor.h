@@ -29,6 +29,7 @@ public:
     void clearData() {
         dataMap.clear();
         basis_.reset();
+        cutFrom_ = 0;
     }
     // What the line had at the last update
     bool isLineLocked = false;
@@ -52,6 +53,9 @@ public:
 
     /// Cuts the corridor anew, unless the line still meets the same pieces and these have the same results: then the
     /// entity is not even recorded for undo. Needs write access.
+    ///
+    /// A section that was computed between two results stays when nobody can compute it any more, as long as these
+    /// results are the same.
     Crvx::ErrorStatus update(RvcDbSampleLine* line) override;
 
     /// Completes old data, see old_sections.cpp: before version 912 it lacks what stands on offset baselines.
@@ -78,6 +82,9 @@ private:
     void convertOldSectionData(const RvcDbSampleLine& line);
 
     std::optional<Basis> basis_; // of the last cut; not filed
+    /// Stands for the results and the place that the sections were cut from, also in copies and after years. 0: nobody
+    /// knows.
+    uint64_t cutFrom_ = 0;
 };
 
 class RvcDbSectionCorridor : public RvcDbBridgeImpl<RvcDbSection, RvcImpSectionCorridor>, public RvcIDbLabelProperties {

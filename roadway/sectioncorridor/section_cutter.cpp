@@ -1,6 +1,7 @@
 #include "roadway/sectioncorridor/section_cutter.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/common/signature.h"
 #include "platform/common/usage.h"
 #include "platform/entities/references.h"
 #include "platform/profiles/profile.h"
@@ -11,11 +12,40 @@
 #include "roadway/solids/solid_section.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
 /// The counters of UsageGroup::sections; times are in nanoseconds.
 enum Counter { runs = 4, runsWithSolids = 5, timeForAll = 6, timeForSolids = 7 };
+
+/// A number that stands for all that is seen of a section.
+uint64_t signatureOf(const RvcRoadwayStateData& section) {
+    RvcSignature signature;
+    const auto addCodes = [&](const CodeList& codes) {
+        signature.addCount(static_cast<uint32_t>(codes.size()));
+        for (const std::string& code : codes)
+            signature.add(code);
+    };
+    constexpr double rounding = 1e-6;
+    for (const CxDbObjectId id : section.getSubassemblyIds()) {
+        const RvcSubassemblyData* data = section.getSubassemblyData(id);
+        if (!data) continue;
+        for (const RvcSubassemblyPointData& point : data->points()) {
+            signature.add(std::round(point.y / rounding));
+            signature.add(std::round(point.z / rounding));
+            addCodes(point.codes);
+        }
+        for (const RvcSubassemblyLinkData& link : data->links()) {
+            addCodes(link.codes);
+            for (const uint32_t point : link.pointIndices)
+                signature.addCount(point);
+        }
+        for (const RvcSubassemblyShapeData& shape : data->shapes())
+            addCodes(shape.codes);
+    }
+    return signature.value();
+}
 
 } // namespace
 
@@ -57,17 +87,27 @@ void RvcCorridorSectionCutter::cutIntersections(std::span<const RvcSectionHitRec
 void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord& hit) {
     const RvcStopwatchScope timing(&roadwayStopwatches().copyingCorridorSections);
     const RvcImpCorridor& model = corridor_.imp();
-    const std::string& name = hit.region.offsetBaselineName;
     const CorridorBaseline& baseline = model.baselines[hit.region.baselineIndex];
     const CorridorRegion& region = baseline.regions[hit.region.regionIndex];
-
-    const auto found = crossSectionAt(model, baseline, region, hit.station, LooseParts::shrink);
+    const auto found = crossSectionAt(model, baseline, region, hit.station);
     if (!found) return;
-    const RvcRoadwayStateData& applied = found->data;
+    RvcSectionCutResult& result =
+        results_.emplace_back(RvcSectionCutResult::assembly, hit.region, hit.station, placed(found->data, hit));
+    result.isBetween = found->source == CrossSection::between;
+    if (result.isBetween && isReference(corridor_)) result.data.set(RvcRoadwayStateData::sectionSolid);
+    const auto between = found->source == CrossSection::computed
+                             ? sectionBetweenResults(model, baseline, region, hit.station, LooseParts::shrink)
+                             : std::nullopt;
+    result.basis = signatureOf(between ? placed(*between, hit) : result.data);
+}
+
+RvcRoadwayStateData RvcCorridorSectionCutter::placed(const RvcRoadwayStateData& applied,
+                                                     const RvcSectionHitRecord& hit) const {
+    const CorridorBaseline& baseline = corridor_.imp().baselines[hit.region.baselineIndex];
+    const CorridorRegion& region = baseline.regions[hit.region.regionIndex];
+    const std::string& name = hit.region.offsetBaselineName;
     RvcRoadwayStateData section;
     section.setAssemblyData(applied.getAssemblyData());
-    if (found->source == CrossSection::between && isReference(corridor_))
-        section.set(RvcRoadwayStateData::sectionSolid);
 
     /// Puts what hangs from one baseline of the assembly in place beside an alignment.
     const auto take = [&](const std::string& assemblyBaseline, CxDbObjectId alignmentId, CxDbObjectId profileId,
@@ -89,7 +129,7 @@ void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord
                 take(beside, baseline.alignmentId, baseline.profileId, hit.station, true);
         take("", baseline.alignmentId, baseline.profileId, hit.station, false);
     }
-    results_.push_back({RvcSectionCutResult::assembly, hit.region, hit.station, std::move(section)});
+    return section;
 }
 
 void RvcCorridorSectionCutter::shiftIntoLine(RvcRoadwayStateData& section, const CxDbObjectIdArray& subassemblies,
@@ -115,6 +155,7 @@ bool RvcCorridorSectionCutter::cutFromSolidModel(const RvcSectionHitRecord& hit,
     log.writeProblems(problems);
     if (!section) return false;
     if (isReference(corridor_) && hit.isStraightCrossing) section->set(RvcRoadwayStateData::sectionSolid);
-    results_.push_back({RvcSectionCutResult::solid, hit.region, hit.station, std::move(*section)});
+    const uint64_t basis = signatureOf(*section);
+    results_.push_back({RvcSectionCutResult::solid, hit.region, hit.station, std::move(*section), false, basis});
     return true;
 }

@@ -12,6 +12,10 @@ struct RvcSectionCutResult {
     double station = 0; // on the baseline; only set for a section of an assembly
     /// The section in place: points are (along, offset, elevation), with offsets of the line and drawing elevations.
     RvcRoadwayStateData data;
+    /// Whether nobody can tell any more what stands there: the section is what lies between two results.
+    bool isBetween = false;
+    /// Stands for the results that the section follows from, and for its place.
+    uint64_t basis = 0;
 };
 
 /// Cuts a corridor along a line. Where the line runs straight across a baseline, it finds the cross-section that the
@@ -34,6 +38,8 @@ public:
 
 private:
     void cutFromCorridorAssembly(const RvcSectionHitRecord& hit);
+    /// Puts a cross-section of the corridor in place where the line meets it.
+    RvcRoadwayStateData placed(const RvcRoadwayStateData& applied, const RvcSectionHitRecord& hit) const;
     bool cutFromSolidModel(const RvcSectionHitRecord& hit, RvcSectionCutLog& log);
     /// Lets offsets that count from an alignment, at a station of it, count along the line.
     void shiftIntoLine(RvcRoadwayStateData& section, const CxDbObjectIdArray& subassemblies,

@@ -29,12 +29,10 @@ void RvcImpSectionCorridor::fields(FieldList& file) {
     const uint16_t version = file.version();
     if (file.reading() && version < 524) state = 2;
 
-    if (file.kind() == FilerKind::undo) {
-        // what was cut stays
-    } else if (version >= 912)
-        file.map(dataMap);
-    else
-        fileByBaseline(file, dataMap);
+    if (file.kind() != FilerKind::undo) { // what was cut stays
+        version >= 912 ? file.map(dataMap) : fileByBaseline(file, dataMap);
+        file.valueSince(1221, cutFrom_, uint64_t{0});
+    }
     if (version >= 234) {
         file.value(isLineLocked);
         file.value(upperOffsetLimit);

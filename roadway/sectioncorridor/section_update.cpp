@@ -112,20 +112,31 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
     basis.isOld = isOld;
     if (basis_ == basis) return Crvx::eOk;
 
-    section()->clearSectionData();
-    if (!limitsFrozen) {
-        isLineLocked = line->isLocked();
-        lowerOffsetLimit = -line->width(AlignmentSide::left);
-        upperOffsetLimit = line->width(AlignmentSide::right);
-    }
     std::vector<RvcSectionHitRecord> hits;
     for (const auto& [hit, revision] : basis.hits)
         hits.push_back(hit);
     RvcCorridorSectionCutter cutter(*corridor, basis.line);
     cutter.setLogText(logTextOf(*line, *corridor));
     cutter.cutIntersections(hits);
-    for (RvcSectionCutResult& result : cutter.results())
-        dataMap[result.key].push_back(std::move(result.data));
+    uint64_t cutFrom = 1;
+    for (const RvcSectionCutResult& result : cutter.results()) {
+        const uint64_t piece = combinedRevision(result.key.baselineIndex, result.key.regionIndex);
+        cutFrom = combinedRevision(cutFrom, combinedRevision(piece, result.basis));
+    }
+    const bool isKept = cutFrom == cutFrom_ && std::ranges::any_of(cutter.results(), &RvcSectionCutResult::isBetween);
+    DataMap sections = isKept ? dataMap : DataMap();
+    if (!isKept)
+        for (RvcSectionCutResult& result : cutter.results())
+            sections[result.key].push_back(std::move(result.data));
+
+    section()->clearSectionData();
+    if (!limitsFrozen) {
+        isLineLocked = line->isLocked();
+        lowerOffsetLimit = -line->width(AlignmentSide::left);
+        upperOffsetLimit = line->width(AlignmentSide::right);
+    }
+    dataMap = std::move(sections);
+    cutFrom_ = cutFrom;
     basis_ = std::move(basis);
     return Crvx::eOk;
 }

@@ -18,8 +18,7 @@
 #include <algorithm>
 #include <cmath>
 
-std::string difference(const Measures& one, const Measures& other) {
-    constexpr double millimetre = 0.001, share = 1e-5; // volumes are sums of many
+std::string difference(const Measures& one, const Measures& other, double length, double share) {
     for (const auto& [name, numbers] : one) {
         const auto found = other.find(name);
         if (found == other.end()) return "Only one has " + name;
@@ -27,10 +26,10 @@ std::string difference(const Measures& one, const Measures& other) {
         if (numbers.size() != others.size())
             return formatText("%s: %zu numbers in one, %zu in the other", name, numbers.size(), others.size());
         for (size_t i = 0; i < numbers.size(); ++i)
-            if (!(std::abs(numbers[i] - others[i]) <= std::max(millimetre, share * std::abs(numbers[i]))))
-                return formatText("%s: %.4f in one, %.4f in the other (number %zu)", name, numbers[i], others[i], i);
+            if (!(std::abs(numbers[i] - others[i]) <= std::max(length, share * std::abs(numbers[i]))))
+                return formatText("%s: %.9g in one, %.9g in the other (number %zu)", name, numbers[i], others[i], i);
     }
-    return one.size() == other.size() ? "" : difference(other, one);
+    return one.size() == other.size() ? "" : difference(other, one, length, share);
 }
 
 RandomJob::RandomJob(Choices& choices) {

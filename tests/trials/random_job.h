@@ -15,8 +15,8 @@ class RvcDbCorridor;
 /// What there is of a job in its drawing, as numbers by name. Two that came about differently can be compared.
 using Measures = std::map<std::string, std::vector<double>>;
 
-/// What two jobs differ in by more than a millimetre; "": nothing.
-std::string difference(const Measures& one, const Measures& other);
+/// What two jobs differ in by more than a length, and a share for volumes, which are sums of many; "": nothing.
+std::string difference(const Measures& one, const Measures& other, double length = 0.001, double share = 1e-5);
 
 /// Adds the sections, the lines and the surfaces of a corridor.
 void measureRoad(const RvcDbCorridor& corridor, Measures& measures);

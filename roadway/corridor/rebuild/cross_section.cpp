@@ -55,27 +55,40 @@ void countAlongLines(RvcRoadwayStateData& result, const CorridorBaseline& baseli
         }
 }
 
+/// The results on both sides of a station. None: it does not lie between two.
+std::optional<std::pair<StationMap::StationData::const_iterator, StationMap::StationData::const_iterator>>
+resultsAround(const CorridorRegion& region, double station) {
+    const auto& results = region.stationData();
+    const auto behind = results.upper_bound(station);
+    if (behind == results.begin() || behind == results.end()) return {};
+    return std::pair(std::prev(behind), behind);
+}
+
 } // namespace
 
 std::optional<CrossSection> crossSectionAt(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
-                                           const CorridorRegion& region, double station, LooseParts loose) {
+                                           const CorridorRegion& region, double station) {
     if (const RvcRoadwayStateData* result = region.dataAtStation(station))
         return CrossSection{CrossSection::built, *result};
-    if (baseline.hasHidden(region)) return {};
-    const auto& results = region.stationData();
-    const auto behind = results.upper_bound(station);
-    const bool isBetween = behind != results.begin() && behind != results.end();
-    if (!isBetween && !corridor.isBeingBuilt) return {};
-    const auto before = isBetween ? std::prev(behind) : behind;
-    const bool isBesideEdits = isBetween && (isEdited(before->second) || isEdited(behind->second));
+    const auto around = resultsAround(region, station);
+    if (baseline.hasHidden(region) || (!around && !corridor.isBeingBuilt)) return {};
+    const bool isBesideEdits = around && (isEdited(around->first->second) || isEdited(around->second->second));
     if (!isBesideEdits && isAsBuilt(corridor, baseline, region))
         if (auto result = applyAssembly(corridor, baseline, region, station))
             return CrossSection{CrossSection::computed, std::move(*result)};
-    if (!isBetween || !baseline.canPlaceResults()) return {};
-    CrossSection section{CrossSection::between,
-                         betweenResults(before->second, behind->second,
-                                        (station - before->first) / (behind->first - before->first), loose)};
-    countAlongLines(section.data, baseline, region, station);
-    endAtCorner(section.data, corridor, baseline, region, station);
+    auto between = sectionBetweenResults(corridor, baseline, region, station, LooseParts::shrink);
+    return between ? std::optional(CrossSection{CrossSection::between, std::move(*between)}) : std::nullopt;
+}
+
+std::optional<RvcRoadwayStateData> sectionBetweenResults(const RvcImpCorridor& corridor,
+                                                         const CorridorBaseline& baseline, const CorridorRegion& region,
+                                                         double station, LooseParts loose) {
+    const auto around = resultsAround(region, station);
+    if (!around || !baseline.canPlaceResults()) return {};
+    const auto& [before, behind] = *around;
+    const double share = (station - before->first) / (behind->first - before->first);
+    RvcRoadwayStateData section = betweenResults(before->second, behind->second, share, loose);
+    countAlongLines(section, baseline, region, station);
+    endAtCorner(section, corridor, baseline, region, station);
     return section;
 }

@@ -246,7 +246,20 @@ TEST_F(SectionCorridor, HasTheWidthOfItsStationWhereThatChangesAlongTheRoad) {
                                  .endValue = 6.0,
                                  .transitionType = RvcTransitionType::reverseParabolic});
     open<RvcDbCorridor>(id, Access::write)->setTransitionGroups(group.baseline, {group});
-    EXPECT_NEAR(edgeOf(addLine(5)).x, 4.25, 1e-9) << "there are results at 0 and 10";
+    const CxDbObjectId line = addLine(5);
+    EXPECT_NEAR(edgeOf(line).x, 4.25, 1e-9) << "there are results at 0 and 10";
+
+    open<RvcDbCorridor>(id, Access::write)->setCorridorStatic(true);
+    const auto read = reopened(drawing);
+    const CxDbObjectId there = read->getCxDbObjectId(line.handle());
+    const auto updatedWidth = [&] {
+        const auto section = sectionOf(there, Access::write);
+        section->imp().update(open<RvcDbSampleLine>(there, Access::write).get());
+        return pointWithCode(section->dataMap().begin()->second.at(0), "Edge").x;
+    };
+    EXPECT_NEAR(updatedWidth(), 4.25, 1e-9) << "what was computed stays, though nobody can compute it any more";
+    sectionOf(there, Access::write)->clearSectionData();
+    EXPECT_NEAR(updatedWidth(), 4.5, 1e-9) << "this is what lies between the results";
 }
 
 TEST_F(SectionCorridor, LeavesReportsToTheRebuild) {

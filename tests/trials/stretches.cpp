@@ -1,0 +1,195 @@
+#include "platform/common/text.h"
+#include "platform/host/db/clone.h"
+#include "platform/host/db/undo.h"
+#include "platform/subassemblycode/loader.h"
+#include "roadway/codefiles/file_info_cache.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/quantities/pay_item_quantities.h"
+#include "roadway/sectioncorridor/section_corridor.h"
+#include "roadway/solids/solid_generation.h"
+#include "roadway/styles/code_set_style.h"
+#include "roadway/subassembly/run/section_code.h"
+#include "roadway/subassembly/subassembly.h"
+#include "sample/scratch_folder.h"
+#include "tests/trials/random_job.h"
+#include "tests/trials/trials.h"
+
+#include <algorithm>
+#include <iterator>
+#include <memory>
+
+namespace {
+
+const RvcPayItemId pavement{"401"};
+
+/// The user's own lane, which is wider where the ground is higher. The stock library has a class of that name too,
+/// which draws another one.
+struct OwnLane : Subassembly::Code {
+    static constexpr Subassembly::Length width{"Width", 3.5, 12};
+    static constexpr Subassembly::Target ground{"Ground", Subassembly::Target::surface};
+    void inputs(Subassembly::Declaration& declare) const override { declare(Subassembly::side, width); }
+    void targets(Subassembly::Declaration& declare) const override { declare(ground); }
+    void draw(Subassembly::CrossSection& section) const override {
+        const double end = section[width] + section.ground(ground, 0).value_or(0) / 20;
+        const auto crown = section.point(0, 0, {"Crown"}), edge = section.point(end, -0.1, {"ETW"});
+        const auto below = section.point(end, -0.6), base = section.point(0, -0.5);
+        section.shape({section.link({crown, edge}, {"Top", "Pave1"}), section.link({edge, below}),
+                       section.link({below, base}, {"Datum"}), section.link({base, crown})},
+                      {"Pave1"});
+    }
+};
+
+/// The drawing with the road, and those that stand beside it.
+struct Desk {
+    ScratchFolder folder;
+    const RvcFilename library = folder.write("Own.dll", "the user's own lane");
+    std::vector<std::unique_ptr<CxDbDatabase>> drawings;
+    CxDbDatabase* road = nullptr; // the last copy of it
+
+    CxDbDatabase& add() { return *drawings.emplace_back(std::make_unique<CxDbDatabase>()); }
+    Opened<RvcDbCorridor> corridor(Access access = Access::read) const {
+        return open<RvcDbCorridor>(objectsOf<RvcDbCorridor>(road).at(0), access);
+    }
+    template <class Work> void command(const Work& work) const {
+        const CommandScope command(*road, "EDIT");
+        work();
+    }
+};
+
+/// Lets all lanes run the user's own code.
+void useOwnLanes(const Desk& desk) {
+    RvcDotNetUtils::trust(desk.folder);
+    RvcDotNetUtils::offer(desk.library, {{"Subassembly.Lane", Subassembly::makeCode<OwnLane>}});
+    desk.command([&] {
+        for (const CxDbObjectId id : objectsOf<RvcDbSubassembly>(desk.road))
+            if (const auto lane = open<RvcDbSubassembly>(id, Access::write);
+                lane->getAssemblyAndClassName().className == "Subassembly.Lane") {
+                lane->setAssemblyAndClassName({desk.library, "Subassembly.Lane"});
+                lane->runInLayout();
+            }
+    });
+    desk.command([&] { desk.corridor(Access::write)->rebuildAll(true); });
+}
+
+// ---- What is measured
+
+double volumeIn(const RvcDbCorridor& corridor, const StationSpan& stretch) {
+    RvcCorridorSolidBaselineEntry entry = buildBaselineEntry(corridor, 0, {});
+    for (RvcCorridorSolidRegionGroup& group : entry.groups)
+        std::erase_if(group.regions, [&](RvcCorridorSolidRegionEntry& region) {
+            region.span = {std::max(region.span.start, stretch.start), std::min(region.span.end, stretch.end)};
+            return region.span.end - region.span.start < corridorTolerance;
+        });
+    double volume = 0;
+    for (const GeneratedSolid& solid : generateSolids(corridor, {entry}).solids)
+        volume += solid.body.volume();
+    return volume;
+}
+
+/// What must stay: the points of all sections, and pavement and solids in a stretch.
+Measures measure(const Desk& desk, const StationSpan& stretch) {
+    Measures found;
+    for (const CxDbObjectId id : objectsOf<RvcDbSectionCorridor>(desk.road)) {
+        std::vector<double>& points = found[formatText("section %zu", found.size() + 1)];
+        open<RvcDbSectionCorridor>(id, Access::read)->forEachSection([&](const auto&, const auto& section) {
+            for (const auto& [subassembly, data] : section.records())
+                for (const RvcSubassemblyPointData& point : data.points())
+                    points.insert(points.end(), {point.y, point.z});
+        });
+    }
+    const auto corridor = desk.corridor();
+    found["the pavement"] = {getPayItemQuantityTotal(
+        *corridor,
+        {.item = pavement, .alignment = *corridor->baselineAlignmentId(0), .span = stretch, .inPlan = true})};
+    found["the solids"] = {volumeIn(*corridor, stretch)};
+    return found;
+}
+
+// ---- What happens to the road, though nobody builds it anew
+
+void freeze(Desk& desk) {
+    desk.command([&] { desk.corridor(Access::write)->setCorridorStatic(true); });
+}
+void takeLibraryAway(Desk& desk) {
+    std::filesystem::remove(desk.folder.path() / "Own.dll");
+    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
+}
+void editAssemblies(Desk& desk) {
+    desk.command([&] {
+        for (const CxDbObjectId id : objectsOf<RvcDbSubassembly>(desk.road))
+            if (const auto part = open<RvcDbSubassembly>(id, Access::write); part->setDoubleParam("Width", 7))
+                part->runInLayout();
+    });
+}
+void writeOutRoad(Desk& desk) {
+    CxDbObjectIdArray all = objectsOf<RvcDbCorridor>(desk.road);
+    for (const CxDbObjectIdArray& more : {objectsOf<RvcDbSampleLine>(desk.road), objectsOf<RvcDbSection>(desk.road)})
+        all.insert(all.end(), more.begin(), more.end());
+    desk.road = desk.drawings.emplace_back(writeOut(all)).get();
+}
+void paste(Desk& desk) {
+    CxDbDatabase& other = desk.add();
+    insertDrawing(other, *desk.road);
+    desk.road = &other;
+}
+void openBeside(Desk& desk) {
+    const std::string file = desk.folder.path() / formatText("%zu.road", desk.drawings.size());
+    desk.road->save(file);
+    CxDbDatabase& other = desk.add();
+    other.read(file);
+    desk.road = &other;
+}
+void colour(Desk& desk) {
+    desk.command([&] { desk.corridor(Access::write)->setColor(CxCmColor::index(3)); });
+}
+struct Event {
+    const char* told;
+    void (*happen)(Desk& desk);
+};
+constexpr Event events[]{
+    {"The corridor gets another colour", colour},
+    {"The corridor is frozen", freeze},
+    {"The library goes away", takeLibraryAway},
+    {"The assemblies are edited, and nothing is built", editAssemblies},
+    {"The road is written out", writeOutRoad},
+    {"The drawing is inserted into another one", paste},
+    {"The drawing is saved, and opened beside the first one", openBeside},
+};
+
+} // namespace
+
+std::string playStretches(Choices& choices) {
+    Desk desk;
+    CxDbDatabase& first = desk.add();
+    desk.road = &first;
+    const WorkingDatabase working(&first);
+    const RandomRoad road(first, choices);
+    useOwnLanes(desk);
+    {
+        const auto styles = open<RvcDbRoadwayStyleSet>(desk.corridor()->codeSetStyleId(), Access::write);
+        styles->editStyles().of(ElementKind::link).codes["Pave1"].payItems = {pavement};
+    }
+    for (size_t lines = 1 + choices.below(3); lines > 0; --lines) {
+        const double station = choices.between(20, road.length - 20, 997), turn = choices.oneIn(3) ? 0.3 : 0;
+        choices.tell(formatText("A sample line at %.6f%s", station, turn == 0 ? "" : ", askew"));
+        road.cut(station, turn);
+    }
+    const double a = choices.between(0, road.length, 991), b = choices.between(road.length, 0, 983);
+    const StationSpan stretch{std::min(a, b), std::max(a, b)};
+    choices.tell(formatText("The stretch from %.6f to %.6f", stretch.start, stretch.end));
+    const Measures before = measure(desk, stretch);
+    if (std::ranges::any_of(before, [](const auto& each) { return each.second.empty(); }))
+        return "A line cuts nothing.";
+    const auto compare = [&] { return difference(before, measure(desk, stretch), 1e-7, 1e-9); };
+    for (size_t count = 1 + choices.below(3); count > 0; --count) {
+        const Event& event = choices.oneOf(events);
+        choices.tell(event.told);
+        event.happen(desk);
+        if (const std::string fault = compare(); !fault.empty()) return fault;
+        colour(desk); // what is made from the corridor looks at it again
+        if (const std::string fault = compare(); !fault.empty())
+            return "After the corridor got another colour: " + fault;
+    }
+    return {};
+}
