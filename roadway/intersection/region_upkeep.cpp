@@ -465,13 +465,19 @@ void updateRegionsOfIntersections(CxDbObjectId corridor) {
 
 bool hasWaitingRegions(CxDbObjectId corridor) { return !intersectionsAheadOf(corridor).empty(); }
 
-/// The surface at which the first region aims that aims at any.
+/// The surface at which the first region aims that aims at any. One that is erased counts where there is no other: the
+/// regions aim at it again when it comes back.
 static CxDbObjectId surfaceOf(const RvcImpCorridor& corridor) {
+    CxDbObjectId lost;
     for (uint32_t baseline = 0; baseline < corridor.baselines.size(); ++baseline)
-        for (uint32_t region = 0; region < corridor.baselines[baseline].regions.size(); ++region)
+        for (uint32_t region = 0; region < corridor.baselines[baseline].regions.size(); ++region) {
             if (const auto surfaces = corridor.regionSurfaceTargets(baseline, region); !surfaces.empty())
                 return surfaces.front();
-    return {};
+            for (const auto& [subassembly, params] : *corridor.baselines[baseline].regions[region].lostTargets)
+                for (const auto& [name, value] : params.map(ParamKind::surface).values())
+                    if (lost.isNull()) lost = value.get<CxDbObjectId>().value_or(CxDbObjectId());
+        }
+    return lost;
 }
 
 Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {

@@ -2,6 +2,8 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/db/tables.h"
 #include "platform/settings/name_templates.h"
+#include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/intersection/checker.h"
@@ -506,6 +508,37 @@ TEST_F(EditedJunction, FollowsItsRoadsAgainWhenSomethingComesBack) {
                 drawing.undo().undo();
             EXPECT_EQ(Description(id).text(), before);
         }
+}
+
+TEST_F(EditedJunction, AimsAllItsRegionsAtAGroundThatComesBack) {
+    const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
+    make([&](auto& wanted) { wanted.regionOption = ground; });
+    const auto countAimed = [&] {
+        size_t count = 0;
+        for (const CorridorBaseline& baseline : open<RvcDbCorridor>(corridorId, Access::read)->imp().baselines)
+            for (const CorridorRegion& region : baseline.regions)
+                for (const auto& [subassembly, params] : *region.subassemblyParams)
+                    for (const auto& [name, value] : params.map(ParamKind::surface).values())
+                        count += value.get<CxDbObjectId>() == ground;
+        return count;
+    };
+    const auto erase = [&](CxDbObjectId each, bool erasing) {
+        const CommandScope command(drawing, "ERASE");
+        open<CxDbObject>(each, Access::write, {.acceptErased = true})->erase(erasing);
+    };
+    const size_t before = countAimed();
+    ASSERT_GT(before, 0u);
+    erase(ground, true);
+    EXPECT_EQ(countAimed(), 0u);
+    erase(junction()->getQuadrants()[0].curbReturnAlignmentId(), true);
+    {
+        const CommandScope command(drawing, "REPAIR");
+        RepairCount count;
+        repairIntersectionCurbReturns(id, true, count);
+        EXPECT_EQ(count.created, 1);
+    }
+    erase(ground, false);
+    EXPECT_EQ(countAimed(), before);
 }
 
 TEST_F(EditedJunction, IsSeenAboveItsCorridor) {
