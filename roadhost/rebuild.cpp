@@ -78,7 +78,9 @@ int rebuild(std::span<const std::string> arguments) {
     const auto print = [&](const RvcDbCorridor& corridor, Crvx::ErrorStatus status) {
         std::printf("%s\n", corridor.name().c_str());
         printRegions(corridor.imp());
-        if (status != Crvx::eOk) code = failed("Not everything could be built", status);
+        if (status == Crvx::eOk) return;
+        std::fputs("Not everything could be built. The messages below say why.\n", stderr);
+        code = 1;
     };
     afterCorridorRebuildHook() = printSurfaces;
     if (!rebuildCorridorsInDependencyOrder(*drawing, true, {.corridorRebuilt = print}))

@@ -5,6 +5,7 @@
 #include <exception>
 #include <new>
 
+// The texts stand here and not in texts/: they must come also when no file can be read
 void printException() noexcept {
     try {
         try {

@@ -201,6 +201,21 @@ const SubassemblyClass* findClass(const CodeFile& code, std::string_view name) {
     return nullptr;
 }
 
+/// Says which classes there are in place of the one that is looked for.
+std::string lacksClass(const RvcFilename& file, std::string_view name, const CodeFile& code) {
+    constexpr size_t most = 8; // that people read
+    std::vector<std::string> names;
+    for (const auto& classes : code.libraries)
+        for (const SubassemblyClass& offered : classes)
+            names.push_back(formatText("\"%s\"", offered.name));
+    if (names.empty()) return resourceText(hasNoCode, shown(file));
+    if (names.size() > most) {
+        names.resize(most);
+        names.push_back("...");
+    }
+    return resourceText(hasNoClass, shown(file), name, join(names));
+}
+
 struct Search {
     const SubassemblyClass* found = nullptr;
     std::string reason = {};
@@ -209,11 +224,10 @@ struct Search {
 /// Everything that a first call needs. Loading is not tried again before the file is invalidated, but a file that was
 /// missing or not trusted may be there or trusted the next time.
 Search searchClass(const RvcFilename& file, std::string_view className) {
-    const auto missing = [&] { return resourceText(hasNoClass, shown(file), className); };
-
     if (const auto offered = loader().offered.find(file.key()); offered != loader().offered.end()) {
-        const auto* found = findClass({{*offered->second}, {}}, className);
-        return {found, found ? "" : missing()};
+        const CodeFile code{{*offered->second}, {}};
+        const auto* found = findClass(code, className);
+        return {found, found ? "" : lacksClass(file, className, code)};
     }
     const RvcFilename code = runnableFile(file);
     const fs::path place = realPlace(code);
@@ -226,7 +240,8 @@ Search searchClass(const RvcFilename& file, std::string_view className) {
     if (loaded == loader().files.end())
         loaded = loader().files.emplace(code.key(), loadFile(place.string(), code.hasExtension(".pkt"))).first;
     if (const auto* found = findClass(loaded->second, className)) return {found};
-    return {nullptr, loaded->second.reason.empty() ? missing() : loaded->second.reason};
+    return {nullptr,
+            loaded->second.reason.empty() ? lacksClass(file, className, loaded->second) : loaded->second.reason};
 }
 
 Search classNamed(const RvcFilename& file, std::string_view className) {

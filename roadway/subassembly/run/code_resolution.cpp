@@ -192,7 +192,11 @@ bool verifyCode(const RvcDbSubassembly& subassembly, bool report, bool resolve) 
     if (isMacro && !macroHost()) return false;
     const std::string& className = subassembly.imp().code.className;
     if (isMacro ? !loadMacroProject(subassembly, className).name.empty() : isRunnable(subassembly, file)) return true;
-    if (report)
+    if (!report) return false;
+    RvcSAChangeTracker& tracker = RvcSAChangeTracker::Instance();
+    if (tracker.isTracking()) // who tracks tells it once for all subassemblies
+        tracker.addMissingSA(subassembly.objectId());
+    else
         tell(subassembly, {Status::codeFailed, 2, file.text() + "!" + className, whyCodeCannotRun(subassembly), true});
     return false;
 }

@@ -73,7 +73,8 @@ TEST_F(SubassemblyLoader, FailuresSayWhy) {
         EXPECT_NE(told.find("Bad.dll"), std::string::npos) << told;
         EXPECT_NE(told.find(reason), std::string::npos) << told;
     }
-    EXPECT_NE(VerifySubassembly(file, "Subassembly.Curb", "Draw").reason.find("\"Subassembly.Curb\""),
+    EXPECT_NE(VerifySubassembly(file, "Subassembly.Curb", "Draw")
+                  .reason.find("the class \"Subassembly.Curb\", only \"Subassembly.Lane\""),
               std::string::npos);
     EXPECT_FALSE(VerifySubassembly(folder / "content\\Missing.dll", lane, "Draw"));
 }
