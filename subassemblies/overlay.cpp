@@ -84,17 +84,34 @@ struct Courses {
     }
 };
 
-/// The places between the ends of a line where it bends.
-Line bendsOf(const Line& line) {
-    constexpr double straight = 1e-6; // as an area: a surface also has points where it goes straight on
-    Line bends;
-    for (size_t i = 1; i + 1 < line.size(); ++i) {
-        const CrossSection::Point &from = bends.empty() ? line.front() : bends.back(), &at = line[i], &to = line[i + 1];
-        const double area = (at.offset - from.offset) * (to.elevation - from.elevation) -
-                            (to.offset - from.offset) * (at.elevation - from.elevation);
-        if (std::abs(area) > straight) bends.push_back(at);
+/// Finds the bends of a line between its ends, at each station as many: only sections that agree in that can be joined
+/// along the road. Ruts and humps stay; what lies nearest to the line between its neighbours goes.
+Line bendsOf(Line line) {
+    constexpr size_t count = 10; // the ends, two ruts with three bends each, and a crown beside that of the road
+    // Twice the area of the triangle with both neighbours
+    const auto areaAt = [&](size_t i) {
+        const CrossSection::Point &last = line[i - 1], &next = line[i + 1];
+        return std::abs((line[i].offset - last.offset) * (next.elevation - last.elevation) -
+                        (next.offset - last.offset) * (line[i].elevation - last.elevation));
+    };
+    while (line.size() > 2) {
+        size_t flattest = 1;
+        for (size_t i = 2; i + 1 < line.size(); ++i)
+            if (areaAt(i) < areaAt(flattest)) flattest = i;
+        constexpr double straight = 1e-6;
+        if (line.size() <= count && areaAt(flattest) > straight) break;
+        line.erase(line.begin() + ptrdiff_t(flattest));
     }
-    return bends;
+    while (line.size() < count) {
+        size_t widest = 1;
+        const auto widthAt = [&](size_t i) { return std::abs(line[i].offset - line[i - 1].offset); };
+        for (size_t i = 2; i < line.size(); ++i)
+            if (widthAt(i) > widthAt(widest)) widest = i;
+        const CrossSection::Point &from = line[widest - 1], &to = line[widest];
+        line.insert(line.begin() + ptrdiff_t(widest),
+                    {(from.offset + to.offset) / 2, (from.elevation + to.elevation) / 2, 0});
+    }
+    return {line.begin() + 1, line.end() - 1};
 }
 
 template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
@@ -147,7 +164,9 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
                 const double there = bend.elevation - cut + least - newSlope * std::abs(bend.offset);
                 wanted = levels ? std::max(wanted, there) : std::min(wanted, there);
             }
-            edges[i] = {offset, oldEdge, newSlope * width, wanted, bendsOf(ground)};
+            edges[i] = {offset, oldEdge, newSlope * width, wanted, {}};
+            if (section.isOnRoad())
+                edges[i].ruts = bendsOf(ground.empty() ? Line{{0, oldCrown, 0}, {offset, oldEdge, 0}} : ground);
             constexpr double rounding = 1e-6; // a lane whose slope stays wants what the crown has
             if (levels ? wanted > base + rounding : wanted < base - rounding) {
                 base = wanted;

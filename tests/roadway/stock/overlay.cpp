@@ -80,6 +80,9 @@ TEST_F(Overlay, FillsRuts) {
     EXPECT_NEAR(area(lane, "Level"), 4 * 0.02 + 0.04, 1e-7);
     EXPECT_TRUE(lane.attachmentPoint(RvcAssemblyReferencePair::lastPoint)->y == 4)
         << "what follows hangs from the edge";
+    const RvcSubassemblyData even =
+        beside("Subassembly.Overlay_Level_1Lane_1Side", 0, 100, {{"Existing Pavement", ground}});
+    EXPECT_EQ(lane.pointCount(), even.pointCount()) << "solids join neighbouring sections corner by corner";
     const RvcSubassemblyData milled = courses("Subassembly.Overlay_Mill_Level_1Lane_1Side");
     EXPECT_NEAR(area(milled, "Mill"), 4 * 0.04, 1e-7) << "as much everywhere";
     EXPECT_NEAR(area(milled, "Level"), 4 * 0.02 + 0.04, 1e-7);
