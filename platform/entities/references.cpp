@@ -224,7 +224,9 @@ bool bringUpToDate(CxDbObject& reference, CxDbObjectId source) {
     const ReferenceKind* kind = kindOf(reference.isA());
     const CxDbObjectIdArray beside = kind ? kind->dependencies(source) : CxDbObjectIdArray();
     known.ownerOfNew = [&](const CxDbObject& held) {
-        if (std::ranges::find(beside, held.objectId()) != beside.end()) return drawing.modelSpace();
+        const auto* entity = dynamic_cast<const TesDbEntity*>(&held);
+        const bool isOfSource = entity && entity->livesWith(source); // as subassemblies are of their assembly
+        if (isOfSource || std::ranges::find(beside, held.objectId()) != beside.end()) return drawing.modelSpace();
         return kind && kind->isPart(held) ? keeper : CxDbObjectId();
     };
     const IdMap ids = updateClone(source, known, drawing);

@@ -71,6 +71,24 @@ TEST_F(CorridorReferences, ShowWhatTheirSourceIs) {
     EXPECT_TRUE(read->regionHasResults(0, 1));
 }
 
+TEST_F(CorridorReferences, OfAssembliesHaveTheirSubassemblies) {
+    const CxDbObjectId source = drawing.add(std::make_unique<RvcDbAssembly>())->objectId(),
+                       here = other.add(std::make_unique<RvcDbAssembly>())->objectId();
+    const CxDbObjectId lane = addLane();
+    {
+        const auto assembly = open<RvcDbAssembly>(source, Access::write);
+        assembly->addGroup("Right");
+        assembly->addSubassembly(lane, "Right");
+    }
+    save();
+    ASSERT_TRUE(standFor(*open<RvcDbAssembly>(here, Access::write), source));
+    const CxDbObjectIdArray lanes = open<RvcDbAssembly>(here, Access::read)->getSubassemblyIdsByGroup();
+    ASSERT_EQ(lanes.size(), 1u);
+    const auto copy = open<RvcDbSubassembly>(lanes[0], Access::read);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->assemblyId(), here);
+}
+
 TEST_F(CorridorReferences, AreDrawnAnewWhenTheirProfileChanges) {
     const auto corridor = open<RvcDbCorridor>(reference, Access::read);
     corridor->recordGraphicsModified(false);
