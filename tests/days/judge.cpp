@@ -122,7 +122,10 @@ std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back, bool
         if (const std::string wrong = differences(before->second.now, now.now, isEntered); !wrong.empty())
             return "It is not the drawing that it was here before:\n" + wrong;
         // Baselines that a rebuild lays out for junctions count as entered, and have other GUIDs each time.
-        const auto isMade = [](const SeenThing& thing) { return !thing.isEntered && !thing.isLeftOver; };
+        // The section editor goes back to where its user left it as soon as its road is built, but not that of a copy.
+        const auto isMade = [&](const SeenThing& thing) {
+            return !thing.isEntered && !thing.isLeftOver && !(thing.isOfEditor && !isUpToDate(thing));
+        };
         if (const std::string wrong = differences(before->second.rebuilt, now.rebuilt, isMade); !wrong.empty())
             return "A forced rebuild gives something else than it did here before:\n" + wrong;
     }
