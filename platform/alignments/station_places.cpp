@@ -49,14 +49,17 @@ double movedToNearest(const AlignmentCurve& line, const AlignmentCurve& old, dou
 }
 
 /// Moves a place with its element. The first and the last one may have got another length, too: there it keeps its
-/// distance from where the element has not changed, as after one change and then the other. That is the end that has
-/// moved less when there is no other element.
+/// distance from where the element has not changed, as after one change and then the other. If there is no other
+/// element, that is the end that has moved less along the road.
 Followed movedWithElement(const AlignmentCurve& line, const AlignmentCurve& old, const ElementPlace& place,
                           double station) {
     const size_t last = line.path().elements.size() - 1;
-    const double startMoved = line.pointAt(line.startStation())->planDistanceTo(*old.pointAt(old.startStation())),
-                 endMoved = line.pointAt(line.endStation())->planDistanceTo(*old.pointAt(old.endStation()));
-    const bool isEndLeft = last > 0 || endMoved < startMoved - onLine;
+    const auto movedAlong = [&](double now, double before) {
+        const AlignmentFrame frame = *old.frameAt(before);
+        return std::abs((*line.pointAt(now) - frame.point).dot(frame.direction));
+    };
+    const bool isEndLeft = last > 0 || movedAlong(line.endStation(), old.endStation()) <
+                                           movedAlong(line.startStation(), old.startStation()) - onLine;
     const auto from = [&](double end) {
         return station + *line.stationAt({place.element, end}) - *old.stationAt({place.element, end});
     };

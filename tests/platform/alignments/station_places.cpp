@@ -62,12 +62,17 @@ TEST_F(StationPlacesTest, StayOnTheGroundOrOnTheirElement) {
     }
 }
 
-TEST_F(StationPlacesTest, KeepTheirDistanceFromTheEndThatHasMovedLess) {
-    const AlignmentPath straight{{0, 0}, 0, 0, {{50}}};
-    for (const auto& [now, after] :
-         {std::pair(AlignmentPath{{-5, 1}, 0, 0, {{55}}}, 45.0), {AlignmentPath{{0, 1}, 0, 0, {{55}}}, 40.0}}) {
+TEST_F(StationPlacesTest, KeepTheirDistanceFromTheEndThatHasMovedLessAlongTheRoad) {
+    const AlignmentPath straight{{0, 0}, 0, 0, {{50}}}, bend{{0, 0}, 0, 0, {{50, -0.01, -0.01}}};
+    const struct {
+        AlignmentPath old, now;
+        double after;
+    } cases[]{{straight, {{-5, 1}, 0, 0, {{55}}}, 45},
+              {straight, {{0, 1}, 0, 0, {{55}}}, 40},
+              {bend, {{0, 6}, 0, 0, {{55, -0.01, -0.01}}}, 40}};
+    for (const auto& [old, now, after] : cases) {
         stations = {40};
-        places = StationPlaces(AlignmentCurve(straight));
+        places = StationPlaces(AlignmentCurve(old));
         EXPECT_NEAR(followed(now)[0], after, 1e-6);
     }
 }
