@@ -115,6 +115,23 @@ TEST_F(ViewTest, GetsAStyleInPlaceOfOneThatIsGone) {
     EXPECT_EQ(auditDrawing(drawing, again), Crvx::eOk);
 }
 
+TEST_F(ViewTest, NewSectionsTakeNoStyleThatIsGone) {
+    const auto stylesOn = [](CxDbObjectId line) {
+        CxDbObjectIdArray styles;
+        for (const CxDbObjectId id : open<RvcDbSampleLine>(line, Access::read)->sections())
+            styles.push_back(open<RvcDbSection>(id, Access::read)->styleId());
+        return styles;
+    };
+    const CxDbObjectId style = stylesOn(addLine(30)).at(0);
+    RvcSampledObjectInfo rock{{RvcDbSurfaceTin::create(drawing, "Rock")}};
+    rock.styleId = style;
+    open<RvcDbSampleLineGroup>(group, Access::write)->addSource(rock);
+    open<CxDbObject>(style, Access::write)->erase();
+    const CxDbObjectIdArray styles = stylesOn(addLine(60));
+    EXPECT_EQ(styles.size(), 2u);
+    EXPECT_TRUE(std::ranges::all_of(styles, &CxDbObjectId::isAlive));
+}
+
 TEST_F(ViewTest, HasItsSectionsDrawnAnewWithIt) {
     const CxDbObjectId line = addLine(30);
     const CxDbObjectId id = drawing.add(std::make_unique<RvcDbSectionView>(line))->objectId();
