@@ -1,6 +1,7 @@
 #include "platform/common/text.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/undo.h"
+#include "platform/settings/units.h"
 #include "platform/subassemblycode/loader.h"
 #include "roadway/codefiles/file_info_cache.h"
 #include "roadway/corridor/model/baseline.h"
@@ -16,6 +17,7 @@
 #include "tests/trials/trials.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <memory>
 
@@ -47,7 +49,13 @@ struct Desk {
     std::vector<std::unique_ptr<CxDbDatabase>> drawings;
     CxDbDatabase* road = nullptr; // the last copy of it
 
-    CxDbDatabase& add() { return *drawings.emplace_back(std::make_unique<CxDbDatabase>()); }
+    bool isInFeet = false;
+
+    CxDbDatabase& add() {
+        CxDbDatabase& drawing = *drawings.emplace_back(std::make_unique<CxDbDatabase>());
+        if (isInFeet) setLinearUnit(drawing, unit::foot);
+        return drawing;
+    }
     Opened<RvcDbCorridor> corridor(Access access = Access::read) const {
         return open<RvcDbCorridor>(objectsOf<RvcDbCorridor>(road).at(0), access);
     }
@@ -74,6 +82,11 @@ void useOwnLanes(const Desk& desk) {
 
 // ---- What is measured
 
+double pavementIn(const RvcDbCorridor& corridor, const StationSpan& stretch) {
+    return getPayItemQuantityTotal(
+        corridor, {.item = pavement, .alignment = *corridor.baselineAlignmentId(0), .span = stretch, .inPlan = true});
+}
+
 double volumeIn(const RvcDbCorridor& corridor, const StationSpan& stretch) {
     RvcCorridorSolidBaselineEntry entry = buildBaselineEntry(corridor, 0, {});
     for (RvcCorridorSolidRegionGroup& group : entry.groups)
@@ -98,12 +111,29 @@ Measures measure(const Desk& desk, const StationSpan& stretch) {
                     points.insert(points.end(), {point.y, point.z});
         });
     }
-    const auto corridor = desk.corridor();
-    found["the pavement"] = {getPayItemQuantityTotal(
-        *corridor,
-        {.item = pavement, .alignment = *corridor->baselineAlignmentId(0), .span = stretch, .inPlan = true})};
-    found["the solids"] = {volumeIn(*corridor, stretch)};
+    found["the pavement"] = {pavementIn(*desk.corridor(), stretch)};
+    found["the solids"] = {volumeIn(*desk.corridor(), stretch)};
     return found;
+}
+
+/// Takes the lanes out of one cross-section by hand and measures the stretch whole and in two parts.
+std::string compareParts(const Desk& desk, const StationSpan& stretch, double middle) {
+    desk.command([&] {
+        const auto corridor = desk.corridor(Access::write);
+        const CorridorRegion& region = corridor->imp().baselines[0].regions[0];
+        const double station = std::next(region.stationData().begin(), region.stationData().size() / 2)->first;
+        for (const CxDbObjectId part : region.assemblyData.getSubassemblyIds())
+            corridor->removeSubassemblyAtStation({0, station, part});
+    });
+    constexpr double bends = 0.05; // lines run straight from one section to the next
+    for (const auto& [what, in] : {std::pair("pavement", &pavementIn), std::pair("solids", &volumeIn)}) {
+        const double whole = in(*desk.corridor(), stretch);
+        const double parts =
+            in(*desk.corridor(), {stretch.start, middle}) + in(*desk.corridor(), {middle, stretch.end});
+        if (!(std::abs(parts - whole) <= bends * whole + 1e-6))
+            return formatText("Without a lane at one station: %s of %.6f, and %.6f in two parts", what, whole, parts);
+    }
+    return {};
 }
 
 // ---- What happens to the road, though nobody builds it anew
@@ -120,6 +150,41 @@ void editAssemblies(Desk& desk) {
         for (const CxDbObjectId id : objectsOf<RvcDbSubassembly>(desk.road))
             if (const auto part = open<RvcDbSubassembly>(id, Access::write); part->setDoubleParam("Width", 7))
                 part->runInLayout();
+    });
+}
+/// Whether the road would come out now as it was built.
+bool isAsBuilt(const Desk& desk) {
+    const auto corridor = desk.corridor();
+    return std::filesystem::exists(desk.folder.path() / "Own.dll") && !corridor->imp().isCorridorStatic() &&
+           corridor->imp().buildState() == BuildState::upToDate;
+}
+void editSectionsByHand(Desk& desk) {
+    if (!isAsBuilt(desk)) return; // nobody could compute again what lay beside the edited section
+    const auto& regions = desk.corridor()->imp().baselines[0].regions;
+    for (uint32_t region = 0; region < regions.size(); ++region) {
+        const auto& results = regions[region].stationData();
+        const double station = std::next(results.begin(), results.size() / 2)->first;
+        const CxDbObjectId lane = regions[region].assemblyData.getSubassemblyIds().front();
+        desk.command([&] {
+            desk.corridor(Access::write)->movePointsAtStation({0, station, lane}, std::nullopt, 0.5, -0.5);
+        });
+        desk.road->undo().undo();
+    }
+}
+/// Does something to the road, builds it, takes that back and builds the road once more.
+template <class Work> void buildAndUndo(Desk& desk, const Work& work) {
+    if (!isAsBuilt(desk) || desk.drawings.size() > 1) return; // a copy may lack the ground
+    const auto build = [&] { desk.command([&] { desk.corridor(Access::write)->rebuildAll(false); }); };
+    work(desk);
+    build();
+    while (desk.road->undo().undo() == Crvx::eOk) {
+    }
+    build();
+}
+void editAndUndo(Desk& desk) { buildAndUndo(desk, editAssemblies); }
+void reverseAndUndo(Desk& desk) {
+    buildAndUndo(desk, [](Desk& desk) {
+        desk.command([&] { open<RvcDbAlignment>(*desk.corridor()->baselineAlignmentId(0), Access::write)->reverse(); });
     });
 }
 void writeOutRoad(Desk& desk) {
@@ -152,6 +217,9 @@ constexpr Event events[]{
     {"The corridor is frozen", freeze},
     {"The library goes away", takeLibraryAway},
     {"The assemblies are edited, and nothing is built", editAssemblies},
+    {"A point is moved by hand in each region, and that is undone", editSectionsByHand},
+    {"The assemblies are edited, the road is built, both are undone, and it is built again", editAndUndo},
+    {"The road is reversed and built, both are undone, and it is built again", reverseAndUndo},
     {"The road is written out", writeOutRoad},
     {"The drawing is inserted into another one", paste},
     {"The drawing is saved, and opened beside the first one", openBeside},
@@ -161,6 +229,8 @@ constexpr Event events[]{
 
 std::string playStretches(Choices& choices) {
     Desk desk;
+    desk.isInFeet = choices.oneIn(5);
+    if (desk.isInFeet) choices.tell("The drawings are in feet");
     CxDbDatabase& first = desk.add();
     desk.road = &first;
     const WorkingDatabase working(&first);
@@ -178,6 +248,7 @@ std::string playStretches(Choices& choices) {
     const double a = choices.between(0, road.length, 991), b = choices.between(road.length, 0, 983);
     const StationSpan stretch{std::min(a, b), std::max(a, b)};
     choices.tell(formatText("The stretch from %.6f to %.6f", stretch.start, stretch.end));
+    first.undo().clear();
     const Measures before = measure(desk, stretch);
     if (std::ranges::any_of(before, [](const auto& each) { return each.second.empty(); }))
         return "A line cuts nothing.";
@@ -191,5 +262,5 @@ std::string playStretches(Choices& choices) {
         if (const std::string fault = compare(); !fault.empty())
             return "After the corridor got another colour: " + fault;
     }
-    return {};
+    return compareParts(desk, stretch, choices.between(stretch.start, stretch.end, 97));
 }
