@@ -28,9 +28,7 @@ cmp -s a.road b.road; expect "drawings that were refused" 0 $?
 "$host" draw a.road sections.svg sections; expect "a sheet of cross-sections" 0 $?
 grep -q "0+580.00" sections.svg; expect "its titles" 0 $?
 
-"$host" section a.road 0+120 >section; expect "a section" 0 $?
-grep -q "^Main road, Centre line, 0+120.00" section; expect "its road and station" 0 $?
-grep -qE "^ +Lane right +ETW +4\.000 +-0\.100 " section; expect "its edge" 0 $?
+"$host" section a.road 0+120 >/dev/null 2>&1; expect "a section of a road that is not built" 1 $?
 "$host" section a.road 0+1200 2>/dev/null; expect "a station with too many digits" 2 $?
 "$host" section a.road 12a 2>&1 | grep -q '"12a" is no station'; expect "what is no station" 0 $?
 "$host" earthwork a.road a.xml >/dev/null 2>&1; expect "earthworks of a road that is not built" 1 $?
@@ -41,6 +39,9 @@ grep -qE "^ +Lane right +ETW +4\.000 +-0\.100 " section; expect "its edge" 0 $?
 cmp -s a.road b.road; expect "a drawing whose output was lost is saved" 1 $?
 "$host" earthwork a.road a.xml >/dev/null; expect "a report" 0 $?
 [ -s a.xml ]; expect "its file" 0 $?
+"$host" section a.road 0+120 >section; expect "a section" 0 $?
+grep -q "^Main road, Centre line, 0+120.00" section; expect "its road and station" 0 $?
+grep -qE "^ +Lane right +ETW +4\.000 +-0\.100 " section; expect "its edge" 0 $?
 "$host" solids a.road | grep -q "^  Gravel  *[1-9]"; expect "the sum of a material" 0 $?
 cp b.road a.road
 "$host" rebuild a.road 2>/dev/null | head -1 >/dev/null
