@@ -306,6 +306,10 @@ std::string RvcTransitionCsvError::message() const {
     return resourceText(place, line, column, resourceText({firstText + code}));
 }
 
+std::string nameInTable(const RvcCorridorTransitionGroup& group) {
+    return group.name.empty() ? group.saName + ", " + group.parameterAt(0) : group.name;
+}
+
 RvcCorridorTransitionDataCodecCsv::RvcCorridorTransitionDataCodecCsv(const CxDbObjectIdArray& subassemblies) {
     for (const CxDbObjectId id : subassemblies) {
         const auto parameters = getTransitionParameters(id);
@@ -348,7 +352,7 @@ std::string RvcCorridorTransitionDataCodecCsv::encode(bool /*pretty*/) const {
         for (const Transition& transition : group.transitions) {
             const bool isFirst = &transition == &group.transitions[0];
             if (isFirst) {
-                writeText(text, group.name.empty() ? group.saName + ", " + group.parameterAt(0) : group.name);
+                writeText(text, nameInTable(group));
                 writeText(text, group.comment);
                 writeText(text, group.saName);
                 writeText(text, group.nameType == Group::NameType::code ? "1" : "0");

@@ -43,6 +43,9 @@ struct RvcTransitionCsvError {
     bool operator==(const RvcTransitionCsvError&) const = default;
 };
 
+/// What a table calls a group.
+std::string nameInTable(const RvcCorridorTransitionGroup& group);
+
 class RvcCorridorTransitionDataCodecCsv : public RvcCorridorTransitionDataCodec {
 public:
     /// Reads what can drive these subassemblies, as the regions of a baseline have them.

@@ -108,7 +108,7 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
 
 /// What a table says about a group and what it drives.
 static auto labelOf(const RvcCorridorTransitionGroup& group) {
-    return std::tuple(group.name, group.saName, group.nameType, group.parameterAt(0), group.side());
+    return std::tuple(nameInTable(group), group.saName, group.nameType, group.parameterAt(0), group.side());
 }
 
 RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corridor, const Guid& guid,

@@ -219,6 +219,7 @@ TEST_F(ChangedTransitions, ComeFromATableThatPeopleHaveEdited) {
     EXPECT_EQ(sectionsBuilt(read.groups), 5);
     EXPECT_NEAR(widthAt(1, 30), 6, 1e-12) << "bound by its name";
 
+    table.groups[0].name.clear();
     table.groups[0].transitions[0].endStation = 55;
     table.groups[0].saByRegion = {{region(line, 1).stations.guid, lane}, {region(line, 2).stations.guid, {}}};
     sectionsBuilt(table.groups);
