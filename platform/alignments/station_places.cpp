@@ -106,6 +106,11 @@ bool isTurned(const AlignmentCurve& line, const AlignmentCurve& old) {
         inOppositeOrder +=
             std::pow(line.pointAt(line.endStation() - line.length() * share)->planDistanceTo(before->point), 2);
     }
+    const auto staysAt = [&](double now, double before) {
+        return line.pointAt(now)->planDistanceTo(*old.pointAt(before)) <= onLine;
+    };
+    if (staysAt(line.startStation(), old.startStation()) || staysAt(line.endStation(), old.endStation()))
+        return false; // it was turned around that end
     return inOppositeOrder < inOrder - onLine;
 }
 

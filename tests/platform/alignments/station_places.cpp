@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 namespace {
 
 /// The stations of a road that is straight up to 100 and then bends to the right.
@@ -48,6 +50,7 @@ TEST_F(StationPlacesTest, StayOnTheGroundOrOnTheirElement) {
         {"other elements", {{-50, 3}, 0, 0, {{300}}}, {77}, {127}},
         {"reversed", AlignmentCurve(path).reversed(), {10, 230}, {220, 0}},
         {"reversed and moved", AlignmentCurve({{0, 3}, 0, 0, path.elements}).reversed(), {10, 230}, {220, 0}},
+        {"turned around its start", {{0, 0}, std::numbers::pi, 0, path.elements}, {10, 230}, {10, 230}},
         {"without its end", {{0, 0}, 0, 0, {{60}}}, {50, 70, 230}, {50, 70, 230}},
     };
     for (const auto& [what, now, before, after] : cases) {
