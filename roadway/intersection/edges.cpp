@@ -83,7 +83,7 @@ Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments() {
 Crvx::ErrorStatus RvcDbIntersection::refreshQuadrants() {
     const BuiltQuadrants fresh = buildQuadrants(getIntersectionType(), getRoads());
     if (fresh.status) return fresh.status;
-    if (fresh.layout != getQuadrantLayoutCode()) return Crvx::eNotImplemented;
+    if (!fresh.isLike(getQuadrantLayoutCode(), getQuadrants())) return Crvx::eNotImplemented;
     // A road that has turned past another one has none of its old corners left: these go on in the new ones.
     takeOver(imp().quadrants, fresh.quadrants,
              {[](const IntersectionQuadrant& a, const IntersectionQuadrant& b) {

@@ -47,6 +47,10 @@ struct BuiltQuadrants {
     Crvx::ErrorStatus status = Crvx::eOk;
     std::vector<IntersectionQuadrant> quadrants;
     QuadrantLayout layout = QuadrantLayout::crossing;
+
+    /// Whether a junction of this layout, with these quadrants, is still of the same kind. Two roads that meet at their
+    /// ends have one corner, while a tee has two.
+    bool isLike(QuadrantLayout other, const std::vector<IntersectionQuadrant>& others) const;
 };
 /// Builds the quadrants between roads that are in a drawing; none when a road does not open.
 BuiltQuadrants buildQuadrants(IntersectionType type, const std::vector<IntersectionRoad>& roads);

@@ -10,6 +10,7 @@
 #include "roadway/intersection/location_label.h"
 #include "roadway/intersection/upkeep.h"
 #include "tests/roadway/intersection/creation_fixture.h"
+#include "tests/support/pavement.h"
 #include "tests/support/reopened.h"
 #include "tests/support/road_changes.h"
 #include "tests/support/road_lines.h"
@@ -314,6 +315,44 @@ TEST_F(EditedJunction, KeepsWhatAUserAimsAt) {
     open<RvcDbAlignment>(main, Access::write)->reverse();
     place.region = *open<RvcDbCorridor>(corridorId, Access::read)->regionIndexFromGuid(place.baseline, region);
     EXPECT_EQ(target(), std::vector{own});
+}
+
+TEST_F(EditedJunction, AimsAtTheGroundThatIsGivenWithTheCorridor) {
+    const CxDbObjectId first = RvcDbSurfaceTin::create(drawing, "First"),
+                       second = RvcDbSurfaceTin::create(drawing, "Second");
+    make([&](auto& wanted) { wanted.regionOption = first; });
+    for (const CxDbObjectId ground : {second, first}) {
+        const auto assigned = junction(Access::write);
+        EXPECT_EQ(assigned->assignCorridor(corridorId, ground, assigned->imp().regionAssemblies), Crvx::eOk);
+        const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
+        for (uint32_t b = 0; b < corridor->baselineCount(); ++b)
+            for (uint32_t r = 0; r < *corridor->regionCount(b); ++r)
+                for (const CxDbObjectId target : corridor->imp().regionSurfaceTargets(b, r))
+                    EXPECT_EQ(target, ground);
+    }
+}
+
+TEST_F(EditedJunction, KeepsItsCornerWhenARoadTurnsToTheOtherSide) {
+    main = addRoad("First", {{-200, 0}, 0, 0, {{200}}}, 51, 50);
+    side = addRoad("Second", {{0, 0}, std::numbers::pi / 2, 0, {{200}}}, 50, 51);
+    make();
+    for (const double direction : {-1.0, 1.0}) {
+        {
+            const CommandScope command(drawing, "ROTATE");
+            const auto road = open<RvcDbAlignment>(side, Access::write);
+            AlignmentPath path = road->path();
+            path.direction = direction * std::numbers::pi / 2;
+            road->setPath(path);
+        }
+        for (const IntersectionQuadrant& corner : junction()->getQuadrants())
+            EXPECT_EQ(corner.curbReturnAlignmentId().isValid(), corner.angle() != 0);
+        RepairCount count;
+        repairIntersectionCurbReturns(id, false, count);
+        EXPECT_EQ(count.missing, 0);
+        const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
+        corridor->rebuildAll(false);
+        EXPECT_EQ(Pavement(*corridor).faultsOf(*junction()), "");
+    }
 }
 
 TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversed) {
