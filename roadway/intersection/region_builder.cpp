@@ -52,6 +52,18 @@ RvcIntersectionInfo infoOf(const RvcImpIntersection& intersection) {
     return info;
 }
 
+/// The edge of a road on the side of a corner that does not touch the road.
+const IntersectionRoad::OffsetLine& edgeTowards(const IntersectionRoad& road, const IntersectionQuadrant& corner) {
+    const auto curbReturn = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
+    const auto start = curbReturn ? curbReturn->pointAt(curbReturn->startStation()) : std::nullopt;
+    const auto distanceOf = [&](const IntersectionRoad::OffsetLine& edge) {
+        const auto line = open<RvcDbAlignment>(edge.alignmentId, Access::read);
+        const auto beside = line && start ? line->stationOffsetOf(*start) : std::nullopt;
+        return beside ? std::abs(beside->offset) : HUGE_VAL;
+    };
+    return distanceOf(road.left) < distanceOf(road.right) ? road.left : road.right;
+}
+
 /// Where only the main road keeps its crown, that is there up to its edge. Of all others the half beside the corner is
 /// built from the curb return.
 void aimAlongCurbReturn(const RvcImpIntersection& intersection, const IntersectionQuadrant& corner,
@@ -69,6 +81,10 @@ void aimAlongCurbReturn(const RvcImpIntersection& intersection, const Intersecti
     };
     aim(legs->incoming, incomingEdge);
     aim(legs->outgoing, outgoingEdge);
+    const IntersectionRoad& main = intersection.roads.front();
+    if (intersection.crownThrough() == CrownMode::mainRoad && legs->incoming != main.alignmentId &&
+        legs->outgoing != main.alignmentId)
+        aimAt(region.alongCurbReturn, lineOf(edgeTowards(main, corner)));
 }
 
 double stationBeside(const IntersectionRoad* road, const CxGePoint3d& point) {
@@ -93,12 +109,16 @@ std::vector<RvcIxRegionInfo> cutWhereItBegins(CxDbObjectId id, RvcIxRegionInfo r
     return {beyond, region};
 }
 
-/// Where the two lines meet that a curb return reaches for: a section there shows the corner between them.
-std::optional<CxGePoint3d> cornerOf(const RvcIxRegionInfo::Targets& targets, const CxGePoint3d& junction) {
-    CxDbObjectIdArray lines;
-    for (const RvcObjectReference& line : targets.horizontal)
-        lines.push_back(line.id());
-    return RvcGeUtils::getClosestPoint(RvcDbAlignment::crossings(lines), junction);
+/// Where the lines meet that a curb return reaches for: a section there shows the corner between them. The last line is
+/// the edge of the main road where there are three.
+std::vector<CxGePoint3d> cornersOf(const RvcIxRegionInfo::Targets& targets, const CxGePoint3d& junction) {
+    std::vector<CxGePoint3d> corners;
+    const auto& lines = targets.horizontal;
+    for (size_t i = 0; i + 1 < lines.size(); ++i)
+        if (const auto corner = RvcGeUtils::getClosestPoint(
+                RvcDbAlignment::crossings({lines[i].id(), lines.back().id()}), junction))
+            corners.push_back(*corner);
+    return corners;
 }
 
 std::string nameOfCurbReturn(int32_t position) {
@@ -139,13 +159,15 @@ void RvcIxCorridorRegionBuilder::addCurbReturn(const IntersectionQuadrant& quadr
     const auto main = open<RvcDbAlignment>(info_.roads[0].middle.alignmentId, Access::read);
     if (const auto junction = main ? main->pointAt(info_.roads[0].station) : std::nullopt) {
         aimAlongCurbReturn(intersection_, quadrant, region);
-        const auto shown =
-            info_.crownMode == CrownMode::mainRoad ? cornerOf(region.alongCurbReturn, *junction) : junction;
-        const double station = shown ? line->stationOffsetOf(*shown)->station : start;
-        if (station > cornerStart + corridorTolerance && station < cornerEnd - corridorTolerance)
-            region.addedStations.push_back(station);
-        for (const AlignmentCorner& corner : line->curve().corners())
-            if (shown && corner.hasOutside(*shown)) region.meeting = {corner.station, *shown};
+        const bool isAtEdges = info_.crownMode == CrownMode::mainRoad;
+        for (const CxGePoint3d& shown :
+             isAtEdges ? cornersOf(region.alongCurbReturn, *junction) : std::vector{*junction}) {
+            const double station = line->stationOffsetOf(shown)->station;
+            if (station > cornerStart + corridorTolerance && station < cornerEnd - corridorTolerance)
+                region.addedStations.push_back(station);
+            for (const AlignmentCorner& corner : line->curve().corners())
+                if (corner.hasOutside(shown)) region.meeting = {corner.station, shown};
+        }
     }
     data_.baselines.push_back(
         {.isCurbReturn = true, .regions = {std::move(region)}, .alignmentId = quadrant.curbReturnAlignmentId()});

@@ -243,18 +243,23 @@ OtherBuilders findOtherBuilders(const RvcDbIntersection& intersection, CxDbObjec
 /// along them.
 CxDbObjectIdArray findLeftCurbReturns(const RvcDbIntersection& intersection) {
     CxDbObjectIdArray left;
-    const CxDbObjectId main = intersection.getRoads().front().alignmentId;
-    const auto here = intersection.imp().rangeOfCurbReturns(main);
-    if (!here) return left;
+    double reach = 0;
+    for (const IntersectionRoad& road : intersection.getRoads())
+        if (const auto span = intersection.getStationRange(road.alignmentId))
+            reach = std::max(reach, span->end - span->start);
     const auto isRoad = [&](CxDbObjectId id) { return intersection.imp().roadAlong(id) != nullptr; };
     const auto isOwn = [&](CxDbObjectId id) {
         return std::ranges::count(intersection.getQuadrants(), id, &IntersectionQuadrant::curbReturnAlignmentId) > 0;
     };
-    for (const CxDbObjectId id : dependentsOf(main, desc<RvcDbAlignment>())) {
+    std::set<CxDbObjectId> along;
+    for (const IntersectionRoad& road : intersection.getRoads())
+        for (const CxDbObjectId id : dependentsOf(road.alignmentId, desc<RvcDbAlignment>()))
+            along.insert(id);
+    for (const CxDbObjectId id : along) {
         const auto line = open<RvcDbAlignment>(id, Access::read);
         const auto& corner = line->curbReturnData();
         if (isOwn(id) || !corner || !isRoad(corner->incomingRoad) || !isRoad(corner->outgoingRoad)) continue;
-        const bool isNear = corner->junction.planDistanceTo(intersection.getLocationPoint()) < here->end - here->start;
+        const bool isNear = corner->junction.planDistanceTo(intersection.getLocationPoint()) < reach;
         if (isNear && dependentsOf(id, desc<RvcDbIntersection>()).empty()) left.push_back(id);
     }
     return left;
@@ -305,7 +310,7 @@ void removeLeftRegions(const RvcDbIntersection& intersection, RvcDbCorridor& cor
         if (std::ranges::count(corners, *corridor.baselineAlignmentId(b))) gone.push_back(*corridor.getBaselineGuid(b));
     if (gone.empty()) return;
     for (const IntersectionRoad& road : intersection.getRoads()) {
-        const auto here = intersection.imp().rangeOfCurbReturns(road.alignmentId);
+        const auto here = intersection.getStationRange(road.alignmentId);
         if (!here) continue;
         for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, *here) | std::views::reverse) {
             const StationSpan span = corridor.imp().baselines[b].regionSpan(r);

@@ -7,11 +7,13 @@
 #include "platform/host/db/database.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
+#include "platform/profiles/pvi_locking.h"
 #include "platform/services/event_log.h"
 #include "platform/settings/settings.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
+#include "roadway/intersection/quadrants.h"
 #include "tests/support/pavement.h"
 #include "tests/trials/trials.h"
 
@@ -40,8 +42,8 @@ public:
         return true;
     }
 
-    /// Changes something, each time as a command. False: it could not be done.
-    bool edit() {
+    /// Changes something, each time as a command.
+    void edit() {
         using Edit = void (RandomJunction::*)();
         constexpr std::array<Edit, 11> edits{
             &RandomJunction::rebuild, &RandomJunction::moveRoad, &RandomJunction::lengthenRoad,
@@ -50,23 +52,43 @@ public:
             &RandomJunction::undo,    &RandomJunction::makeAgain};
         const Edit chosen = choices_.oneOf(edits);
         eventLog(&drawing_).clear();
-        (this->*chosen)();
-        return true;
+        if (isThere()) (this->*chosen)();
     }
 
     std::string faults() {
-        if (!open<RvcDbIntersection>(junction_, Access::read)->imp().hasJunction()) return ""; // the roads have parted
+        if (!isThere()) return "";
         const auto corridor =
             open<RvcDbCorridor>(open<RvcDbIntersection>(junction_, Access::read)->corridorId(), Access::write);
         if (!corridor) return "The corridor is gone.";
+        leadThirdRoad();
         corridor->rebuildAll(false);
         for (const RvcEvent& event : eventLog(&drawing_))
             if (!event.message.starts_with("[")) choices_.tell("  > " + event.message);
         return Pavement(*corridor).faultsOf(*open<RvcDbIntersection>(junction_, Access::read));
     }
-    bool wasWarned() const { return !eventLog(&drawing_).empty(); }
 
 private:
+    /// Leads the profile of a third road through the main road, as a designer has to: the intersection locks only that
+    /// of the side road.
+    void leadThirdRoad() {
+        if (roads_.size() < 3) return;
+        const auto there = junction(Access::read);
+        const IntersectionRoad &main = there->getRoads()[0], &third = there->getRoads()[2];
+        CxDbObjectIdArray lines{main.profileId};
+        if (there->getCrownMode() == CrownMode::mainRoad)
+            lines = {main.left.profileId, main.profileId, main.right.profileId};
+        const CommandScope command(drawing_, "LEAD");
+        RvcDbAssocPviLocking::leadThroughLocks(third.profileId, collectPviLocks(third.alignmentId, lines, {}));
+    }
+
+    /// Whether there is a junction. Not so when its roads have parted, or make another kind of junction: then it waits.
+    bool isThere() const {
+        const auto junction = open<RvcDbIntersection>(junction_, Access::read);
+        return junction && junction->imp().hasJunction() &&
+               buildQuadrants(junction->getIntersectionType(), junction->getRoads())
+                   .isLike(junction->getQuadrantLayoutCode(), junction->getQuadrants());
+    }
+
     CxDbObjectId addRoad(const char* name, double degrees, double before, double after, double fall) {
         const double direction = degrees * degree;
         const CxGePoint2d start{-before * std::cos(direction), -before * std::sin(direction)};
@@ -82,7 +104,7 @@ private:
     }
 
     void addRoads() {
-        const size_t form = choices_.below(8); // most are crossings and tees
+        const size_t form = choices_.below(8); // 7: three roads cross
         const bool mainEnds = form == 5 || form == 6, sideEnds = form == 3 || form == 4 || form == 6;
         const std::array angles{90.0, 75.0, 105.0, 60.0, 120.0, 45.0, 135.0, 82.5, 40.0};
         const std::array falls{0.0, 0.01, -0.02, 0.03};
@@ -94,6 +116,7 @@ private:
                                      : addRoad(name, degrees, reach, ends ? 0 : reach, fall);
         };
         roads_ = {add("Main", 0, mainEnds), add("Side", angle + (isFromOtherSide ? 180 : 0), sideEnds)};
+        if (form == 7) roads_.push_back(add("Third", angle < 90 ? 120 : 45, false));
     }
 
     void chooseForm() {
@@ -106,7 +129,7 @@ private:
                                  int(wanted_.crownMode)));
         const std::array widths{4.0, 3.5, 5.0, 3.0};
         const std::array slopes{-0.02, -0.035, 0.01};
-        for (size_t i = 0; i < 2; ++i) {
+        for (size_t i = 0; i < roads_.size(); ++i) {
             auto& [left, right] = wanted_.offsetProfiles[i];
             wanted_.roads[i].left.offset = choices_.oneOf(widths);
             wanted_.roads[i].right.offset = choices_.oneOf(widths);
@@ -154,6 +177,7 @@ private:
     }
     void editPath(const std::string& what, const std::function<void(AlignmentPath&, size_t)>& change) {
         const size_t number = 1 - choices_.below(2);
+        if (roads_.size() > 2) return; // the three would hardly meet again
         command(formatText("Road %d %s", int(number), what), [&] {
             const auto road = open<RvcDbAlignment>(roads_[number], Access::write);
             AlignmentPath path = road->path();
@@ -164,7 +188,8 @@ private:
 
     void rebuild() { choices_.tell("Rebuilt: " + faults()); }
     void moveRoad() {
-        const double by = choices_.between(5, 45, 4);
+        const std::array ways{5.0, -5.0, 20.0, -20.0, 60.0, -60.0};
+        const double by = choices_.oneOf(ways);
         editPath(formatText("is moved by %g", by), [&](AlignmentPath& path, size_t number) {
             // Along the other road, so that a road which ends there still does.
             const double along = open<RvcDbAlignment>(roads_[1 - number], Access::read)->path().direction;
@@ -184,7 +209,8 @@ private:
                 [&] { open<RvcDbAlignment>(roads_[number], Access::write)->reverse(); });
     }
     void turnRoad() {
-        const double by = choices_.between(5, -15, 4);
+        const std::array turns{5.0, -5.0, 10.0, -15.0, 180.0};
+        const double by = choices_.oneOf(turns);
         editPath(formatText("is turned by %g degrees around the junction", by), [&](AlignmentPath& path, size_t) {
             const CxGePoint3d middle = junction(Access::read)->getLocationPoint();
             const PlanVector from{path.start.x - middle.x, path.start.y - middle.y};

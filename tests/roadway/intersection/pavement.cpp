@@ -2,6 +2,7 @@
 #include "tests/support/pavement.h"
 
 #include "platform/common/text.h"
+#include "sample/junctions.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 #include "tests/support/road_lines.h"
 
@@ -18,12 +19,12 @@ struct JunctionPavement : IntersectionCreation, testing::WithParamInterface<int3
     }
 
     /// Adds a road that runs through the origin and falls evenly.
-    CxDbObjectId addEvenRoad(std::string_view name, double direction, double before, double after) {
+    CxDbObjectId addEvenRoad(std::string_view name, double direction, double before, double after, double fall = 1) {
         const CxGePoint2d start{-before * std::cos(direction), -before * std::sin(direction)};
         const AlignmentPath path{start, direction, 0, {{before + after}}};
         const auto road = drawing.add(std::make_unique<RvcDbAlignment>(path));
         road->setName(name);
-        addProfile(drawing, road->objectId(), {{0, 51}, {before + after, 50}});
+        addProfile(drawing, road->objectId(), {{0, 50 + fall}, {before + after, 50}});
         return road->objectId();
     }
     /// What is wrong with the pavement, in words; nothing when it is as it must be.
@@ -32,6 +33,15 @@ struct JunctionPavement : IntersectionCreation, testing::WithParamInterface<int3
         const auto corridor = open<RvcDbCorridor>(junction->corridorId(), Access::write);
         EXPECT_EQ(corridor->rebuildAll(false), Crvx::eOk);
         return Pavement(*corridor).faultsOf(*junction);
+    }
+    void giveOtherCrown(RvcIntersectionAssemblySet& assemblies) {
+        const auto junction = open<RvcDbIntersection>(intersectionId(), Access::write);
+        const auto other =
+            junction->getCrownMode() == CrownMode::mainRoad ? CrownMode::everyRoad : CrownMode::mainRoad;
+        junction->setCrownMode(other);
+        junction->assignCorridor(
+            junction->corridorId(), {},
+            collectRegionAssemblies(junction->getQuadrantLayoutCode(), other, assemblies, drawing));
     }
 };
 
@@ -61,8 +71,32 @@ TEST_P(JunctionPavement, IsWholeAndEven) {
         }
         ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
         EXPECT_EQ(faultsOf(intersectionId()), "");
+        if (number % 5 == 0) {
+            giveOtherCrown(assemblies);
+            EXPECT_EQ(faultsOf(intersectionId()), "") << "with the other crown";
+        }
         open<RvcDbAlignment>(side, Access::write)->erase();
         open<RvcDbCorridor>(wanted.corridorId, Access::write)->erase();
+    }
+}
+
+TEST_P(JunctionPavement, IsWholeWhereThreeRoadsCross) {
+    CxDbObjectIdArray roads;
+    for (const double angle : {0.0, 60.0, 120.0})
+        roads.push_back(addEvenRoad(formatText("At %.0f", angle), angle * degree, 100, 100, 0));
+    setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, GetParam());
+    auto wanted = RvcIntersectionCreationData::ofDrawing(roads, {});
+    wanted.crownMode = CrownMode::mainRoad;
+    wanted.assemblySet = stockJunctionAssemblies();
+    for (auto& edges : wanted.offsetProfiles)
+        edges.left.slope = edges.right.slope = 0;
+    for (const bool isMadeAgain : {false, true}) {
+        ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+        EXPECT_EQ(faultsOf(intersectionId()), "") << isMadeAgain;
+        open<RvcDbIntersection>(intersectionId(), Access::write)->erase();
+        wanted.newCorridor = false;
+        for (auto& road : wanted.roads)
+            road.left.alignmentId = road.right.alignmentId = {};
     }
 }
 
