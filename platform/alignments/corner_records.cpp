@@ -450,6 +450,28 @@ private:
     size_t legBefore_ = 0; // the last vertex from which the edge goes on another leg than now
 };
 
+/// Ends sections of a bend in its centre that reach beyond it and meet nowhere else: where the road turns back, its
+/// edges before and behind the bend need not meet, and all its sections would cross in the centre.
+void endInCentres(const AlignmentCurve& curve, std::span<const double> stations, std::span<const double> offsets,
+                  CornerRecords::Side& ends) {
+    for (size_t i = 0; i < stations.size(); ++i) {
+        if (ends[i]) continue;
+        const double round = roundAt(curve, stations[i]);
+        const double station = std::clamp(stations[i] - round, curve.startStation(), curve.endStation());
+        for (const bool following : {true, false}) {
+            const auto place = curve.placeAt(station, following);
+            if (!place) continue;
+            const AlignmentElement& bend = curve.path().elements[place->element];
+            // Offsets are positive to the right, curvatures to the left.
+            if (bend.startCurvature != bend.endCurvature || -offsets[i] * bend.startCurvature <= 1) continue;
+            const CxGePoint2d centre = curve.frameAt(station)->pointAt(-1 / bend.startCurvature).inPlan();
+            const auto at = [&](double share) { return round + *curve.stationAt({place->element, share}); };
+            ends[i] = CornerRecord{at(0.5), at(0), at(1), centre};
+            break;
+        }
+    }
+}
+
 } // namespace
 
 bool mayCross(const AlignmentCurve& curve) {
@@ -481,5 +503,8 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
         left.add(i);
         right.add(i);
     }
-    return {left.finish(), right.finish()};
+    CornerRecords records{left.finish(), right.finish()};
+    endInCentres(curve, stations, leftOffsets, records.left);
+    endInCentres(curve, stations, rightOffsets, records.right);
+    return records;
 }

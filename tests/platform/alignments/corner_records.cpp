@@ -96,6 +96,21 @@ TEST(CornerRecords, LetNoSectionsCrossInACurveThatIsTighterThanTheRoadIsWide) {
     }
 }
 
+/// The edges before and behind the bend never meet. The slopes of its two legs may lie over each other, not its own.
+TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
+    for (const double turn : {3.2, -4.0}) {
+        const double curvature = std::copysign(1 / 12.0, turn);
+        Road road({{.length = 50}, {std::abs(turn) * 12, curvature, curvature}, {.length = 50}}, {{200, 17, 17}});
+        const CornerRecords records = cornerRecords(road.alignment, road);
+        const CornerRecords::Side& inside = turn > 0 ? records.left : records.right;
+        for (size_t i = 0; i < road.where.size(); ++i)
+            if (road.where[i] > 50 && road.where[i] < 50 + std::abs(turn) * 12) {
+                ASSERT_TRUE(inside[i]) << road.where[i];
+                EXPECT_NEAR(inside[i]->point.distanceTo({50, std::copysign(12, turn)}), 0, 1e-9) << road.where[i];
+            }
+    }
+}
+
 TEST(CornerRecords, LetARegionMeetAtItsCornerThoughANarrowerOneBeginsNearby) {
     const double turn = 0.6;
     const CxGePoint2d meeting{40 - 6 * std::tan(turn / 2), 6}; // of the edges of the wide region
