@@ -171,14 +171,3 @@ bool LaidRoad::liesOverItself() const {
                });
     });
 }
-
-std::optional<double> LaidRoad::planArea() const {
-    if (!unknown_.empty()) return {};
-    double area = 0;
-    for (const Strip& strip : strips_) {
-        const CxGePoint2d a = strip.before.from.inPlan(), b = strip.before.to.inPlan(), c = strip.behind.to.inPlan(),
-                          d = strip.behind.from.inPlan();
-        area += std::abs((c - a).cross(d - b)) / 2;
-    }
-    return area;
-}

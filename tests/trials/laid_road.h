@@ -29,8 +29,6 @@ public:
 
     /// Whether strips lie over each other, as those of a hairpin may. No surface shows both.
     bool liesOverItself() const;
-    /// The area in plan; none where it is unknown in part, or strips lie over each other.
-    std::optional<double> planArea() const;
 
 private:
     struct Link {

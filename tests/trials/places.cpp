@@ -1,10 +1,8 @@
-// One road, measured in every way that there is.
+// One road, measured by its cross-sections, by cuts along sample lines, and by its surfaces.
 
 #include "platform/common/text.h"
-#include "platform/sections/earthwork.h"
 #include "platform/services/event_log.h"
 #include "platform/settings/units.h"
-#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -16,6 +14,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -137,6 +136,8 @@ std::string playPlaces(Choices& choices) {
         setLinearUnit(drawing, unit::foot);
         choices.tell("The drawing is in feet");
     }
+    // Bends that are tighter than the road is wide are left out: all their cross-sections end in the centre, and within
+    // some millimetres of it links are missing in cuts.
     const RandomRoad road(drawing, choices, {.hasCorners = true, .hasPaths = true, .hasSurfaces = true});
     std::vector<double> stations;
     {

@@ -20,22 +20,17 @@ constexpr int32_t lastPoint = RvcAssemblyReferencePair::lastPoint;
 constexpr std::string_view pathName = "Path";
 constexpr std::array pathGaps{0.0, 0.0, 6.1, 0.0007}; // between the ends of a region and those of its path
 
-/// The line of a road: tangents, and bends that are never tighter than the road is wide, unless it may be winding.
-AlignmentPath lineOf(Choices& choices, const RandomRoad::Kind& kind, double& length) {
+/// The line of a road: tangents, and bends that are never tighter than the road is wide.
+AlignmentPath lineOf(const CxDbDatabase& drawing, Choices& choices, const RandomRoad::Kind& kind, double& length) {
     constexpr std::array curvatures{0.0, 1.0 / 300, -1.0 / 300, 1.0 / 120, -1.0 / 120, -1.0 / 60};
-    constexpr std::array tight{0.0, 1.0 / 25, -1.0 / 25, 1.0 / 12, -1.0 / 12};
     constexpr std::array turns{0.0, 0.0, 0.0, 0.3, -0.3, 0.8, -0.8, 1.5, -1.5, 2.2};
     constexpr std::array remainders{0.0, 0.0, 0.0004, 0.002, -0.0003}; // of lines that were drawn in another unit
     AlignmentPath path;
     std::string told;
     for (size_t count = 1 + choices.below(4); count > 0; --count) {
-        double part = choices.between(50, 200), curvature = choices.oneOf(curvatures);
+        double part = choices.between(50, 200);
+        const double curvature = choices.oneOf(curvatures) / drawingLength(&drawing, 1, 3);
         const double corner = kind.hasCorners && length > 0 ? choices.oneOf(turns) : 0;
-        if (kind.isWinding)
-            if (const double bend = choices.oneOf(tight); bend != 0) {
-                curvature = bend;
-                part = choices.between(20, 60);
-            }
         if (count == 1) part += choices.oneOf(remainders);
         path.elements.push_back({part, curvature, curvature, corner});
         length += part;
@@ -141,7 +136,7 @@ void addSurfaces(RvcDbCorridor& corridor, Choices& choices) {
 } // namespace
 
 RandomRoad::RandomRoad(CxDbDatabase& drawing, Choices& choices, const Kind& kind) {
-    road.alignment = drawing.add(std::make_unique<RvcDbAlignment>(lineOf(choices, kind, length)))->objectId();
+    road.alignment = drawing.add(std::make_unique<RvcDbAlignment>(lineOf(drawing, choices, kind, length)))->objectId();
     const std::vector<ProfilePoint> levels{{0, 10}, {length, choices.between(10, 10 + length / 25)}};
     road.profile = drawing.add(std::make_unique<RvcDbVAlignment>(road.alignment, levels))->objectId();
     road.ground = addGround(drawing, choices, "Ground", 0);
@@ -153,7 +148,7 @@ RandomRoad::RandomRoad(CxDbDatabase& drawing, Choices& choices, const Kind& kind
     made->setBaselineProfile(0, road.profile);
     RvcRegionFrequency frequency = RvcRegionFrequency::ofDrawing(&drawing);
     frequency.tangentFrequency = choices.between(25, 5, 4);
-    frequency.curveFrequency = kind.isWinding ? 2 : frequency.tangentFrequency;
+    frequency.curveFrequency = frequency.tangentFrequency;
     const size_t regions = 1 + choices.below(3);
     constexpr std::array shifts{0.0, 0.0, 0.0005, 3.3, -0.0002}; // of a border
     double start = 0;

@@ -17,8 +17,7 @@ struct RandomRoad {
     /// asks about one thing leaves the others out.
     struct Kind {
         bool hasCorners = false;
-        bool isWinding = false; // tighter than its slopes are wide
-        bool hasPaths = false;  // beside it, on offset baselines
+        bool hasPaths = false; // beside it, on offset baselines
         bool hasSurfaces = false;
     };
 
