@@ -45,11 +45,11 @@ public:
     /// Changes something, each time as a command.
     void edit() {
         using Edit = void (RandomJunction::*)();
-        constexpr std::array<Edit, 11> edits{
-            &RandomJunction::rebuild, &RandomJunction::moveRoad, &RandomJunction::lengthenRoad,
-            &RandomJunction::reverse, &RandomJunction::turnRoad, &RandomJunction::changeCrown,
-            &RandomJunction::assign,  &RandomJunction::widen,    &RandomJunction::changeCorner,
-            &RandomJunction::undo,    &RandomJunction::makeAgain};
+        constexpr std::array<Edit, 12> edits{
+            &RandomJunction::rebuild, &RandomJunction::moveRoad,  &RandomJunction::lengthenRoad,
+            &RandomJunction::reverse, &RandomJunction::turnRoad,  &RandomJunction::changeCrown,
+            &RandomJunction::assign,  &RandomJunction::widen,     &RandomJunction::changeCorner,
+            &RandomJunction::undo,    &RandomJunction::makeAgain, &RandomJunction::eraseForAWhile};
         const Edit chosen = choices_.oneOf(edits);
         eventLog(&drawing_).clear();
         if (isThere()) (this->*chosen)();
@@ -254,7 +254,7 @@ private:
         });
     }
     void undo() {
-        if (drawing_.undo().undoCount() < 2) return;
+        if (drawing_.undo().undoCount() <= whole_) return;
         drawing_.undo().undo();
         if (junction_.isAlive())
             choices_.tell("Undone");
@@ -273,12 +273,40 @@ private:
         });
         make();
     }
+    /// Chooses something of the junction that a user may erase.
+    std::pair<const char*, CxDbObjectId> anyPart() {
+        const auto there = junction(Access::read);
+        const IntersectionRoad& road = there->getRoads()[choices_.below(2)];
+        const IntersectionQuadrant& corner = there->getQuadrants()[choices_.below(there->getQuadrants().size())];
+        const std::pair<const char*, CxDbObjectId> parts[]{{"junction", junction_},
+                                                           {"corridor", there->corridorId()},
+                                                           {"profile of a road", road.profileId},
+                                                           {"edge of a road", road.left.alignmentId},
+                                                           {"profile of an edge", road.left.profileId},
+                                                           {"curb return", corner.curbReturnAlignmentId()},
+                                                           {"profile of a curb return", corner.curbReturnProfileId()}};
+        return choices_.oneOf(parts);
+    }
+    void eraseForAWhile() {
+        const auto [what, part] = anyPart();
+        if (!part.isAlive()) return;
+        const auto erase = [id = part](bool erasing) {
+            open<CxDbObject>(id, Access::write, {.acceptErased = true})->erase(erasing);
+        };
+        command(formatText("The %s is erased", what), [&] { erase(true); });
+        constexpr std::array<void (RandomJunction::*)(), 3> edits{
+            &RandomJunction::moveRoad, &RandomJunction::lengthenRoad, &RandomJunction::reverse};
+        (this->*choices_.oneOf(edits))();
+        command("It comes back", [&] { erase(false); });
+        whole_ = drawing_.undo().undoCount();
+    }
 
     CxDbDatabase& drawing_;
     Choices& choices_;
     CxDbObjectIdArray roads_;
     CxDbObjectId junction_;
     RvcIntersectionCreationData wanted_;
+    size_t whole_ = 1; // with so many steps to undo all of the junction is there
 };
 
 } // namespace
