@@ -150,6 +150,8 @@ private:
         const std::array lengths{8.0, 10.0, 5.0, 12.0, 3.0, 15.0};
         CurbReturnForm form = wanted_.curbReturns.front().form;
         form.type = choices_.oneOf(types);
+        // Behind a chamfer between two side roads lie two places where lines meet, and a section ends at one only.
+        if (roads_.size() > 2 && form.type == CurbReturnForm::chamfer) form.type = CurbReturnForm::fillet;
         form.radius = choices_.oneOf(lengths);
         form.chamferIncoming = choices_.oneOf(lengths);
         form.chamferOutgoing = choices_.oneOf(lengths);
