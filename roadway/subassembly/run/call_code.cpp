@@ -31,10 +31,14 @@ CodeAnswer missing(const RvcDbSubassembly& subassembly, const RvcDbRoadwayState&
     return answer;
 }
 
-CodeAnswer callDotNet(const RvcFilename& file, const std::string& className, RvcDbRoadwayState& state,
+CodeAnswer callDotNet(const RvcDbSubassembly& subassembly, const RvcFilename& file, RvcDbRoadwayState& state,
                       std::string_view method) {
+    const std::string& className = subassembly.imp().code.className;
     const auto outcome = RvcDotNetUtils::ExecuteSubassembly(file, className, method, state);
-    return outcome ? CodeAnswer() : failure(Crvx::eCodeFailed, Status::codeFailed, "", outcome.reason);
+    if (outcome) return {};
+    if (!RvcDotNetUtils::VerifySubassembly(file, className, method))
+        return missing(subassembly, state, file, Crvx::eCodeFailed);
+    return failure(Crvx::eCodeFailed, Status::codeFailed, "", outcome.reason);
 }
 
 CodeAnswer callCom(const RvcDbSubassembly& subassembly, RvcDbRoadwayState& state, std::string_view method) {
@@ -75,10 +79,7 @@ CodeAnswer callCode(const RvcDbSubassembly& subassembly, RvcDbRoadwayState& stat
     const RvcFilename& file = RvcSAFileInfoCache::Instance().getActualSAFilenameForRunScript(code);
     if (file.empty()) return missing(subassembly, state, code, Crvx::eInvalidInput);
     if (kind == SubassemblyCodeKind::macro) return callMacro(subassembly, method);
-    const std::string& className = subassembly.imp().code.className;
-    if (!RvcDotNetUtils::VerifySubassembly(file, className, method))
-        return missing(subassembly, state, file, Crvx::eCodeFailed);
-    return callDotNet(file, className, state, method);
+    return callDotNet(subassembly, file, state, method);
 }
 
 LoadedMacro loadMacroProject(const RvcDbSubassembly& subassembly, const std::string& macro) {
