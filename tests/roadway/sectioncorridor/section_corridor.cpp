@@ -236,16 +236,7 @@ TEST_F(SectionCorridor, KnowsAfterAnUpdateWhetherItsLineIsLocked) {
 }
 
 TEST_F(SectionCorridor, HasTheWidthOfItsStationWhereThatChangesAlongTheRoad) {
-    RvcCorridorTransitionGroup group;
-    group.baseline = model.baselines[baseline].guid;
-    group.saByRegion.emplace(region(baseline, 0).stations.guid, laneOf(0));
-    group.transitions.push_back({.param = "Width",
-                                 .startStation = 0,
-                                 .endStation = 20,
-                                 .startValue = 4.0,
-                                 .endValue = 6.0,
-                                 .transitionType = RvcTransitionType::reverseParabolic});
-    open<RvcDbCorridor>(id, Access::write)->setTransitionGroups(group.baseline, {group});
+    widenAlongRoad(baseline, laneOf(0));
     const CxDbObjectId line = addLine(5);
     EXPECT_NEAR(edgeOf(line).x, 4.25, 1e-9) << "there are results at 0 and 10";
 

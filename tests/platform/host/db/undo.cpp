@@ -51,6 +51,13 @@ struct SignReactor : CxRxEventReactor {
     }
     ~SignReactor() override { CxRxEvent::host().remove(this); }
 };
+/// Writes that it has heard of each change.
+struct Listener : SignReactor {
+    using SignReactor::SignReactor;
+    void objectModified(CxDbObject& object) override {
+        if (object.objectId() == watched) open<TestSign>(follower, Access::write)->setText("heard of it");
+    }
+};
 
 } // namespace
 
@@ -153,12 +160,7 @@ TEST_F(Undo, AnUncommittedTransactionLeavesNoTrace) {
 
 TEST_F(Undo, ReactionsToARolledBackTransactionBelongToItsStep) {
     const auto watched = addSign("watched"), follower = addSign("follower");
-    const struct Follower : SignReactor {
-        using SignReactor::SignReactor;
-        void objectModified(CxDbObject& object) override {
-            if (object.objectId() == watched) open<TestSign>(follower, Access::write)->setText("heard of it");
-        }
-    } reactor(watched, follower);
+    const Listener reactor(watched, follower);
     drawing.undo().clear();
     {
         const CommandScope command(drawing, "edit");
@@ -207,12 +209,7 @@ TEST_F(Undo, LeavesUndoneWhatOthersDoWhenTheyHearOfIt) {
 
 TEST_F(Undo, TakesBackWhatOthersDoWhenDerivedDataIsMadeAgain) {
     const auto derived = addSign("derived"), other = addSign("other");
-    const struct Follower : SignReactor {
-        using SignReactor::SignReactor;
-        void objectModified(CxDbObject& object) override {
-            if (object.objectId() == watched) open<TestSign>(follower, Access::write)->setText("heard of it");
-        }
-    } reactor(derived, other);
+    const Listener reactor(derived, other);
     drawing.undo().clear();
     const auto remake = [&](const char* text, bool isKept) {
         const CommandScope command(drawing, "edit");

@@ -10,18 +10,9 @@ struct CrossSections : RebuildTest {
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
 
     CrossSections() {
-        RvcCorridorTransitionGroup group;
-        group.baseline = model.baselines[baseline].guid;
-        group.saByRegion.emplace(region(0, 0).stations.guid, lane);
-        group.transitions.push_back({.param = "Width",
-                                     .startStation = 0,
-                                     .endStation = 20,
-                                     .startValue = 4.0,
-                                     .endValue = 6.0,
-                                     .transitionType = RvcTransitionType::reverseParabolic});
-        corridor->setTransitionGroups(group.baseline, {group});
-        corridor->rebuildAll(true);
         corridor.close(); // so that it hears of changes
+        widenAlongRoad(baseline, lane);
+        open<RvcDbCorridor>(id, Access::write)->rebuildAll(true);
     }
     double widthAt(double station) {
         const auto opened = open<RvcDbCorridor>(id, Access::read);

@@ -6,6 +6,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/subassembly/run/section_code.h"
 #include "roadway/subassembly/subassembly.h"
+#include "roadway/transitions/transition.h"
 #include "sample/scratch_folder.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 #include "tests/support/road_lines.h"
@@ -85,6 +86,19 @@ struct RebuildTest : CorridorTest {
             start += 20;
         }
         return baseline;
+    }
+    /// Lets a lane of the first region of a baseline grow from 4 to 6, slowly at both ends: at 5 it is 4.25 wide.
+    void widenAlongRoad(uint32_t baseline, CxDbObjectId lane) {
+        RvcCorridorTransitionGroup group;
+        group.baseline = model.baselines[baseline].guid;
+        group.saByRegion.emplace(region(baseline, 0).stations.guid, lane);
+        group.transitions.push_back({.param = "Width",
+                                     .startStation = 0,
+                                     .endStation = 20,
+                                     .startValue = 4.0,
+                                     .endValue = 6.0,
+                                     .transitionType = RvcTransitionType::reverseParabolic});
+        open<RvcDbCorridor>(id, Access::write)->setTransitionGroups(group.baseline, {group});
     }
     CorridorRegion& region(uint32_t baseline, uint32_t index) { return model.baselines[baseline].regions[index]; }
 };
