@@ -30,7 +30,10 @@ void RvcImpSectionCorridor::fields(FieldList& file) {
     if (file.reading() && version < 524) state = 2;
 
     if (file.kind() != FilerKind::undo) { // what was cut stays
-        version >= 912 ? file.map(dataMap) : fileByBaseline(file, dataMap);
+        if (version >= 912)
+            file.map(dataMap);
+        else
+            fileByBaseline(file, dataMap);
         file.valueSince(1221, cutFrom_, uint64_t{0});
     }
     if (version >= 234) {
