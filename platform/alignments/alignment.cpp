@@ -122,7 +122,7 @@ Crvx::ErrorStatus RvcDbAlignment::subErase(bool erasing) {
 void RvcDbAlignment::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
     const bool isParent = curbReturn_ || (offsetData_ && change.source.objectId() == offsetData_->parent);
-    if (!isParent || change.kind != RelatedChange::Kind::modified || !saysGeometry(change.what)) return;
+    if (!isParent || change.kind == RelatedChange::Kind::erased || !saysGeometry(change.what)) return;
     if (const WriteAccess write(*this); write) follow();
 }
 

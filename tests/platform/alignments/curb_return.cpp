@@ -233,6 +233,15 @@ TEST(CurbReturn, FollowsItsRoadsAndIsUndoneWithThem) {
              data.offset = std::copysign(4, data.offset);
              open<RvcDbAlignment>(corner.mainEdge, Access::write)->setOffsetData(data);
          }},
+        {"moved while an edge was erased",
+         [&] {
+             const auto erase = [&](bool erasing) {
+                 open<RvcDbAlignment>(corner.mainEdge, Access::write, {.acceptErased = true})->erase(erasing);
+             };
+             erase(true);
+             open<RvcDbAlignment>(corner.main, Access::write)->setPath({{-250, 100}, 0.2, 1000, {{600}}});
+             erase(false);
+         }},
     };
     for (const auto& [what, change] : changes) {
         {
