@@ -27,11 +27,12 @@ std::vector<PviLock> collectPviLocks(CxDbObjectId roadId, const CxDbObjectIdArra
 
 CxDbObjectId RvcDbAssocPviLocking::create(const Profiles& profiles, int32_t kind, CxDbObjectId intersection,
                                           const CxGePoint3d& nearTo) {
-    const auto main = open<RvcDbVAlignment>(profiles.main, Access::read),
-               side = open<RvcDbVAlignment>(profiles.side, Access::read);
-    if (!main || !side) return {};
-    const auto crossings = RvcDbAlignment::crossings({main->alignmentId(), side->alignmentId()});
-    if (crossings.empty()) return {};
+    const auto main = open<RvcDbVAlignment>(profiles.main, Access::read);
+    const auto crossesMain = [&](CxDbObjectId id) {
+        const auto side = open<RvcDbVAlignment>(id, Access::read);
+        return side && !RvcDbAlignment::crossings({main->alignmentId(), side->alignmentId()}).empty();
+    };
+    if (!main || std::ranges::none_of(profiles.sides, crossesMain)) return {};
     const CxDbObjectId id = RvcDbAssocActionBody::create(desc<RvcDbAssocPviLocking>(), intersection, kind);
     const auto action = open<RvcDbAssocPviLocking>(id, Access::write);
     if (!action) return {};
@@ -43,7 +44,9 @@ CxDbObjectId RvcDbAssocPviLocking::create(const Profiles& profiles, int32_t kind
 
 void RvcDbAssocPviLocking::dependOnRoads() {
     removeAllDependencies();
-    for (const CxDbObjectId id : {profiles_.left, profiles_.main, profiles_.right, profiles_.side}) {
+    CxDbObjectIdArray all{profiles_.left, profiles_.main, profiles_.right};
+    std::ranges::copy(profiles_.sides, std::back_inserter(all));
+    for (const CxDbObjectId id : all) {
         dependOn(id, rank);
         if (const auto profile = open<RvcDbVAlignment>(id, Access::read)) dependOn(profile->alignmentId(), rank);
     }
@@ -52,10 +55,11 @@ void RvcDbAssocPviLocking::dependOnRoads() {
 Crvx::ErrorStatus RvcDbAssocPviLocking::setProfiles(const Profiles& profiles) {
     if (profiles == profiles_ && status() != done) return Crvx::eOk;
     assertWriteEnabled();
-    const CxDbObjectId left = std::exchange(profiles_, profiles).side;
+    const CxDbObjectIdArray before = std::exchange(profiles_, profiles).sides;
     dependOnRoads();
     setStatus(ready); // it was done when one of them had been erased
-    if (left != profiles.side) leadThroughLocks(left);
+    for (const CxDbObjectId side : before)
+        if (!std::ranges::count(profiles.sides, side)) leadThroughLocks(side);
     return onEvaluate();
 }
 
@@ -67,11 +71,11 @@ bool RvcDbAssocPviLocking::isLocked() const {
 Crvx::ErrorStatus RvcDbAssocPviLocking::setLocked(bool locked) {
     assertWriteEnabled();
     isLocked_ = locked;
-    return locked ? onEvaluate() : leadThroughLocks(profiles_.side);
+    return locked ? onEvaluate() : lead();
 }
 
-std::vector<PviLock> RvcDbAssocPviLocking::locks() const {
-    const auto side = open<RvcDbVAlignment>(profiles_.side, Access::read);
+std::vector<PviLock> RvcDbAssocPviLocking::locksOn(CxDbObjectId sideProfile) const {
+    const auto side = open<RvcDbVAlignment>(sideProfile, Access::read);
     if (!isLocked_ || !side) return {};
     CxDbObjectIdArray lines{profiles_.main};
     if (kind() == throughEdges) lines = {profiles_.left, profiles_.main, profiles_.right};
@@ -84,51 +88,63 @@ Crvx::ErrorStatus RvcDbAssocPviLocking::leadThroughLocks(CxDbObjectId sideProfil
     std::vector<PviLock> all;
     for (const CxDbObjectId id : dependentsOf(sideProfile, desc<RvcDbAssocPviLocking>())) {
         const auto action = open<RvcDbAssocPviLocking>(id, Access::read);
-        if (!action || action->profiles_.side != sideProfile) continue;
-        std::ranges::copy(action->locks(), std::back_inserter(all));
+        if (!action || !std::ranges::count(action->profiles_.sides, sideProfile)) continue;
+        std::ranges::copy(action->locksOn(sideProfile), std::back_inserter(all));
     }
     std::ranges::copy(further, std::back_inserter(all));
     std::ranges::stable_sort(all, {}, &PviLock::station);
     return side->applyLocks(all);
 }
 
+Crvx::ErrorStatus RvcDbAssocPviLocking::lead() const {
+    Crvx::ErrorStatus status = Crvx::eOk;
+    for (const CxDbObjectId side : profiles_.sides) {
+        if (!side.isAlive()) continue;
+        // While it is being made, or erased, nobody knows that it depends on the profile.
+        const bool isKnown = !isErased() && std::ranges::count(dependentsOf(side), objectId()) != 0;
+        const auto ofSide = leadThroughLocks(side, isKnown ? std::vector<PviLock>() : locksOn(side));
+        if (!status) status = ofSide;
+    }
+    return status;
+}
+
 Crvx::ErrorStatus RvcDbAssocPviLocking::subErase(bool erasing) {
     if (erasing)
-        freeProfile();
+        freeProfiles();
     else if (isLocked_)
-        leadThroughLocks(profiles_.side, locks());
+        lead();
     return RvcDbAssocActionBody::subErase(erasing);
 }
 
-void RvcDbAssocPviLocking::freeProfile() {
+void RvcDbAssocPviLocking::freeProfiles() {
     if (!isLocked_) return;
     const ValueScope off(isLocked_, false);
-    leadThroughLocks(profiles_.side);
+    lead();
 }
 
 Crvx::ErrorStatus RvcDbAssocPviLocking::onEvaluate() {
     if (!isLocked_) return Crvx::eOk;
-    const auto side = open<RvcDbVAlignment>(profiles_.side, Access::read);
-    if (!side) return side.status();
     const auto main = open<RvcDbVAlignment>(profiles_.main, Access::read);
-    const auto crossings =
-        main ? RvcDbAlignment::crossings({main->alignmentId(), side->alignmentId()}) : std::vector<CxGePoint3d>();
+    std::vector<CxGePoint3d> crossings;
+    for (const CxDbObjectId id : profiles_.sides)
+        if (const auto side = open<RvcDbVAlignment>(id, Access::read); main && side)
+            std::ranges::copy(RvcDbAlignment::crossings({main->alignmentId(), side->alignmentId()}),
+                              std::back_inserter(crossings));
     const auto nearest = RvcGeUtils::getClosestPoint(crossings, junction_);
     if (!nearest) return Crvx::eInvalidInput;
     if (!nearest->isEqualTo(junction_)) {
         assertWriteEnabled();
         junction_ = *nearest;
     }
-    // While it is being made nobody knows yet that it depends on the profile.
-    const bool isKnown = std::ranges::count(dependentsOf(profiles_.side), objectId()) != 0;
-    return leadThroughLocks(profiles_.side, isKnown ? std::vector<PviLock>() : locks());
+    return lead();
 }
 
 Crvx::ErrorStatus RvcDbAssocPviLocking::onDependencyErased(CxDbObjectId id) {
-    if (id != profiles_.main && id != profiles_.side) return Crvx::eOk; // an edge may come back
+    const bool isLast = std::ranges::none_of(profiles_.sides, [](CxDbObjectId side) { return side.isAlive(); });
+    if (id != profiles_.main && !isLast) return Crvx::eOk; // an edge may come back, and so may one of several roads
     removeAllDependencies();
     setStatus(done);
-    freeProfile();
+    freeProfiles();
     return Crvx::eOk;
 }
 
@@ -138,8 +154,15 @@ bool RvcDbAssocPviLocking::isRelevantObjectChange(const RelatedChange& change) {
 
 void RvcDbAssocPviLocking::fields(FieldList& file) {
     RvcDbAssocActionBody::fields(file);
-    for (CxDbObjectId* id : {&profiles_.left, &profiles_.main, &profiles_.right, &profiles_.side})
+    for (CxDbObjectId* id : {&profiles_.left, &profiles_.main, &profiles_.right})
         file.softPointer(*id);
+    if (file.version() >= 1222)
+        file.softPointers(profiles_.sides);
+    else { // one road only
+        CxDbObjectId side = profiles_.sides.empty() ? CxDbObjectId() : profiles_.sides.front();
+        file.softPointer(side);
+        if (file.reading()) profiles_.sides = {side};
+    }
     file.value(junction_);
     file.value(isLocked_);
 }

@@ -106,8 +106,8 @@ public:
                                                 const RvcIntersectionCreationData::CURB_RETURN_PROFILE& wanted);
     /// Makes a corridor for regions of intersections; null when there is no drawing.
     static CxDbObjectId createCorridor(CxDbDatabase* database = nullptr);
-    /// Leads the profile of the side road over the main road, in place of the lock that there may be. eInvalidInput: a
-    /// profile is missing, or that of the side road may not be changed.
+    /// Leads the profiles of the side roads over the main road, in place of the lock that there may be. eInvalidInput:
+    /// that of the main road or those of all side roads are missing, or one of a side road may not be changed.
     static Crvx::ErrorStatus createIntersectionPviLocking(const RvcDbIntersection* intersection);
     /// Fills in a name template; the name gets a number when it is taken.
     static std::string makeUniqueName(const std::string& nameTemplate, const IRvcAttributeBin& object,

@@ -9,6 +9,8 @@
 #include "roadway/intersection/location_label.h"
 
 #include <algorithm>
+#include <iterator>
+#include <ranges>
 
 using Request = RvcIntersectionCreationData;
 
@@ -192,7 +194,9 @@ RvcDbAssocPviLocking::Profiles lockedProfiles(const RvcDbIntersection& intersect
     const std::vector<IntersectionRoad>& roads = intersection.getRoads();
     if (roads.size() < 2) return {};
     const IntersectionRoad& main = roads.front();
-    return {main.left.profileId, main.profileId, main.right.profileId, roads[1].profileId};
+    RvcDbAssocPviLocking::Profiles locked{main.left.profileId, main.profileId, main.right.profileId, {}};
+    std::ranges::transform(roads | std::views::drop(1), std::back_inserter(locked.sides), &IntersectionRoad::profileId);
+    return locked;
 }
 
 CxDbObjectId findIntersectionPviLocking(CxDbObjectId intersection) {
@@ -220,15 +224,19 @@ bool queryIntersectionPviLocking(CxDbObjectId intersection, bool reapply) {
 bool lockSideRoadProfileToMainRoad(CxDbObjectId id) {
     const auto intersection = open<RvcDbIntersection>(id, Access::read);
     if (!intersection || intersection->getRoads().size() < 2) return false;
-    const IntersectionRoad &main = intersection->getRoads()[0], &side = intersection->getRoads()[1];
+    const IntersectionRoad& main = intersection->getRoads().front();
     if (!opens<RvcDbVAlignment>(main.profileId)) return false;
     CxDbObjectIdArray lines{main.profileId};
     if (intersection->imp().crownThrough() == CrownMode::mainRoad)
         lines = {main.left.profileId, main.profileId, main.right.profileId};
-    std::vector<PviLock> points = collectPviLocks(side.alignmentId, lines, intersection->getLocationPoint());
-    for (PviLock& point : points)
-        point.stays = true;
-    return RvcDbAssocPviLocking::leadThroughLocks(side.profileId, std::move(points)) == Crvx::eOk;
+    bool areLed = true;
+    for (const IntersectionRoad& side : intersection->getRoads() | std::views::drop(1)) {
+        std::vector<PviLock> points = collectPviLocks(side.alignmentId, lines, intersection->getLocationPoint());
+        for (PviLock& point : points)
+            point.stays = true;
+        areLed &= RvcDbAssocPviLocking::leadThroughLocks(side.profileId, std::move(points)) == Crvx::eOk;
+    }
+    return areLed;
 }
 
 // ---- Questions

@@ -1,5 +1,5 @@
-// What other modules do with an intersection that is there: make missing lines again, lock and free the profile of the
-// side road, and find the intersection that an object belongs to.
+// What other modules do with an intersection that is there: make missing lines again, lock and free the profiles of
+// side roads, and find the intersection that an object belongs to.
 #pragma once
 
 #include "platform/profiles/pvi_locking.h"
@@ -25,16 +25,16 @@ int32_t copyCurbReturnToOtherQuadrants(CxDbObjectId intersection, int32_t quadra
 /// say neither, it is no edge, or there is no junction for it.
 Crvx::ErrorStatus applyOffsetLengthOption(const RvcDbIntersection* intersection, CxDbObjectId offsetAlignment);
 
-// ---- The lock that leads the side road over the main road
+// ---- The lock that leads the side roads over the main road
 
-/// The profiles that the lock of an intersection with two roads ties together.
+/// The profiles that the lock of an intersection ties together.
 RvcDbAssocPviLocking::Profiles lockedProfiles(const RvcDbIntersection& intersection);
 /// The lock of an intersection; null when there is none.
 CxDbObjectId findIntersectionPviLocking(CxDbObjectId intersection);
 bool unlockIntersectionPvis(CxDbObjectId intersection);
-/// Whether the side road's profile is locked. With `reapply` locked points that have been moved go back.
+/// Whether the profiles of the side roads are locked. With `reapply` locked points that have been moved go back.
 bool queryIntersectionPviLocking(CxDbObjectId intersection, bool reapply = false);
-/// Leads the side road over the main road once, without a lock. False: a road has no profile, or refuses the points.
+/// Leads the side roads over the main road once, without a lock. False: a road has no profile, or refuses the points.
 bool lockSideRoadProfileToMainRoad(CxDbObjectId intersection);
 
 // ---- Questions

@@ -7,7 +7,6 @@
 #include "platform/host/db/database.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
-#include "platform/profiles/pvi_locking.h"
 #include "platform/services/event_log.h"
 #include "platform/settings/settings.h"
 #include "roadway/corridor/model/corridor.h"
@@ -60,7 +59,6 @@ public:
         const auto corridor =
             open<RvcDbCorridor>(open<RvcDbIntersection>(junction_, Access::read)->corridorId(), Access::write);
         if (!corridor) return "The corridor is gone.";
-        leadThirdRoad();
         corridor->rebuildAll(false);
         for (const RvcEvent& event : eventLog(&drawing_))
             if (!event.message.starts_with("[")) choices_.tell("  > " + event.message);
@@ -68,19 +66,6 @@ public:
     }
 
 private:
-    /// Leads the profile of a third road through the main road, as a designer has to: the intersection locks only that
-    /// of the side road.
-    void leadThirdRoad() {
-        if (roads_.size() < 3) return;
-        const auto there = junction(Access::read);
-        const IntersectionRoad &main = there->getRoads()[0], &third = there->getRoads()[2];
-        CxDbObjectIdArray lines{main.profileId};
-        if (there->getCrownMode() == CrownMode::mainRoad)
-            lines = {main.left.profileId, main.profileId, main.right.profileId};
-        const CommandScope command(drawing_, "LEAD");
-        RvcDbAssocPviLocking::leadThroughLocks(third.profileId, collectPviLocks(third.alignmentId, lines, {}));
-    }
-
     /// Whether there is a junction. Not so when its roads have parted, or make another kind of junction: then it waits.
     bool isThere() const {
         const auto junction = open<RvcDbIntersection>(junction_, Access::read);

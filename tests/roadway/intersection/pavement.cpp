@@ -36,8 +36,7 @@ struct JunctionPavement : IntersectionCreation, testing::WithParamInterface<int3
     }
     void giveOtherCrown(RvcIntersectionAssemblySet& assemblies) {
         const auto junction = open<RvcDbIntersection>(intersectionId(), Access::write);
-        const auto other =
-            junction->getCrownMode() == CrownMode::mainRoad ? CrownMode::everyRoad : CrownMode::mainRoad;
+        const auto other = junction->getCrownMode() == CrownMode::mainRoad ? CrownMode::everyRoad : CrownMode::mainRoad;
         junction->setCrownMode(other);
         junction->assignCorridor(
             junction->corridorId(), {},
@@ -83,13 +82,11 @@ TEST_P(JunctionPavement, IsWholeAndEven) {
 TEST_P(JunctionPavement, IsWholeWhereThreeRoadsCross) {
     CxDbObjectIdArray roads;
     for (const double angle : {0.0, 60.0, 120.0})
-        roads.push_back(addEvenRoad(formatText("At %.0f", angle), angle * degree, 100, 100, 0));
+        roads.push_back(addEvenRoad(formatText("At %.0f", angle), angle * degree, 100, 100, angle / 60));
     setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, GetParam());
     auto wanted = RvcIntersectionCreationData::ofDrawing(roads, {});
     wanted.crownMode = CrownMode::mainRoad;
     wanted.assemblySet = stockJunctionAssemblies();
-    for (auto& edges : wanted.offsetProfiles)
-        edges.left.slope = edges.right.slope = 0;
     for (const bool isMadeAgain : {false, true}) {
         ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
         EXPECT_EQ(faultsOf(intersectionId()), "") << isMadeAgain;
