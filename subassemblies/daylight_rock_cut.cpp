@@ -95,7 +95,7 @@ private:
         end = lead(section, end, end.offset + section[backWidth],
                    end.elevation + section[backWidth] * section[backSlope], {}, ditchLinks);
         const double rockAbove = section.ground(rock, end.offset).value_or(end.elevation) - end.elevation;
-        if (rockAbove <= 0) return daylightFromCut(section, end, section[cutSlope]);
+        if (rockAbove <= CxGeContext::gTol.equalPoint) return daylightFromCut(section, end, section[cutSlope]);
 
         const double slope = section[rockAbove > section[shallowRock] ? deepSlope : shallowSlope];
         const Point top = section.reach(rock, end, slope);
@@ -105,9 +105,10 @@ private:
     }
 
     /// Leads a cut on to the ground. Where that falls, a ditch or a bench may come out above it: then a fill ends
-    /// there.
+    /// there. What comes out on the ground, to rounding, is still a cut.
     static void daylightFromCut(CrossSection& section, const Point& from, double slope) {
-        if (section.ground(ground, from.offset).value_or(from.elevation) < from.elevation)
+        const double groundAbove = section.ground(ground, from.offset).value_or(from.elevation) - from.elevation;
+        if (groundAbove < -CxGeContext::gTol.equalPoint)
             daylight(section, from, -section[fillSlope], fillEnd, fillLinks);
         else
             daylight(section, from, slope, cutEnd, cutLinks);
