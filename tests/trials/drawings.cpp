@@ -18,7 +18,7 @@ namespace {
 /// The file of a drawing to which others refer.
 class SharedFile {
 public:
-    SharedFile(const ScratchFolder& folder, const char* name) : file_(folder / name) {}
+    SharedFile(const std::filesystem::path& folder, const char* name) : file_((folder / name).string()) {}
 
     void save(CxDbDatabase& drawing) {
         if (drawing.save(file_.text())) throw std::runtime_error("A source cannot be saved.");
@@ -26,6 +26,12 @@ public:
         std::filesystem::last_write_time(file_.local(), std::filesystem::file_time_type::clock::now() +
                                                             std::chrono::seconds(++saves_));
     }
+    /// Saves the drawing from now on at another place.
+    void moveTo(const std::filesystem::path& place) {
+        std::filesystem::rename(file_.local(), place);
+        file_ = place.string();
+    }
+    std::filesystem::path path() const { return file_.local(); }
 
 private:
     RvcFilename file_;
@@ -134,9 +140,37 @@ public:
         lines_.save();
     }
 
+    /// Gives the file of the lines another name, and refers to them there.
+    void renameLines() {
+        lines_.file.moveTo(folder_.path() / formatText("Lines %d.dwg", ++names_));
+        for (const CxDbObjectId id : references())
+            refresh(id);
+        const WorkingDatabase working(nullptr);
+        lines_.save();
+        const SampleRoad& here = job.road->road;
+        const WorkingDatabase workingHere(&job.drawing());
+        refer(here.profile, there_.profile);
+        refer(here.alignment, there_.alignment);
+    }
+    /// Moves all drawings together into another folder, and opens the job there.
+    void moveFolder() {
+        const std::filesystem::path folder = folder_.path() / formatText("Folder %d", ++names_);
+        const auto jobIn = [](const std::filesystem::path& place) { return (place / "Job.dwg").string(); };
+        if (job.drawing().save(jobIn(lines_.file.path().parent_path())))
+            throw std::runtime_error("The job cannot be saved.");
+        std::filesystem::create_directory(folder);
+        std::filesystem::rename(jobIn(lines_.file.path().parent_path()), jobIn(folder));
+        for (Source* source : {&lines_, &ground_})
+            source->file.moveTo(folder / source->file.path().filename());
+        auto opened = std::make_unique<CxDbDatabase>();
+        if (opened->read(jobIn(folder))) throw std::runtime_error("The job cannot be opened where it lies now.");
+        job.goOnIn(std::move(opened));
+    }
+
 private:
     const ScratchFolder folder_;
-    Source lines_{{folder_, "Lines.dwg"}, {}}, ground_{{folder_, "Ground.dwg"}, {}};
+    int names_ = 0;
+    Source lines_{{folder_.path(), "Lines.dwg"}, {}}, ground_{{folder_.path(), "Ground.dwg"}, {}};
     SampleRoad there_;
     double metre_ = 1; // in the unit of the others
 };
@@ -180,7 +214,7 @@ public:
 private:
     const RandomJob& job_;
     const ScratchFolder folder_;
-    SharedFile file_{folder_, "Road.dwg"};
+    SharedFile file_{folder_.path(), "Road.dwg"};
     CxDbDatabase drawing_;
     CxDbObjectId corridor_, ground_, sampleLines_;
 };
@@ -212,7 +246,7 @@ std::string playDrawings(Choices& choices) {
             if (refresh(shared.references()[number]))
                 choices.tell(formatText("Who refers to it refreshes the %s", names[number]));
         }
-        switch (choices.below(6)) {
+        switch (choices.below(8)) {
         case 3:
             choices.tell("He builds his road");
             shared.job.rebuild();
@@ -225,6 +259,15 @@ std::string playDrawings(Choices& choices) {
             if (sheet) break; // it names the drawing as it was
             choices.tell("He closes his drawing and opens it again");
             shared.job.reopen();
+            break;
+        case 6:
+            choices.tell("The file of the lines gets another name, and he refers to them there");
+            shared.renameLines();
+            break;
+        case 7:
+            if (sheet) break;
+            choices.tell("All drawings move into another folder");
+            shared.moveFolder();
             break;
         default: break;
         }

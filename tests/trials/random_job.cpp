@@ -67,13 +67,19 @@ void RandomJob::build(Choices& choices) {
 }
 
 void RandomJob::reopen() {
-    std::string bytes;
     auto opened = std::make_unique<CxDbDatabase>();
-    if (drawing().writeBytes(bytes) || opened->readBytes(std::move(bytes)))
-        throw std::runtime_error("The drawing cannot be opened again.");
-    road->moveTo(*opened);
-    sampleLines = opened->getCxDbObjectId(sampleLines.handle());
-    file = std::move(opened);
+    std::string bytes;
+    const std::string name = drawing().fileName(); // others are looked for beside it
+    const bool isOpen = name.empty() ? !drawing().writeBytes(bytes) && !opened->readBytes(std::move(bytes))
+                                     : !drawing().save() && !opened->read(name);
+    if (!isOpen) throw std::runtime_error("The drawing cannot be opened again.");
+    goOnIn(std::move(opened));
+}
+
+void RandomJob::goOnIn(std::unique_ptr<CxDbDatabase> copy) {
+    road->moveTo(*copy);
+    sampleLines = copy->getCxDbObjectId(sampleLines.handle());
+    file = std::move(copy);
 }
 
 void RandomJob::rebuild() {

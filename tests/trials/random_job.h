@@ -38,6 +38,8 @@ struct RandomJob {
 
     /// Saves the drawing, closes it and opens it again.
     void reopen();
+    /// Closes the drawing and takes a copy that somebody has opened in its place.
+    void goOnIn(std::unique_ptr<CxDbDatabase> copy);
     /// Builds what is out of date.
     void rebuild();
     Measures measure();
@@ -52,7 +54,8 @@ private:
 struct LineEdit {
     std::string what;
     CxDbObjectId SampleRoad::*changed;
-    /// Whether the road lies beside its old place. Nobody can tell afterwards at which end it has become longer as well.
+    /// Whether the road lies beside its old place. Nobody can tell afterwards at which end it has become longer as
+    /// well.
     bool movesRoad = false;
     /// Applies it to lines and ground of a drawing in which a metre has so many units.
     std::function<void(const SampleRoad&, double metre)> apply;
