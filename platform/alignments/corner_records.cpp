@@ -250,11 +250,20 @@ private:
         const Vertex last = line_.back();
         const PlanVector way = next.place - last.place;
         if (last.leg == 0) return false;
-        for (size_t i = std::min(legBefore_ + 1, line_.size() - 1); i-- > 0;) {
+        double leftmost = last.heading, rightmost = last.heading; // the headings of the loop
+        const auto goBackOver = [&](const Vertex& vertex) {
+            leftmost = std::max(leftmost, vertex.heading);
+            rightmost = std::min(rightmost, vertex.heading);
+        };
+        const size_t start = std::min(legBefore_ + 1, line_.size() - 1);
+        std::for_each(line_.begin() + ptrdiff_t(start), line_.end(), goBackOver);
+        for (size_t i = start; i-- > 0;) {
             const Vertex &from = line_[i], &to = line_[i + 1];
+            goBackOver(from);
             if (last.station - to.station > reach_) return false;
             const bool isNext = i + 2 == line_.size(); // they meet in `last`
-            if (isNext || std::abs(last.heading - from.heading) > std::numbers::pi) continue;
+            if (isNext) continue;
+            if (leftmost - rightmost > std::numbers::pi) return false; // the road comes back to where it was
             const PlanVector old = to.place - from.place, between = last.place - from.place;
             const double area = old.cross(way);
             constexpr double parallel = 1e-9; // sine

@@ -13,10 +13,16 @@ size_t previous(size_t corner) { return corner == 0 ? 2 : corner - 1; }
 /// A triangle over a line in plan: how far the line lies inside each side, times the length of the side, is the share
 /// of the opposite corner, and changes evenly along it.
 struct Crossed {
+    const std::array<CxGePoint3d, 3>& corners;
+    CxGePoint2d from;
+    PlanVector way;
     std::array<double, 3> shares, speeds{}, margins;
     double area, height = 0, heightSpeed = 0; // doubled area; the elevation over the start of the line
 
-    Crossed(const std::array<CxGePoint3d, 3>& corners, const CxGePoint3d& start, const PlanVector& along) {
+    Crossed(const std::array<CxGePoint3d, 3>& corners, const CxGePoint3d& start, const PlanVector& along)
+        : corners(corners),
+          from(start.inPlan()),
+          way(along) {
         for (size_t i = 0; i < 3; ++i) {
             const CxGePoint2d a = corners[next(i)].inPlan(), b = corners[previous(i)].inPlan();
             shares[i] = (a - start.inPlan()).cross(b - start.inPlan());
@@ -32,7 +38,16 @@ struct Crossed {
         heightSpeed /= area;
     }
     bool isOverStart() const {
-        return area > 0 && shares[0] >= -margins[0] && shares[1] >= -margins[1] && shares[2] >= -margins[2];
+        return area > 0 && shares[0] >= -margins[0] && shares[1] >= -margins[1] && shares[2] >= -margins[2] &&
+               isBesideSide(0) && isBesideSide(1) && isBesideSide(2);
+    }
+    /// Whether the start lies inside a side, or beside it and not beyond its ends: the margins of a narrow triangle
+    /// meet far beyond its tip.
+    bool isBesideSide(size_t i) const {
+        if (shares[i] >= 0) return true;
+        const CxGePoint2d a = corners[next(i)].inPlan(), b = corners[previous(i)].inPlan();
+        const double distance = (b - a).dot(from - a), slack = margins[i];
+        return distance >= -slack && distance <= (b - a).dot(b - a) + slack;
     }
     /// The stretch of the line that lies over the triangle.
     LineStretch stretch() const {
@@ -40,7 +55,13 @@ struct Crossed {
         if (!(area > 0)) stretch.end = -1;
         for (size_t i = 0; i < 3; ++i)
             stretch.cut(-margins[i] - shares[i], PlanBox::nowhere, inverseOf(speeds[i]));
-        return stretch;
+        if (!(stretch.start <= stretch.end)) return stretch;
+        // The margins of a narrow triangle meet far beyond its tip.
+        const double square = way.dot(way), slack = touching / std::sqrt(square);
+        const auto distanceOf = [&](const CxGePoint3d& corner) { return way.dot(corner.inPlan() - from) / square; };
+        const auto [first, last] =
+            std::minmax({distanceOf(corners[0]), distanceOf(corners[1]), distanceOf(corners[2])});
+        return {std::max(stretch.start, first - slack), std::min(stretch.end, last + slack)};
     }
 };
 

@@ -262,9 +262,13 @@ private:
     /// it; none when it does not do so at right angles.
     std::optional<double> findOnOffset(const CorridorBaseline& baseline, const Key& key, const OffsetBaseline& offset) {
         const auto crossing = squareCrossing(offset.offsetAlignmentId, false);
-        const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+        const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read),
+                   own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         const auto place = crossing && main ? main->stationOffsetOf(crossing->point) : std::nullopt;
         if (!place || !isAlongSection(offset.offsetAlignmentId, crossing->station)) return {};
+        // Beside a corner of the main one its section may lead elsewhere.
+        const auto beside = main->stationOn(*own, place->station);
+        if (!beside || std::abs(*beside - crossing->station) > corridorTolerance) return {};
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
         if (span && span->covers(place->station) && !cutOnBaseline_.contains(key.offsetBaselineName))
             add({.region = key, .station = place->station, .offsetStation = crossing->station});

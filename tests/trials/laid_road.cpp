@@ -43,6 +43,14 @@ Foot footOn(const std::array<CxGePoint3d, 3>& corners, const CxGePoint2d& place)
     return best;
 }
 
+/// Whether two straight lines cross between their ends.
+bool doCross(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c, const CxGePoint3d& d) {
+    const auto side = [](const CxGePoint3d& from, const CxGePoint3d& to, const CxGePoint3d& place) {
+        return (to.inPlan() - from.inPlan()).cross(place.inPlan() - from.inPlan());
+    };
+    return side(a, b, c) * side(a, b, d) < 0 && side(c, d, a) * side(c, d, b) < 0;
+}
+
 } // namespace
 
 LaidRoad::Strip LaidRoad::strip(const Link& before, const Link& behind) {
@@ -51,11 +59,26 @@ LaidRoad::Strip LaidRoad::strip(const Link& before, const Link& behind) {
         strip.low = {std::min(strip.low.x, place.x), std::min(strip.low.y, place.y)};
         strip.high = {std::max(strip.high.x, place.x), std::max(strip.high.y, place.y)};
     }
+    strip.isTwisted = doCross(before.from, before.to, behind.from, behind.to) ||
+                      doCross(before.from, behind.from, before.to, behind.to);
     return strip;
 }
 
+double LaidRoad::widthOf(uint32_t line, std::initializer_list<const Row*> rows, const PlanVector& along) {
+    double left = PlanBox::nowhere, right = -PlanBox::nowhere;
+    for (const Row* row : rows)
+        for (const auto& [key, links] : *row)
+            for (const Link& link : links)
+                for (const CxGePoint3d& end : {link.from, link.to}) {
+                    if (key.first != line) continue;
+                    const double offset = (end.inPlan() - CxGePoint2d()).cross(along);
+                    left = std::min(left, offset);
+                    right = std::max(right, offset);
+                }
+    return right - left;
+}
+
 LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
-    using Row = std::map<std::pair<uint32_t, CxDbObjectId>, std::vector<Link>>;
     for (const CorridorBaseline& baseline : corridor.imp().baselines)
         for (uint32_t region = 0; region < baseline.regions.size(); ++region) {
             Row before;
@@ -78,6 +101,7 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
                     return a.first == b.first && a.second.size() == b.second.size();
                 });
                 CxGePoint2dArray around;
+                const double length = walk.station() - stationBefore;
                 // A path that ends here does not go on towards the next cross-section.
                 const auto thicken = [&](const Row& links, const Row& others, std::map<uint32_t, CxGeVector3d>& along,
                                          double way) {
@@ -87,8 +111,10 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
                             const bool goesOn = std::ranges::any_of(
                                 others, [&](const auto& other) { return other.first.first == key.first; });
                             if (!goesOn) continue;
-                            const CxGeVector3d aside = along[key.first] * way;
-                            strips_.push_back(strip(link, {link.from + aside, link.to + aside}));
+                            const CxGeVector3d ahead = along[key.first] * way;
+                            strips_.push_back(strip(link, {link.from + ahead, link.to + ahead}));
+                            strips_.back().drift =
+                                widthOf(key.first, {&links, &others}, along[key.first].inPlan()) / length;
                         }
                 };
                 if (!isFirst && isSame)
@@ -96,7 +122,7 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
                         for (size_t i = 0; i < a->second.size(); ++i)
                             strips_.push_back(strip(a->second[i], b->second[i]));
                 else if (!isFirst) {
-                    const double way = std::min(beside, (walk.station() - stationBefore) / 2);
+                    const double way = std::min(beside, length / 2);
                     thicken(before, row, waysBefore, way);
                     thicken(row, before, ways, -way);
                     if (!around.empty()) unknown_.push_back(around);
@@ -114,13 +140,15 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
         return {};
     const auto& [a, b] = strip.before;
     const auto& [c, d] = strip.behind;
+    const double toBefore = footOn({a, b, b}, place).distance, toBehind = footOn({c, d, d}, place).distance;
+    const double drift = strip.drift * toBefore;
     std::optional<Layer> layer;
     double lowest = PlanBox::nowhere, highest = -PlanBox::nowhere;
     const std::array<std::array<CxGePoint3d, 3>, 4> triangles{{{a, b, c}, {b, d, c}, {a, b, d}, {a, d, c}}};
     for (const auto& triangle : triangles) {
         const Foot foot = footOn(triangle, place);
         if (foot.distance > near) continue;
-        const double slack = rounding + foot.steepness * (rounding + foot.distance);
+        const double slack = rounding + foot.steepness * (rounding + foot.distance + drift);
         const double low = std::min({triangle[0].z, triangle[1].z, triangle[2].z}) - rounding,
                      high = std::max({triangle[0].z, triangle[1].z, triangle[2].z}) + rounding;
         const Layer found{std::max(foot.elevation - slack, low), std::min(foot.elevation + slack, high)};
@@ -134,10 +162,12 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
     // A line crosses a twisted strip in a curve, for which people see a straight piece.
     layer->low -= highest - lowest;
     layer->high += highest - lowest;
-    layer->isSure = true;
-    layer->endsHere = footOn({c, d, d}, place).distance <= near;
-    layer->isOnSection = layer->endsHere || footOn({a, b, b}, place).distance <= near;
-    for (const PlanVector& way : {PlanVector{near, 0}, {-near, 0}, {0, near}, {0, -near}})
+    layer->isSure = !strip.isTwisted;
+    layer->isOnSection = std::min(toBefore, toBehind) <= near;
+    layer->endsHere = layer->isOnSection && toBehind <= toBefore && c.inPlan().distanceTo(place) > near &&
+                      d.inPlan().distanceTo(place) > near;
+    const double margin = near + drift;
+    for (const PlanVector& way : {PlanVector{margin, 0}, {-margin, 0}, {0, margin}, {0, -margin}})
         layer->isSure = layer->isSure && std::ranges::any_of(triangles, [&](const auto& triangle) {
                             return footOn(triangle, place + way).distance == 0;
                         });

@@ -3,6 +3,8 @@
 
 #include "roadway/corridor/model/corridor.h"
 
+#include <initializer_list>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -19,7 +21,7 @@ public:
         double low, high;         // the elevations that it may have there
         bool isSure = false;      // it lies there for certain, and not only nearby
         bool isOnSection = false; // the place lies on a cross-section
-        bool endsHere = false;    // that is the later one of its two
+        bool endsHere = false;    // that is the later one of its two, and none of the link's ends is here
     };
     struct Answer {
         std::vector<Layer> layers;
@@ -36,8 +38,14 @@ private:
     };
     struct Strip {
         Link before, behind;
-        CxGePoint2d low, high; // of the box around it
+        CxGePoint2d low, high;  // of the box around it
+        bool isTwisted = false; // beside a corner a link may come to lie the other way round
+        double drift = 0;       // how far its sides may move aside for each unit that the road goes on
     };
+    /// The links of a cross-section by the line along which they stand, and their subassembly.
+    using Row = std::map<std::pair<uint32_t, CxDbObjectId>, std::vector<Link>>;
+    /// How far the links of some rows along one line reach, measured across the way in which that runs.
+    static double widthOf(uint32_t line, std::initializer_list<const Row*> rows, const PlanVector& along);
     static Strip strip(const Link& before, const Link& behind);
     static std::optional<Layer> layerOf(const Strip& strip, const CxGePoint2d& place);
 

@@ -145,19 +145,25 @@ TEST(CornerRecords, LetSectionsMeetWhereTheirTargetIsAlsoBetweenTwoRegions) {
     EXPECT_EQ(road.crossings(), 0);
 }
 
-// Like a question mark: the road comes back, and its end points at its beginning.
+// Like a question mark: the road comes back, and its end points at its beginning, or the beginning at what passes
+// there.
 TEST(CornerRecords, LeaveSidesAloneThatOnlyPointAtEachOther) {
-    const std::vector<AlignmentElement> mark{
-        {.length = 7.5},
-        {41.4, -0.1046, -0.1046},
-        {.length = 47.2, .startCurvature = 0.08, .endCurvature = 0.08, .corner = 0.34}};
-    const Road road(mark, {{96.1, 6, 6}});
-    const CornerRecords records = cornerRecords(road.alignment, road);
-    for (const CornerRecords::Side& side : {records.left, records.right})
-        for (const auto& end : side)
-            if (end) {
-                EXPECT_LT(end->end - end->start, 10) << "around the corner alone";
-            }
+    const Road pointsBack({{.length = 7.5},
+                           {41.4, -0.1046, -0.1046},
+                           {.length = 47.2, .startCurvature = 0.08, .endCurvature = 0.08, .corner = 0.34}},
+                          {{96.1, 6, 6}});
+    const Road passes({{125, -1 / 60.0, -1 / 60.0},
+                       {.length = 106.25, .startCurvature = -1 / 300.0, .endCurvature = -1 / 300.0, .corner = -1.5},
+                       {.length = 50, .corner = 1.5}},
+                      {{141, 1, 3.5}, {281.25, 1, 20}});
+    for (const Road* road : {&pointsBack, &passes}) {
+        const CornerRecords records = cornerRecords(road->alignment, *road);
+        for (const CornerRecords::Side& side : {records.left, records.right})
+            for (const auto& end : side)
+                if (end) {
+                    EXPECT_LT(end->end - end->start, 10) << "around the corner alone";
+                }
+    }
 }
 
 // The sides of a curve that is tighter than the road is wide would meet beyond the end.

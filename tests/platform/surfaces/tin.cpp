@@ -94,6 +94,19 @@ TEST(SurfaceTin, KeepsStepsInStraightLinesThatNoAxisFollows) {
     }
 }
 
+TEST(SurfaceTin, EndsAtTheTipsOfItsNarrowestTriangles) {
+    for (double turn = 0.1; turn < 6; turn += 0.1) {
+        const CxGeVector3d along{std::cos(turn), std::sin(turn), 0};
+        RvcSurfaceTin needle;
+        needle.addPointArray(
+            Points{{}, CxGePoint3d() + along * 10, {along.x * 5 - along.y * 2e-7, along.y * 5 + along.x * 2e-7, 0}});
+        const std::vector<Points> cut = needle.cutAlong(CxGePoint3d() - along * 5, CxGePoint3d() + along * 15);
+        ASSERT_EQ(cut.size(), 1) << turn;
+        EXPECT_NEAR(cut[0].front().planDistanceTo(cut[0].back()), 10, 1e-6) << turn;
+        EXPECT_FALSE(needle.elevationAt(CxGePoint3d() - along * 0.01)) << turn;
+    }
+}
+
 TEST(SurfaceTin, ARayMeetsTheFirstTriangleInItsWay) {
     // Two ridges along y, at x 50 and x 150, 10 high.
     RvcSurfaceTin surface;
