@@ -92,6 +92,15 @@ bool makeJunction(const RvcDbIntersection& intersection, const Request& request)
     return true;
 }
 
+/// Says which roads lead past the junction of the others.
+void reportRoadsBeside(const RvcDbIntersection& intersection, const Request& request) {
+    constexpr ResourceText passesBy{2096};
+    for (const CxDbObjectId id : request.alignmentIds)
+        if (std::ranges::count(intersection.getRoads(), id, &IntersectionRoad::alignmentId) == 0)
+            postEvent({RvcEvent::warning, intersection.name(), resourceText(passesBy, nameOf(id), intersection.name())},
+                      intersection.database());
+}
+
 // ---- Small things
 
 /// Fills in the fields that the intersection knows; the new object fills in the others.
@@ -379,6 +388,7 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
     intersection->setLayer(provideObjectLayer(&drawing, desc<RvcDbIntersection>(), intersection->name()));
     intersection->setStyleId(request.styleId); // without one it keeps the default style
     intersection->setText(request.keptText);
+    reportRoadsBeside(*intersection, request);
 
     std::vector<IntersectionRoad> roads = intersection->getRoads();
     for (const Request::ROAD& wanted : request.roads)

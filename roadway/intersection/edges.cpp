@@ -67,10 +67,7 @@ Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments() {
     if (lines != imp().lines() || !std::ranges::equal(before, getQuadrants(), haveSameArms)) ofRegions.replace(*this);
     constexpr ResourceText isOtherKind{2090};
     if (stations) {
-        if (getRoads().size() > 1)
-            postEvent({RvcEvent::warning, name(),
-                       resourceText(doNotCross, nameOf(getRoads()[0].alignmentId), nameOf(getRoads()[1].alignmentId))},
-                      database());
+        reportPartedRoads();
         return stations;
     }
     if (status == Crvx::eNotImplemented)
@@ -150,6 +147,16 @@ void RvcDbIntersection::fitOffsetAlignments() {
             alignment->setOffsetData(std::move(data));
         }
     }
+}
+
+void RvcDbIntersection::reportPartedRoads() const {
+    constexpr ResourceText noLongerMeet{2095};
+    const std::vector<IntersectionRoad>& roads = getRoads();
+    if (roads.size() < 2) return;
+    const std::string text = roads.size() == 2
+                                 ? resourceText(doNotCross, nameOf(roads[0].alignmentId), nameOf(roads[1].alignmentId))
+                                 : resourceText(noLongerMeet, name());
+    postEvent({RvcEvent::warning, name(), text}, database());
 }
 
 void RvcDbIntersection::reportLostCurbReturns() const {

@@ -160,7 +160,7 @@ public:
     /// Whose crown really goes on through the junction: not that of a main road which ends there.
     CrownMode crownThrough() const;
 
-    /// Whether the main road and the side road still meet at their stations.
+    /// Whether all roads still meet at the station of the main road.
     bool hasJunction() const;
 
     /// The part of an alignment that lies in the junction: of a road up to the ends of its curb returns, a curb return

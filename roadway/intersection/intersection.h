@@ -158,8 +158,9 @@ private:
     /// Lets profiles of edges that followed the old profile of a road follow the new one.
     void rebaseOffsetProfiles(CxDbObjectId before, CxDbObjectId now);
     void connectLines();
-    /// Lets the lock of the side road, the regions and the actions follow the lines that the intersection names now.
+    /// Lets the lock of the side roads, the regions and the actions follow the lines that the intersection names now.
     void connect(const GivenLines& ofRegions);
+    void reportPartedRoads() const;
     void reportLostCurbReturns() const;
     /// Lays out the regions. `isAssigned`: also those that are there take the assemblies that were given for them.
     Crvx::ErrorStatus layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface, bool isAssigned);

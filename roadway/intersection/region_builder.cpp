@@ -115,8 +115,8 @@ std::vector<CxGePoint3d> cornersOf(const RvcIxRegionInfo::Targets& targets, cons
     std::vector<CxGePoint3d> corners;
     const auto& lines = targets.horizontal;
     for (size_t i = 0; i + 1 < lines.size(); ++i)
-        if (const auto corner = RvcGeUtils::getClosestPoint(
-                RvcDbAlignment::crossings({lines[i].id(), lines.back().id()}), junction))
+        if (const auto corner =
+                RvcGeUtils::getClosestPoint(RvcDbAlignment::crossings({lines[i].id(), lines.back().id()}), junction))
             corners.push_back(*corner);
     return corners;
 }

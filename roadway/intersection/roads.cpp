@@ -66,10 +66,6 @@ Crvx::ErrorStatus IntersectionQuadrant::setAngle(double angle) {
 
 namespace {
 
-std::optional<CxGePoint3d> nearestCrossing(const CxDbObjectIdArray& alignments, const CxGePoint3d& place) {
-    return RvcGeUtils::getClosestPoint(RvcDbAlignment::crossings(alignments), place);
-}
-
 bool isAmong(const CxDbObjectIdArray& ids, CxDbObjectId id) { return std::ranges::find(ids, id) != ids.end(); }
 
 /// The station at which an alignment passes a place; none when it does not pass there.
@@ -89,7 +85,8 @@ std::vector<IntersectionRoad> RvcImpIntersection::roadsThroughCrossing(const CxD
                                                                        const CxGePoint3d& nearTo) {
     std::vector<IntersectionRoad> found;
     const std::set<CxDbObjectId> different(alignments.begin(), alignments.end());
-    const auto junction = different.size() == alignments.size() ? nearestCrossing(alignments, nearTo) : std::nullopt;
+    if (different.size() < alignments.size()) return found;
+    const auto junction = RvcGeUtils::getClosestPoint(RvcDbAlignment::crossings(alignments), nearTo);
     if (!junction) return found;
     for (const CxDbObjectId id : alignments)
         if (const auto station = stationAt(id, *junction))
@@ -152,16 +149,14 @@ Crvx::ErrorStatus RvcImpIntersection::updateStations(const CxGePoint3d& nearTo) 
     CxDbObjectIdArray alignments;
     for (const IntersectionRoad& road : roads)
         alignments.push_back(road.alignmentId);
-    const auto junction = nearestCrossing(alignments, nearTo);
+    std::vector<CxGePoint3d> crossings = RvcDbAlignment::crossings(alignments);
+    std::erase_if(crossings, [&](const CxGePoint3d& place) {
+        return !std::ranges::all_of(alignments, [&](CxDbObjectId id) { return stationAt(id, place).has_value(); });
+    });
+    const auto junction = RvcGeUtils::getClosestPoint(crossings, nearTo);
     if (!junction) return Crvx::eInvalidInput;
-    std::vector<double> stations;
-    for (const CxDbObjectId id : alignments) {
-        const auto station = stationAt(id, *junction);
-        if (!station) return Crvx::eInvalidInput; // all stay: a mix would say where no junction is
-        stations.push_back(*station);
-    }
-    for (size_t i = 0; i < roads.size(); ++i)
-        roads[i].station = stations[i];
+    for (IntersectionRoad& road : roads)
+        road.station = *stationAt(road.alignmentId, *junction);
     return Crvx::eOk;
 }
 
@@ -173,7 +168,8 @@ bool RvcImpIntersection::hasJunction() const {
     if (roads.size() < 2) return false;
     const auto main = open<RvcDbAlignment>(roads[0].alignmentId, Access::read);
     const auto place = main ? main->pointAt(roads[0].station) : std::nullopt;
-    return place && stationAt(roads[1].alignmentId, *place);
+    const auto passes = [&](const IntersectionRoad& road) { return stationAt(road.alignmentId, *place).has_value(); };
+    return place && std::ranges::all_of(roads, passes);
 }
 
 CxDbObjectIdArray RvcImpIntersection::lines() const {

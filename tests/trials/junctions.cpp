@@ -55,6 +55,7 @@ public:
     }
 
     std::string faults() {
+        if (!silence_.empty()) return silence_;
         if (!isThere()) return "";
         const auto corridor =
             open<RvcDbCorridor>(open<RvcDbIntersection>(junction_, Access::read)->corridorId(), Access::write);
@@ -163,8 +164,8 @@ private:
         work();
     }
     void editPath(const std::string& what, const std::function<void(AlignmentPath&, size_t)>& change) {
-        const size_t number = 1 - choices_.below(2);
-        if (roads_.size() > 2) return; // the three would hardly meet again
+        const std::array<size_t, 3> numbers{1, 0, 2};
+        const size_t number = numbers[choices_.below(roads_.size())];
         command(formatText("Road %d %s", int(number), what), [&] {
             const auto road = open<RvcDbAlignment>(roads_[number], Access::write);
             AlignmentPath path = road->path();
@@ -174,9 +175,34 @@ private:
     }
 
     void rebuild() { choices_.tell("Rebuilt: " + faults()); }
+    /// Moves three roads together, for one alone would miss the place where the others meet. That is only played for a
+    /// while.
+    void moveThree(double by) {
+        const double along = open<RvcDbAlignment>(roads_[choices_.below(3)], Access::read)->path().direction;
+        const PlanVector way = PlanVector{std::cos(along), std::sin(along)} * by;
+        const auto move = [&](CxDbObjectId id, const PlanVector& way) {
+            const auto road = open<RvcDbAlignment>(id, Access::write);
+            AlignmentPath path = road->path();
+            path.start = path.start + way;
+            road->setPath(path);
+        };
+        if (choices_.oneIn(2)) {
+            const size_t number = choices_.below(3);
+            command(formatText("Road %d is moved away by %g %g", int(number), way.x, way.y),
+                    [&] { move(roads_[number], way); });
+            if (junction_.isAlive() && !isThere() && eventLog(&drawing_).empty())
+                silence_ = "The roads do not meet, and nobody says so.";
+            command("It is moved back", [&] { move(roads_[number], way * -1); });
+        } else
+            command(formatText("All roads are moved by %g %g", way.x, way.y), [&] {
+                for (const CxDbObjectId road : roads_)
+                    move(road, way);
+            });
+    }
     void moveRoad() {
         const std::array ways{5.0, -5.0, 20.0, -20.0, 60.0, -60.0};
         const double by = choices_.oneOf(ways);
+        if (roads_.size() > 2) return moveThree(by);
         editPath(formatText("is moved by %g", by), [&](AlignmentPath& path, size_t number) {
             // Along the other road, so that a road which ends there still does.
             const double along = open<RvcDbAlignment>(roads_[1 - number], Access::read)->path().direction;
@@ -191,7 +217,7 @@ private:
         });
     }
     void reverse() {
-        const size_t number = choices_.below(2);
+        const size_t number = choices_.below(roads_.size());
         command(formatText("Road %d runs the other way", int(number)),
                 [&] { open<RvcDbAlignment>(roads_[number], Access::write)->reverse(); });
     }
@@ -293,7 +319,8 @@ private:
     CxDbObjectIdArray roads_;
     CxDbObjectId junction_;
     RvcIntersectionCreationData wanted_;
-    size_t whole_ = 1; // with so many steps to undo all of the junction is there
+    std::string silence_; // what the user should have been told
+    size_t whole_ = 1;    // with so many steps to undo all of the junction is there
 };
 
 } // namespace
