@@ -102,10 +102,11 @@ struct AlignmentCorner {
     double turn = 0;          // left positive
     PlanVector before, after; // directions
 
-    /// Whether a place lies on the outer side, between the lines straight across the ends of the two legs.
+    /// Whether a place lies on the outer side, between the lines straight across the ends of the two legs or on them.
     bool hasOutside(const CxGePoint3d& place) const {
+        constexpr double slack = 1e-4; // so far apart two stations are one
         const PlanVector way = (place - point).inPlan();
-        return way.dot(before) > 0 && way.dot(after) < 0;
+        return way.dot(before) > -slack && way.dot(after) < slack && way.dot(before - after) > 2 * slack;
     }
 };
 

@@ -10,10 +10,12 @@
 #include "platform/hooks/pipe_network.h"
 #include "platform/host/db/polyline.h"
 #include "roadway/common/content_state.h"
+#include "roadway/common/station_range.h"
 #include "roadway/common/target_boxes.h"
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <tuple>
 
 namespace {
@@ -140,23 +142,31 @@ bool belongsTo(CxDbObjectId road, CxDbObjectId edge, const RvcDbAlignment& align
     return id == road || id == edge || (alignment.offsetData() && alignment.offsetData()->parent == road);
 }
 
-/// Whether a curb return runs along the other road at a station: a lane that follows it around the corner has left it
-/// before.
-bool isAlongOtherRoad(const RvcDbAlignment& line, double station, const RvcDbAlignment& baseline) {
+/// Whether a road has a curb return beside it where it meets that at a station: from where the curb return touches the
+/// road up to the corner. Further out the road may see it behind a sharp corner; beyond the corner it runs along the
+/// other road, and a lane that follows it has left it before.
+bool belongsTo(const RvcDbAlignment& road, const RvcDbAlignment& line, double station) {
     const std::optional<CurbReturn>& corner = line.curbReturnData();
-    if (!corner) return false;
-    const bool comes = belongsTo(corner->incomingRoad, corner->incomingEdge, baseline),
-               leaves = belongsTo(corner->outgoingRoad, corner->outgoingEdge, baseline);
+    if (!corner) return true;
+    const bool comes = belongsTo(corner->incomingRoad, corner->incomingEdge, road),
+               leaves = belongsTo(corner->outgoingRoad, corner->outgoingEdge, road);
+    if (comes == leaves) return true;
     const double tolerance = CxGeContext::gTol.equalPoint;
-    return comes != leaves &&
-           (comes ? station > corner->cornerEnd + tolerance : station < corner->cornerStart - tolerance);
+    if (comes ? station > corner->cornerEnd + tolerance : station < corner->cornerStart - tolerance) return false;
+    const auto touch = line.frameAt(comes ? line.startStation() : line.endStation());
+    const double start = road.stationOffsetOf(touch->point)->station,
+                 hit = road.stationOffsetOf(*line.pointAt(station))->station;
+    const double way = road.curve().isClosed() ? std::remainder(hit - start, road.curve().length()) : hit - start;
+    const auto along = road.frameAt(std::clamp(start, road.startStation(), road.endStation()))->direction;
+    const bool isInwards = (touch->direction.dot(along) > 0) == comes;
+    return (isInwards ? way : -way) > -corridorTolerance;
 }
 
 TargetPoint onAlignment(CxDbObjectId id, const CrossRay& ray, const RvcDbAlignment& baseline) {
     const auto target = open<RvcDbAlignment>(id, Access::read);
     if (!target) return {target.status()};
     const auto hit = target->hit(ray.start, ray.direction, ray.bothWays);
-    if (!hit || isAlongOtherRoad(*target, hit->station, baseline)) return {};
+    if (!hit || !belongsTo(baseline, *target, hit->station)) return {};
     return {Crvx::eOk, {hit->point.x, hit->point.y, 0}};
 }
 

@@ -86,6 +86,34 @@ TEST_P(JunctionPavement, IsWholeAndEven) {
     }
 }
 
+TEST_P(JunctionPavement, IsWholeBehindSharpChamfers) {
+    const struct {
+        const char* what;
+        double angle, incoming, outgoing;
+        bool isWidened;
+    } cases[]{{"the lines meet straight across the end of the chamfer", 30, 8, 8, false},
+              {"the road goes on before the chamfer", 135, 15, 3, true}};
+    const CxDbObjectId main = addEvenRoad("Main", 0, 100, 100, 0);
+    setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, GetParam());
+    for (const auto& [what, angle, incoming, outgoing, isWidened] : cases) {
+        const CxDbObjectId side = addEvenRoad("Side", angle * degree, 100, 100, 0);
+        auto wanted = RvcIntersectionCreationData::ofDrawing({main, side}, {});
+        wanted.assemblySet = stockJunctionAssemblies();
+        for (auto& road : wanted.roads)
+            road.left.offset = road.right.offset = 4;
+        for (auto& corner : wanted.curbReturns) {
+            corner.form.type = CurbReturnForm::chamfer;
+            corner.form.chamferIncoming = incoming;
+            corner.form.chamferOutgoing = outgoing;
+            (GetParam() ? corner.form.outgoing : corner.form.incoming).widening = isWidened;
+        }
+        ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+        EXPECT_EQ(faultsOf(intersectionId()), "") << what;
+        open<RvcDbAlignment>(side, Access::write)->erase();
+        open<RvcDbCorridor>(wanted.corridorId, Access::write)->erase();
+    }
+}
+
 TEST_P(JunctionPavement, IsWholeWhereThreeRoadsCross) {
     CxDbObjectIdArray roads;
     for (const double angle : {0.0, 60.0, 120.0})
