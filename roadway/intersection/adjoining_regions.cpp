@@ -98,9 +98,20 @@ void moveEnd(const Touch& touch) {
 
 } // namespace
 
+void noteJunctionEnds(RvcDbIntersection& intersection, const RvcImpIntersection& junction) {
+    std::vector<double> ends;
+    for (size_t i = 0; i < std::min<size_t>(junction.roads.size(), 2); ++i) {
+        const CxDbObjectId id = junction.roads[i].alignmentId;
+        const auto road = open<RvcDbAlignment>(id, Access::read);
+        const auto span = junction.rangeOfCurbReturns(id);
+        if (!road || !span) return;
+        NotedEnds::add(ends, *road, *span);
+    }
+    intersection.imp().setAttributeValue({attr::ixJunctionEnds, std::move(ends)});
+}
+
 void moveAdjoiningRegions(RvcDbIntersection& intersection) {
     const NotedEnds before(intersection);
-    std::vector<double> now;
     std::vector<Touch> touches;
     const auto& roads = intersection.getRoads();
     for (size_t i = 0; i < std::min<size_t>(roads.size(), 2); ++i) {
@@ -109,10 +120,9 @@ void moveAdjoiningRegions(RvcDbIntersection& intersection) {
         const auto junction = intersection.imp().rangeOfCurbReturns(id);
         if (!road || !junction) return;
         if (const auto noted = before.on(*road, i)) findTouches(id, *noted, *junction, touches);
-        NotedEnds::add(now, *road, *junction);
     }
     for (const bool grows : {false, true}) // those that give way make room for the others
         for (const Touch& touch : touches)
             if (touch.grows == grows) moveEnd(touch);
-    intersection.imp().setAttributeValue({attr::ixJunctionEnds, std::move(now)});
+    noteJunctionEnds(intersection, intersection.imp());
 }

@@ -302,25 +302,32 @@ void reportOverlaps(const RvcDbIntersection& intersection) {
 }
 
 /// Removes from a corridor what an erased intersection has left where this one is going to build: its corners, and the
-/// regions of the roads between them.
-void removeLeftRegions(const RvcDbIntersection& intersection, RvcDbCorridor& corridor) {
-    const CxDbObjectIdArray corners = findLeftCurbReturns(intersection);
+/// regions of the roads between them. Regions beside the old junction will reach up to the new one.
+void removeLeftRegions(RvcDbIntersection& intersection, RvcDbCorridor& corridor) {
+    RvcImpIntersection before;
+    before.roads = intersection.getRoads();
     std::vector<Guid> gone;
-    for (uint32_t b = 0; b < corridor.baselineCount(); ++b)
-        if (std::ranges::count(corners, *corridor.baselineAlignmentId(b))) gone.push_back(*corridor.getBaselineGuid(b));
+    for (const CxDbObjectId id : findLeftCurbReturns(intersection))
+        for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
+            if (corridor.baselineAlignmentId(b) != id) continue;
+            gone.push_back(*corridor.getBaselineGuid(b));
+            const CurbReturn corner = *open<RvcDbAlignment>(id, Access::read)->curbReturnData();
+            before.quadrants.emplace_back().setCurbReturnAlignment(id);
+            before.quadrants.back().setLegs({corner.incomingRoad, corner.outgoingRoad});
+        }
     if (gone.empty()) return;
     for (const IntersectionRoad& road : intersection.getRoads()) {
-        const auto here = intersection.getStationRange(road.alignmentId);
-        if (!here) continue;
-        for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, *here) | std::views::reverse) {
+        const StationSpan there = *before.getStationRange(road.alignmentId);
+        for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, there) | std::views::reverse) {
             const StationSpan span = corridor.imp().baselines[b].regionSpan(r);
-            if (overlap(span, *here) <= (span.end - span.start) / 2 || corridor.isRegionFromIntersection(b, r))
+            if (overlap(span, there) < span.end - span.start - leastOverlap || corridor.isRegionFromIntersection(b, r))
                 continue;
             corridor.deleteRegion(b, r);
             if (corridor.regionCount(b) == 0u) gone.push_back(*corridor.getBaselineGuid(b));
         }
     }
     corridor.deleteBaselines(gone);
+    noteJunctionEnds(intersection, before);
 }
 
 /// Says which roads have no profile: what is built from them lies at elevation 0.

@@ -317,6 +317,32 @@ TEST_F(IntersectionCreation, StaysBetweenTheRegionsThatUsersHaveLaidUpToIt) {
         << "it has moved past a region: " << stretchesOf(ofUser);
 }
 
+TEST_F(IntersectionCreation, TakesThePlaceOfAnErasedOneInTheSameCorridor) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    for (const double radius : {20.0, 6.0}) {
+        auto wanted = request(main, side);
+        if (const auto known = objectsOf<RvcDbCorridor>(&drawing); !known.empty()) {
+            wanted.newCorridor = false;
+            wanted.corridorId = known.front();
+        }
+        for (auto& corner : wanted.curbReturns)
+            corner.form.radius = radius;
+        ASSERT_EQ(create(wanted), Crvx::eOk);
+        if (radius < 20) break;
+        const auto corridor = open<RvcDbCorridor>(wanted.corridorId, Access::write);
+        const auto junction = open<RvcDbIntersection>(intersectionId(), Access::write);
+        const uint32_t line = corridor->addBaseline(main);
+        corridor->insertRegionWithRange(line, {}, {}, {100, junction->getStationRange(main)->start});
+        junction->erase();
+    }
+    EXPECT_EQ(stretchesOf(objectsOf<RvcDbCorridor>(&drawing).front()), "Main 100-291\n"
+                                                                       "Intersection - (2) - NE - Quadrant 0-9\n"
+                                                                       "Intersection - (2) - SE - Quadrant 0-9\n"
+                                                                       "Intersection - (2) - SW - Quadrant 0-9\n"
+                                                                       "Intersection - (2) - NW - Quadrant 0-9\n"
+                                                                       "Main 291-309\n");
+}
+
 TEST_F(IntersectionCreation, MovesAdjoiningRegionsWhereBothCurbReturnsLieBesideTheCrossing) {
     const CxDbObjectId main = addStraight("Main", 0);
     const double direction = 160 * degree;
