@@ -33,9 +33,9 @@ bool Pavement::Strip::covers(const CxGePoint3d& place, double inside) const {
     return allBeyond(1) || allBeyond(-1);
 }
 
-std::vector<double> Pavement::Strip::elevationsBeside(const CxGePoint3d& place) const {
+Pavement::Range Pavement::Strip::elevationsBeside(const CxGePoint3d& place) const {
     constexpr double beside = 5e-4;
-    std::vector<double> found;
+    Range found;
     if (!isNear(place)) return found;
     for (size_t i = 0; i < 4; ++i) {
         const CxGePoint3d &from = corners[i], &to = corners[(i + 1) % 4];
@@ -44,7 +44,7 @@ std::vector<double> Pavement::Strip::elevationsBeside(const CxGePoint3d& place) 
         const double share =
             ((place.x - from.x) * (to.x - from.x) + (place.y - from.y) * (to.y - from.y)) / (length * length);
         const CxGePoint3d foot = from + (to - from) * std::clamp(share, 0.0, 1.0);
-        if (foot.planDistanceTo(place) < beside) found.push_back(foot.z);
+        if (foot.planDistanceTo(place) < beside) found = {std::min(found.low, foot.z), std::max(found.high, foot.z)};
     }
     return found;
 }
@@ -129,13 +129,16 @@ std::string Pavement::unevenness() const {
                 covered += surelyOver(corner) > 0;
                 continue;
             }
-            for (const Strip& other : strips_)
-                if (other.isPavement)
-                    for (const double elevation : other.elevationsBeside(corner))
-                        if (std::abs(elevation - corner.z) > highest) {
-                            highest = std::abs(elevation - corner.z);
-                            highestAt = corner;
-                        }
+            const Range own = strip.elevationsBeside(corner);
+            for (const Strip& other : strips_) {
+                if (!other.isPavement) continue;
+                const Range there = other.elevationsBeside(corner);
+                const double height = std::max(there.low - own.high, own.low - there.high);
+                if (there.low <= there.high && height > highest) {
+                    highest = height;
+                    highestAt = corner;
+                }
+            }
         }
     }
     std::string faults;

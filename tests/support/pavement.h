@@ -4,6 +4,7 @@
 #include "platform/geometry/extents.h"
 #include "roadway/intersection/intersection.h"
 
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -26,6 +27,9 @@ public:
     std::string faultsOf(const RvcDbIntersection& junction) const;
 
 private:
+    struct Range {
+        double low = HUGE_VAL, high = -HUGE_VAL; // empty
+    };
     /// A piece of the surface between two neighbouring sections.
     struct Strip {
         CxGePoint3d corners[4]; // in their order around it
@@ -35,8 +39,8 @@ private:
         bool isNear(const CxGePoint3d& place) const;
         /// Whether a place lies on the strip, at least this far inside its edges.
         bool covers(const CxGePoint3d& place, double inside) const;
-        /// The elevations of its edges where these pass a place.
-        std::vector<double> elevationsBeside(const CxGePoint3d& place) const;
+        /// The elevations of its edges where these pass a place. A strip that ends in a tip has several there.
+        Range elevationsBeside(const CxGePoint3d& place) const;
     };
 
     void addRegion(const CorridorBaseline& baseline, const CorridorRegion& region);

@@ -63,7 +63,7 @@ public:
         corridor->rebuildAll(false);
         for (const RvcEvent& event : eventLog(&drawing_))
             if (!event.message.starts_with("[")) choices_.tell("  > " + event.message);
-        return Pavement(*corridor).faultsOf(*open<RvcDbIntersection>(junction_, Access::read));
+        return haveCornersRoom() ? Pavement(*corridor).faultsOf(*junction(Access::read)) : "";
     }
 
 private:
@@ -73,6 +73,18 @@ private:
         return junction && junction->imp().hasJunction() &&
                buildQuadrants(junction->getIntersectionType(), junction->getRoads())
                    .isLike(junction->getQuadrantLayoutCode(), junction->getQuadrants());
+    }
+
+    /// Whether every curb return fits between the edges as they are now. Else it waits, and the user was told.
+    bool haveCornersRoom() {
+        const auto there = junction(Access::read);
+        return std::ranges::all_of(there->getQuadrants(), [&](const IntersectionQuadrant& corner) {
+            const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
+            if (!line || !line->curbReturnData()) return true;
+            auto wanted = there->curbReturnOf(corner, line->curbReturnData()->form);
+            AlignmentPath path;
+            return !wanted || wanted->lay(path) == CurbReturnFault::none;
+        });
     }
 
     CxDbObjectId addRoad(const char* name, double degrees, double before, double after, double fall) {
