@@ -3,6 +3,7 @@
 #include "platform/host/db/field_list.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <set>
 
@@ -48,6 +49,12 @@ double movedToNearest(const AlignmentCurve& line, const AlignmentCurve& old, dou
     return cut ? beyond(line, end, std::abs(station - *cut)) : nearest;
 }
 
+/// The station with the same distance as before from the start (0) or the end (1) of its element.
+double atSameDistance(const AlignmentCurve& line, const AlignmentCurve& old, size_t element, double from,
+                      double station) {
+    return station + *line.stationAt({element, from}) - *old.stationAt({element, from});
+}
+
 /// Moves a place with its element. The first and the last one may have got another length, too: there it keeps its
 /// distance from where the element has not changed, as after one change and then the other. If there is no other
 /// element, that is the end that has moved less along the road.
@@ -60,9 +67,7 @@ Followed movedWithElement(const AlignmentCurve& line, const AlignmentCurve& old,
     };
     const bool isEndLeft = last > 0 || movedAlong(line.endStation(), old.endStation()) <
                                            movedAlong(line.startStation(), old.startStation()) - onLine;
-    const auto from = [&](double end) {
-        return station + *line.stationAt({place.element, end}) - *old.stationAt({place.element, end});
-    };
+    const auto from = [&](double end) { return atSameDistance(line, old, place.element, end, station); };
     const double moved = place.element == 0 && isEndLeft ? from(1)
                          : place.element == last         ? from(0)
                                                          : *line.stationAt(place);
@@ -78,9 +83,12 @@ Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double st
     }
     const ElementPlace place = *old.placeAt(station, true);
     const bool hasElement = line.path().elements.size() == old.path().elements.size();
-    const double atShare = hasElement ? *line.stationAt(place) : station;
     // The line may pass the place more than once: the old station or element tells which passage is meant.
-    for (const double same : {station, atShare})
+    std::array likely{station, station, station, station};
+    if (hasElement)
+        likely = {station, *line.stationAt(place), atSameDistance(line, old, place.element, 0, station),
+                  atSameDistance(line, old, place.element, 1, station)};
+    for (const double same : likely)
         if (const auto there = line.pointAt(same); there && there->planDistanceTo(*point) <= onLine) return {same};
     if (const auto there = line.stationOf(*point, onLine)) return {*there};
     if (!hasElement) return {movedToNearest(line, old, station), false};

@@ -65,6 +65,14 @@ TEST_F(StationPlacesTest, StayOnTheGroundOrOnTheirElement) {
     }
 }
 
+TEST_F(StationPlacesTest, StayOnTheirRoundWhereTheRoadComesBackToItsBeginning) {
+    places = StationPlaces(AlignmentCurve({{0, 0}, 0, 0, {{330, 0.02, 0.02}}}));
+    stations = {5, 320};
+    followed({{0, 0}, 0, 100, {{335, 0.02, 0.02}}}); // longer, with other numbers
+    EXPECT_NEAR(stations[0], 105, 1e-6);
+    EXPECT_NEAR(stations[1], 420, 1e-6);
+}
+
 TEST_F(StationPlacesTest, KeepTheirDistanceFromTheEndThatHasMovedLessAlongTheRoad) {
     const AlignmentPath straight{{0, 0}, 0, 0, {{50}}}, bend{{0, 0}, 0, 0, {{50, -0.01, -0.01}}};
     const struct {
