@@ -197,10 +197,13 @@ public:
         addEarthwork(sampleLines_, ground_, corridor_);
     }
 
-    /// Compares what comes of the road here and where it is built.
-    std::string difference(Choices& choices) {
+    void refresh(Choices& choices) {
         file_.save(job_.drawing());
         refreshAll({corridor_, ground_}, choices);
+    }
+    /// Compares what comes of the road here and where it is built.
+    std::string difference(Choices& choices) {
+        refresh(choices);
         const auto measure = [](CxDbObjectId corridor, CxDbObjectId sampleLines) {
             const WorkingDatabase working(corridor.database());
             Measures measures;
@@ -238,9 +241,13 @@ std::string playDrawings(Choices& choices) {
             const CommandScope command(job.drawing(), "EDIT");
             edit.apply(job.road->road, 1);
         }
-        if (edit.movesRoad) refresh(shared.references()[0]);
+        const auto refreshRoad = [&] {
+            refresh(shared.references()[0]);
+            if (sheet) sheet->refresh(choices);
+        };
+        if (edit.movesRoad) refreshRoad();
         shared.edit(edit);
-        if (edit.movesRoad) refresh(shared.references()[0]);
+        if (edit.movesRoad) refreshRoad();
         for (size_t refreshes = choices.below(4); refreshes > 0; --refreshes) {
             const size_t number = choices.below(std::size(names));
             if (refresh(shared.references()[number]))
