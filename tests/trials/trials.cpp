@@ -7,6 +7,7 @@ static const Trial trials[] = {
     {"drawings", "Is a road the same whose lines and ground come from other drawings?", playDrawings},
     {"returns", "Is a road the same after something was erased and has come back?", playReturns},
     {"places", "What lies at a place of the road?", playPlaces},
+    {"amounts", "How much of everything does a road have?", playAmounts},
 };
 
 std::span<const Trial> allTrials() { return trials; }

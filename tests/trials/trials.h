@@ -9,3 +9,4 @@ std::string playJunctions(Choices& choices);
 std::string playDrawings(Choices& choices);
 std::string playReturns(Choices& choices);
 std::string playPlaces(Choices& choices);
+std::string playAmounts(Choices& choices);
