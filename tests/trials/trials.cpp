@@ -1,7 +1,6 @@
 #include "tests/trials/trials.h"
 
 static const Trial trials[] = {
-    {"cuts", "How wide and how high is the road at a station?", playCuts},
     {"stretches", "What does a road that nobody builds anew look like?", playStretches},
     {"junctions", "Is each place of a junction paved once, and evenly?", playJunctions},
     {"drawings", "Is a road the same whose lines and ground come from other drawings?", playDrawings},

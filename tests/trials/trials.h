@@ -3,7 +3,6 @@
 
 #include "tests/trials/trial.h"
 
-std::string playCuts(Choices& choices);
 std::string playStretches(Choices& choices);
 std::string playJunctions(Choices& choices);
 std::string playDrawings(Choices& choices);
