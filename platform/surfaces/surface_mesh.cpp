@@ -67,7 +67,8 @@ struct Crossed {
 
 /// Whether corners lie in a line, but for their last digits, as they do on straight borders. Whoever stands on such a
 /// triangle is near enough to its neighbours, and its own answer would lie far above or below.
-bool isNeedle(const CxGePoint2d& a, const CxGePoint2d& b, const CxGePoint2d& c) {
+bool isNeedle(const std::array<CxGePoint3d, 3>& corners) {
+    const CxGePoint2d a = corners[0].inPlan(), b = corners[1].inPlan(), c = corners[2].inPlan();
     const double longest = std::max({(b - a).length(), (c - b).length(), (a - c).length()});
     return (b - a).cross(c - a) <= touching * longest;
 }
@@ -104,9 +105,10 @@ SurfaceMesh::SurfaceMesh(TriangleMesh mesh) : mesh_(std::move(mesh)) {
     there_.reserve(triangles.size());
     for (const auto& triangle : triangles) {
         const auto& [a, b, c] = triangle.points;
-        if (triangle.isDeleted || isNeedle(points[a].inPlan(), points[b].inPlan(), points[c].inPlan())) continue;
+        const Corners corners{points[a], points[b], points[c]};
+        if (triangle.isDeleted || isNeedle(corners)) continue;
         Box& box = boxes.emplace_back();
-        for (const auto& [x, y, z] : there_.emplace_back(Corners{points[a], points[b], points[c]})) {
+        for (const auto& [x, y, z] : there_.emplace_back(corners)) {
             box.plan.add(CxGePoint2d{x, y});
             box.low = std::min(box.low, z - touching);
             box.high = std::max(box.high, z + touching);
@@ -128,6 +130,24 @@ std::optional<double> SurfaceMesh::elevationAt(const CxGePoint3d& place) const {
             return found;
         });
     return elevation;
+}
+
+std::optional<double> SurfaceMesh::elevationNear(const CxGePoint3d& place, uint32_t& triangle) const {
+    constexpr int mostSteps = 1000; // they could lead round in a circle
+    const auto& [points, triangles] = mesh_;
+    for (int step = 0; step < mostSteps && triangle < triangles.size(); ++step) {
+        const auto& [vertices, neighbours, isDeleted] = triangles[triangle];
+        const Corners corners{points[vertices[0]], points[vertices[1]], points[vertices[2]]};
+        const auto isOutside = [&](size_t corner) {
+            const CxGePoint2d a = corners[next(corner)].inPlan(), b = corners[previous(corner)].inPlan();
+            return (a - place.inPlan()).cross(b - place.inPlan()) < 0;
+        };
+        const size_t side = isOutside(0) ? 0 : isOutside(1) ? 1 : isOutside(2) ? 2 : 3;
+        if (side == 3 && !isDeleted && !isNeedle(corners)) return Crossed(corners, place, {}).height;
+        if (side == 3 || neighbours[side] == TriangleMesh::none) break;
+        triangle = neighbours[side];
+    }
+    return elevationAt(place);
 }
 
 std::optional<CxGePoint3d> SurfaceMesh::firstHit(const CxGePoint3d& start, const CxGeVector3d& along) const {

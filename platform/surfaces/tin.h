@@ -110,6 +110,10 @@ public:
     /// Whether there is a triangle that is not deleted.
     bool isValid() const { return !built().isEmpty(); }
     std::optional<double> elevationAt(const CxGePoint3d& place) const { return built().elevationAt(place); }
+    /// The same for one of many places that follow each other, see SurfaceMesh::elevationNear.
+    std::optional<double> elevationNear(const CxGePoint3d& place, uint32_t& triangle) const {
+        return built().elevationNear(place, triangle);
+    }
     /// The first place where a ray of any length meets the surface; its start counts.
     std::optional<CxGePoint3d> firstHit(const CxGePoint3d& start, const CxGeVector3d& along) const {
         return built().firstHit(start, along);

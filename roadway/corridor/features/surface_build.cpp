@@ -310,8 +310,9 @@ void warnOfOverlaps(const RvcImpCorridor& corridor, const CorridorSurface& defin
     using LinkMerge = RvcImpCorridor::LinkMerge;
     if (surface.excludePointsWithElevationsLessThan || surface.excludePointsWithElevationsGreaterThan) return;
     const double step = drawingLength(corridor.database(), 0.05, 0.15);
+    uint32_t triangle = 0;
     const auto isMissed = [&](const CxGePoint3d& place) {
-        const double above = surface.elevationAt(place).value_or(place.z) - place.z;
+        const double above = surface.elevationNear(place, triangle).value_or(place.z) - place.z;
         return definition.linkMergeMode == LinkMerge::upperEnvelope   ? above < -step
                : definition.linkMergeMode == LinkMerge::lowerEnvelope ? above > step
                                                                       : std::abs(above) > step;

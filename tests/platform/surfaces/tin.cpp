@@ -188,6 +188,7 @@ TEST(SurfaceTin, BoundariesWorkInTheirOrder) {
     ASSERT_TRUE(surface.addBoundary(square(20, 20, 30), RvcSurface::hide));
     ASSERT_TRUE(surface.addBoundary(square(30, 30, 5), RvcSurface::show));
     EXPECT_NEAR(visibleArea(surface), 2500 + 2500 - 900 + 25, 0.01);
+    uint32_t triangle = 0;
     for (const auto& [x, y, isThere] : {std::tuple{14.0, 18.0, true},
                                         {12.0, 18.0, false},
                                         {21.0, 21.0, false},
@@ -196,6 +197,7 @@ TEST(SurfaceTin, BoundariesWorkInTheirOrder) {
                                         {100.0, 100.0, false}}) {
         const auto elevation = surface.elevationAt(at(x, y));
         ASSERT_EQ(elevation.has_value(), isThere) << x;
+        EXPECT_EQ(surface.elevationNear(at(x, y), triangle), elevation) << "from the last place";
         // The cuts leave the shape as it was.
         EXPECT_NEAR(elevation.value_or(plane(x, y)), plane(x, y), 1e-7);
     }
