@@ -138,7 +138,7 @@ template void CrossSection::set(const Output<std::string_view>&, std::string_vie
 /// Ends code that draws for ever, before it has taken all memory.
 static void expectSane(uint32_t index) {
     constexpr uint32_t most = 100'000;
-    constexpr ResourceText drawsTooMuch{1884};
+    static constexpr ResourceText drawsTooMuch{1884};
     if (index >= most) throw std::length_error(resourceText(drawsTooMuch, most));
 }
 
@@ -151,7 +151,7 @@ CrossSection::Point CrossSection::point(double offset, double elevation, const C
 
 uint32_t CrossSection::link(const Ends& ends, const Codes& codes) {
     const uint32_t index = run_.record.addLink(ends.from.index, ends.to.index);
-    constexpr ResourceText lacksPoints{1885};
+    static constexpr ResourceText lacksPoints{1885};
     if (index == noIndex) throw std::invalid_argument(resourceText(lacksPoints));
     expectSane(index);
     run_.record.link(index)->codes = listOf(codes);
