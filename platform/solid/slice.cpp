@@ -157,9 +157,12 @@ private:
 
     Corner crossing(uint32_t line) const {
         const auto& [start, end, tags, joinsSections] = skin_.lines[line];
+        // An edge of a section in the plane is crossed where the body leaves it to both sides.
+        const bool isInPlane = distances_[start] == 0 && distances_[end] == 0 && ahead_[start] * ahead_[end] < 0;
         for (const uint32_t point : {start, end})
-            if (distances_[point] == 0) return {skin_.points[point], skin_.pointTags[point]};
-        const double share = distances_[start] / (distances_[start] - distances_[end]);
+            if (distances_[point] == 0 && !isInPlane) return {skin_.points[point], skin_.pointTags[point]};
+        const std::vector<double>& sides = isInPlane ? ahead_ : distances_;
+        const double share = sides[start] / (sides[start] - sides[end]);
         const CxGePoint3d place = skin_.points[start] + (skin_.points[end] - skin_.points[start]) * share;
         return {place, joinsSections ? tags : 0, 0, !joinsSections && skin_.kind != Skin::Kind::wires};
     }

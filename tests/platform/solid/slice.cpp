@@ -85,3 +85,13 @@ TEST(Slice, ASheetGivesAnOpenWireFromItsFirstSide) {
         EXPECT_EQ(only(slice(sheet, from, to, -9, 9)), "0,5,0 -- 4,5,1 -- ");
     EXPECT_EQ(slice(sheet, {-1, 5}, {9, 5}, -9, 0.5).size(), 2u);
 }
+
+// Like a road beside a corner that turns around where its first section ends.
+TEST(Slice, ASheetIsCutFromWhereItLeavesASectionInThePlaneToBothSides) {
+    const Body sheet = ruledLoft(
+        {*makeWire(CxGePoint3dArray{{2, 0, 0}, {4, 0, 2}}), *makeWire(CxGePoint3dArray{{9, 3, 0}, {11, -3, 2}})},
+        Loft::sheet);
+    const std::vector<Wire> cut = slice(sheet, {-1, 0}, {19, 0}, -9, 9, false);
+    ASSERT_EQ(only(cut), "10,0,1 -- ");
+    EXPECT_EQ(cut[0].edges[0].end.position, CxGePoint3d(3, 0, 1));
+}
