@@ -1,18 +1,21 @@
 #include "tests/trials/laid_road.h"
 
 #include "platform/geometry/plan_box.h"
+#include "platform/geometry/polygon.h"
 #include "roadway/corridor/model/section_walk.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <map>
+#include <utility>
 
 namespace {
 
-constexpr double near = 0.002;    // so far beside a strip a place may be taken for one on it
-constexpr double beside = 0.008;  // so far a road is known beside a cross-section behind which it changes
-constexpr double rounding = 1e-3; // "to a millimetre"
+constexpr double near = 0.002;       // so far beside a strip a place may be taken for one on it
+constexpr double onSection = 0.0003; // a border may lie 0.2 mm before a station
+constexpr double beside = 0.008;     // so far a road is known beside a cross-section behind which it changes
+constexpr double rounding = 1e-3;    // "to a millimetre"
 
 /// The place of a triangle that is nearest to another one in plan, with its elevation; and how steep it is.
 struct Foot {
@@ -43,14 +46,6 @@ Foot footOn(const std::array<CxGePoint3d, 3>& corners, const CxGePoint2d& place)
     return best;
 }
 
-/// Whether two straight lines cross between their ends.
-bool doCross(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c, const CxGePoint3d& d) {
-    const auto side = [](const CxGePoint3d& from, const CxGePoint3d& to, const CxGePoint3d& place) {
-        return (to.inPlan() - from.inPlan()).cross(place.inPlan() - from.inPlan());
-    };
-    return side(a, b, c) * side(a, b, d) < 0 && side(c, d, a) * side(c, d, b) < 0;
-}
-
 } // namespace
 
 LaidRoad::Strip LaidRoad::strip(const Link& before, const Link& behind) {
@@ -59,79 +54,112 @@ LaidRoad::Strip LaidRoad::strip(const Link& before, const Link& behind) {
         strip.low = {std::min(strip.low.x, place.x), std::min(strip.low.y, place.y)};
         strip.high = {std::max(strip.high.x, place.x), std::max(strip.high.y, place.y)};
     }
-    strip.isTwisted = doCross(before.from, before.to, behind.from, behind.to) ||
-                      doCross(before.from, behind.from, before.to, behind.to);
     return strip;
 }
 
-double LaidRoad::widthOf(uint32_t line, std::initializer_list<const Row*> rows, const PlanVector& along) {
-    double left = PlanBox::nowhere, right = -PlanBox::nowhere;
-    for (const Row* row : rows)
-        for (const auto& [key, links] : *row)
-            for (const Link& link : links)
-                for (const CxGePoint3d& end : {link.from, link.to}) {
-                    if (key.first != line) continue;
-                    const double offset = (end.inPlan() - CxGePoint2d()).cross(along);
-                    left = std::min(left, offset);
-                    right = std::max(right, offset);
-                }
-    return right - left;
-}
-
 LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
-    for (const CorridorBaseline& baseline : corridor.imp().baselines)
+    for (const CorridorBaseline& baseline : corridor.imp().baselines) {
+        const std::vector<uint32_t> startOwners = baseline.startOwners();
         for (uint32_t region = 0; region < baseline.regions.size(); ++region) {
-            Row before;
-            std::map<uint32_t, CxGeVector3d> waysBefore;
-            bool isFirst = true;
-            double stationBefore = 0;
-            for (SectionWalk walk(baseline, region); walk.nextStation(); isFirst = false) {
-                Row row;
-                std::map<uint32_t, CxGeVector3d> ways; // in which the lines run
-                while (const PlacedSection* section = walk.nextSection()) {
-                    ways[section->line] = section->placement->direction();
-                    for (const RvcSubassemblyLinkData& link : section->data->links())
+            const bool isBehindBorder = startOwners[region] != region;
+            const bool hasPathBefore = isBehindBorder && !baseline.regions[startOwners[region]].offsetBaselines.empty();
+            std::vector<Section> sections;
+            for (SectionWalk walk(baseline, region); walk.nextStation();) {
+                Section& added = sections.emplace_back(Section{walk.station()});
+                while (const PlacedSection* placed = walk.nextSection()) {
+                    added.ways[placed->line] = placed->placement->direction();
+                    for (const RvcSubassemblyLinkData& link : placed->data->links())
                         if (link.codes.contains(code))
                             for (size_t i = 1; i < link.pointIndices.size(); ++i)
-                                row[{section->line, section->subassembly}].push_back(
-                                    {section->locationOf(*section->data->point(link.pointIndices[i - 1])),
-                                     section->locationOf(*section->data->point(link.pointIndices[i]))});
+                                added.links[{placed->line, placed->subassembly}].push_back(
+                                    {placed->locationOf(*placed->data->point(link.pointIndices[i - 1])),
+                                     placed->locationOf(*placed->data->point(link.pointIndices[i]))});
                 }
-                const bool isSame = std::ranges::equal(row, before, [](const auto& a, const auto& b) {
-                    return a.first == b.first && a.second.size() == b.second.size();
-                });
-                CxGePoint2dArray around;
-                const double length = walk.station() - stationBefore;
-                // A path that ends here does not go on towards the next cross-section.
-                const auto thicken = [&](const Row& links, const Row& others, std::map<uint32_t, CxGeVector3d>& along,
-                                         double way) {
-                    for (const auto& [key, all] : links)
-                        for (const Link& link : all) {
-                            around.insert(around.end(), {link.from.inPlan(), link.to.inPlan()});
-                            const bool goesOn = std::ranges::any_of(
-                                others, [&](const auto& other) { return other.first.first == key.first; });
-                            if (!goesOn) continue;
-                            const CxGeVector3d ahead = along[key.first] * way;
-                            strips_.push_back(strip(link, {link.from + ahead, link.to + ahead}));
-                            strips_.back().drift =
-                                widthOf(key.first, {&links, &others}, along[key.first].inPlan()) / length;
-                        }
-                };
-                if (!isFirst && isSame)
-                    for (auto a = before.begin(), b = row.begin(); a != before.end(); ++a, ++b)
-                        for (size_t i = 0; i < a->second.size(); ++i)
-                            strips_.push_back(strip(a->second[i], b->second[i]));
-                else if (!isFirst) {
-                    const double way = std::min(beside, length / 2);
-                    thicken(before, row, waysBefore, way);
-                    thicken(row, before, ways, -way);
-                    if (!around.empty()) unknown_.push_back(around);
+            }
+            for (size_t i = 0; i < sections.size(); ++i) {
+                if (i > 0) lay(sections[i - 1], sections[i], isBehindBorder && i == 1);
+                for (const auto& [key, links] : sections[i].links) {
+                    const bool isMain = key.first == 0;
+                    if (i == 0 && isBehindBorder && (isMain || hasPathBefore)) continue;
+                    for (size_t link = 0; link < links.size(); ++link)
+                        if (isPassed(sections, i, key, link)) sections_.push_back(links[link]);
                 }
-                before = std::move(row);
-                waysBefore = std::move(ways);
-                stationBefore = walk.station();
             }
         }
+    }
+}
+
+bool LaidRoad::areAlike(const Section& a, const Section& b) {
+    return std::ranges::equal(a.links, b.links, [](const auto& one, const auto& other) {
+        return one.first == other.first && one.second.size() == other.second.size();
+    });
+}
+
+bool LaidRoad::isPassed(const std::vector<Section>& sections, size_t number, const Row::key_type& key, size_t place) {
+    const Link& link = sections[number].links.at(key)[place];
+    const PlanVector along = link.to.inPlan() - link.from.inPlan();
+    double last = 0;
+    for (const size_t neighbour : {number - 1, number + 1}) {
+        if (neighbour >= sections.size() || !areAlike(sections[number], sections[neighbour])) continue;
+        const auto& [from, to] = sections[neighbour].links.at(key)[place];
+        const double side = along.cross(from.inPlan() - link.from.inPlan());
+        if (side * along.cross(to.inPlan() - link.from.inPlan()) <= 0 || side * last > 0) return false;
+        last = side;
+    }
+    return true;
+}
+
+void LaidRoad::lay(const Section& before, const Section& behind, bool beginsRegion) {
+    if (areAlike(before, behind)) {
+        for (const auto& [key, links] : before.links)
+            for (size_t i = 0; i < links.size(); ++i) {
+                strips_.push_back(strip(links[i], behind.links.at(key)[i]));
+                strips_.back().beginsRegion = beginsRegion;
+            }
+        return;
+    }
+    const double length = behind.station - before.station, way = std::min(beside, length / 2);
+    thicken(before, behind, way, length);
+    thicken(behind, before, -way, length);
+    CxGePoint2dArray around;
+    for (const Section* section : {&before, &behind})
+        for (const auto& [key, links] : section->links)
+            for (const Link& link : links)
+                around.insert(around.end(), {link.from.inPlan(), link.to.inPlan()});
+    if (!around.empty()) unknown_.push_back(around);
+}
+
+void LaidRoad::thicken(const Section& section, const Section& next, double way, double length) {
+    for (const auto& [key, links] : section.links) {
+        // A path that ends here does not go on towards the next cross-section.
+        const auto isOnLine = [&](const auto& other) { return other.first.first == key.first; };
+        if (std::ranges::none_of(next.links, isOnLine)) continue;
+        const CxGeVector3d& along = section.ways.at(key.first);
+        double left = PlanBox::nowhere, right = -PlanBox::nowhere; // how far both reach
+        for (const Section* each : {&section, &next})
+            for (const auto& [other, all] : each->links)
+                for (const Link& link : all)
+                    for (const CxGePoint3d& end : {link.from, link.to}) {
+                        if (other.first != key.first) continue;
+                        const double offset = (end.inPlan() - CxGePoint2d()).cross(along.inPlan());
+                        left = std::min(left, offset);
+                        right = std::max(right, offset);
+                    }
+        for (const Link& link : links) {
+            strips_.push_back(strip(link, {link.from + along * way, link.to + along * way}));
+            strips_.back().drift = (right - left) / length;
+        }
+    }
+}
+
+std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Link& onSection, const CxGePoint2d& place) {
+    const auto& [from, to] = onSection;
+    const Foot foot = footOn({from, to, to}, place);
+    constexpr double exactly = 1e-8;
+    if (foot.distance > exactly || from.inPlan().distanceTo(place) < near || to.inPlan().distanceTo(place) < near)
+        return {};
+    const double slack = rounding * (1 + std::abs(to.z - from.z) / from.planDistanceTo(to));
+    return Layer{foot.elevation - slack, foot.elevation + slack, true, true, true};
 }
 
 std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGePoint2d& place) {
@@ -162,15 +190,14 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
     // A line crosses a twisted strip in a curve, for which people see a straight piece.
     layer->low -= highest - lowest;
     layer->high += highest - lowest;
-    layer->isSure = !strip.isTwisted;
-    layer->isOnSection = std::min(toBefore, toBehind) <= near;
+    layer->isSure = !(strip.beginsRegion && toBefore <= near);
+    layer->isOnSection = std::min(toBefore, toBehind) <= onSection;
     layer->endsHere = layer->isOnSection && toBehind <= toBefore && c.inPlan().distanceTo(place) > near &&
                       d.inPlan().distanceTo(place) > near;
     const double margin = near + drift;
+    const CxGePoint2dArray outline{a.inPlan(), b.inPlan(), d.inPlan(), c.inPlan()};
     for (const PlanVector& way : {PlanVector{margin, 0}, {-margin, 0}, {0, margin}, {0, -margin}})
-        layer->isSure = layer->isSure && std::ranges::any_of(triangles, [&](const auto& triangle) {
-                            return footOn(triangle, place + way).distance == 0;
-                        });
+        layer->isSure = layer->isSure && RvcGeUtils::isInPolygon(place + way, outline);
     return layer;
 }
 
@@ -178,6 +205,8 @@ LaidRoad::Answer LaidRoad::at(const CxGePoint2d& place) const {
     Answer answer;
     for (const Strip& strip : strips_)
         if (const auto layer = layerOf(strip, place)) answer.layers.push_back(*layer);
+    for (const Link& link : sections_)
+        if (const auto layer = layerOf(link, place)) answer.layers.push_back(*layer);
     for (const CxGePoint2dArray& around : unknown_) {
         CxGePoint2d low = around.front(), high = low;
         for (const CxGePoint2d& corner : around) {

@@ -3,7 +3,6 @@
 
 #include "roadway/corridor/model/corridor.h"
 
-#include <initializer_list>
 #include <map>
 #include <optional>
 #include <string>
@@ -38,17 +37,29 @@ private:
     };
     struct Strip {
         Link before, behind;
-        CxGePoint2d low, high;  // of the box around it
-        bool isTwisted = false; // beside a corner a link may come to lie the other way round
-        double drift = 0;       // how far its sides may move aside for each unit that the road goes on
+        CxGePoint2d low, high;     // of the box around it
+        bool beginsRegion = false; // the cross-section at the border is that of the region before
+        double drift = 0;          // how far its sides may move aside for each unit that the road goes on
     };
     /// The links of a cross-section by the line along which they stand, and their subassembly.
     using Row = std::map<std::pair<uint32_t, CxDbObjectId>, std::vector<Link>>;
-    /// How far the links of some rows along one line reach, measured across the way in which that runs.
-    static double widthOf(uint32_t line, std::initializer_list<const Row*> rows, const PlanVector& along);
+    struct Section {
+        double station = 0;
+        Row links;
+        std::map<uint32_t, CxGeVector3d> ways; // in which the lines run
+    };
+    static bool areAlike(const Section& a, const Section& b);
+    /// Whether the road comes to a link of a cross-section on one side and leaves it on the other. Beside a sharp
+    /// corner it may turn back there, or lie on both sides.
+    static bool isPassed(const std::vector<Section>& sections, size_t number, const Row::key_type& key, size_t place);
+    void lay(const Section& before, const Section& behind, bool beginsRegion);
+    /// Adds strips as wide as `way` along the links of a section behind or before which the road changes.
+    void thicken(const Section& section, const Section& next, double way, double length);
     static Strip strip(const Link& before, const Link& behind);
     static std::optional<Layer> layerOf(const Strip& strip, const CxGePoint2d& place);
+    static std::optional<Layer> layerOf(const Link& onSection, const CxGePoint2d& place);
 
     std::vector<Strip> strips_;
+    std::vector<Link> sections_; // on which a line shows the road for certain; at a border those of the region before
     std::vector<std::vector<CxGePoint2d>> unknown_;
 };

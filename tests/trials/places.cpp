@@ -88,9 +88,19 @@ private:
             told += formatText(" %.4f", elevation);
         return told;
     }
+    LaidRoad::Answer answerAt(double offset) const {
+        return road_.at(left_ + (right_ - left_) * ((offset - start_) / (end_ - start_)));
+    }
+    bool hasLayersApart(double offset) const {
+        constexpr double apart = 0.3; // higher than any curb
+        const std::vector<LaidRoad::Layer> layers = answerAt(offset).layers;
+        if (layers.empty()) return false;
+        return std::ranges::max(layers, {}, &LaidRoad::Layer::low).low -
+                   std::ranges::min(layers, {}, &LaidRoad::Layer::high).high >
+               apart;
+    }
     std::string compareAt(double offset, const std::vector<Piece>& shown, bool showsAll) const {
-        const CxGePoint2d place = left_ + (right_ - left_) * ((offset - start_) / (end_ - start_));
-        const LaidRoad::Answer answer = road_.at(place);
+        const LaidRoad::Answer answer = answerAt(offset);
         // Between cross-sections a surface has triangles of its own, and at a border it shows the region that ends
         // there as far as that reaches.
         if (!showsAll && (!std::ranges::all_of(answer.layers, &LaidRoad::Layer::isOnSection) ||
@@ -98,7 +108,11 @@ private:
             return {};
         std::vector<double> found;
         for (const Piece& piece : shown)
-            if (const auto elevation = piece.at(offset)) found.push_back(*elevation);
+            if (const auto elevation = piece.at(offset)) {
+                found.push_back(*elevation);
+                // A surface shows one of two layers that lie over each other, and leads from there to its neighbours.
+                if (!showsAll && (hasLayersApart(piece.from.x) || hasLayersApart(piece.to.x))) return {};
+            }
         const auto isOn = [](double elevation, const LaidRoad::Layer& layer) {
             return elevation >= layer.low && elevation <= layer.high;
         };
@@ -127,6 +141,27 @@ private:
     const LaidRoad& road_;
 };
 
+/// Looks for cross-sections that reach farther than they were drawn, as one may at a corner, but not by much. "": there
+/// are none. Sections without a path end where those do that have one, however far that is.
+std::string findStretched(const RvcImpCorridor& corridor) {
+    constexpr double most = 3.5;
+    for (const CorridorBaseline& baseline : corridor.baselines) {
+        if (!std::ranges::all_of(baseline.regions, [](const auto& region) { return region.offsetBaselines.empty(); }))
+            continue;
+        for (SectionWalk walk(baseline); walk.nextStation();)
+            while (const PlacedSection* section = walk.nextSection())
+                for (const RvcSubassemblyPointData& point : section->data->points()) {
+                    const double offset = std::abs(section->alignmentOffsetOf(point));
+                    const double reach =
+                        section->locationOf(point).planDistanceTo(section->placement->at(0, 0, nullptr));
+                    if (reach > most * offset + 0.01)
+                        return formatText("At %.4f a place %.4f beside the road lies %.4f away", walk.station(), offset,
+                                          reach);
+                }
+    }
+    return {};
+}
+
 } // namespace
 
 std::string playPlaces(Choices& choices) {
@@ -149,6 +184,7 @@ std::string playPlaces(Choices& choices) {
         }
     }
     const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);
+    if (std::string fault = findStretched(corridor->imp()); !fault.empty()) return fault;
     const LaidRoad top(*corridor, "Top"), datum(*corridor, "Datum");
     const auto jumps = std::ranges::find_if(eventLog(&drawing), [](const RvcEvent& event) {
         return event.message.find("lie over each other") != std::string::npos;
