@@ -8,7 +8,10 @@
 #include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
 #include "platform/services/event_log.h"
+#include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
+#include "platform/settings/units.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
@@ -23,34 +26,55 @@
 namespace {
 
 constexpr double degree = std::numbers::pi / 180, reach = 150;
+constexpr std::string_view lowGround = "Low ground", highGround = "High ground";
+
+/// The assemblies that come with the product for junctions with traffic on a side.
+RvcIntersectionAssemblySet assembliesFor(IntersectionType traffic) {
+    RvcIntersectionAssemblySet assemblies;
+    for (const RvcFilename& file : RvcIntersectionAssemblySet::FindDefaultAssemblySetFiles())
+        if (file.name() == RvcIntersectionAssemblySet::stockFileFor(traffic)) assemblies.filePath = file;
+    assemblies.loadFromXml(false);
+    return assemblies;
+}
 
 class RandomJunction {
 public:
-    RandomJunction(CxDbDatabase& drawing, Choices& choices) : drawing_(drawing), choices_(choices) {
+    explicit RandomJunction(Choices& choices) : choices_(choices) {
+        if (choices_.oneIn(5)) {
+            choices_.tell("The drawing is in feet");
+            metre_ = convertUnits(1, unit::metre, unit::foot);
+            setLinearUnit(*file_, unit::foot);
+        }
         addRoads();
+        addGrounds();
         chooseForm();
     }
 
     /// Makes the junction. False: the user was told why there is none.
     bool make() {
-        const CommandScope command(drawing_, "MAKE");
-        const auto settings = open<RvcDbSettings>(commandSettings(&drawing_, createIntersectionSettings), Access::read);
+        const CommandScope command(*file_, "MAKE");
+        const auto settings =
+            open<RvcDbSettings>(commandSettings(file_.get(), createIntersectionSettings), Access::read);
         wanted_.assemblySet = stockJunctionAssemblies();
-        if (RvcIntersectionCreator::createIntersection(wanted_, *settings, &drawing_)) return false;
-        junction_ = RvcDbIntersection::getIntersectionIds(&drawing_).back();
+        if (RvcIntersectionCreator::createIntersection(wanted_, *settings, file_.get())) {
+            choices_.tell(eventLog(file_.get()).back().message);
+            return false;
+        }
+        junction_ = RvcDbIntersection::getIntersectionIds(file_.get()).back();
         return true;
     }
 
     /// Changes something, each time as a command.
     void edit() {
         using Edit = void (RandomJunction::*)();
-        constexpr std::array<Edit, 12> edits{
-            &RandomJunction::rebuild, &RandomJunction::moveRoad,  &RandomJunction::lengthenRoad,
-            &RandomJunction::reverse, &RandomJunction::turnRoad,  &RandomJunction::changeCrown,
-            &RandomJunction::assign,  &RandomJunction::widen,     &RandomJunction::changeCorner,
-            &RandomJunction::undo,    &RandomJunction::makeAgain, &RandomJunction::eraseForAWhile};
+        constexpr std::array<Edit, 15> edits{
+            &RandomJunction::rebuild, &RandomJunction::moveRoad,    &RandomJunction::lengthenRoad,
+            &RandomJunction::reverse, &RandomJunction::turnRoad,    &RandomJunction::changeCrown,
+            &RandomJunction::assign,  &RandomJunction::widen,       &RandomJunction::changeCorner,
+            &RandomJunction::undo,    &RandomJunction::makeAgain,   &RandomJunction::eraseForAWhile,
+            &RandomJunction::reopen,  &RandomJunction::editProfile, &RandomJunction::changeTraffic};
         const Edit chosen = choices_.oneOf(edits);
-        eventLog(&drawing_).clear();
+        eventLog(file_.get()).clear();
         if (isThere()) (this->*chosen)();
     }
 
@@ -61,9 +85,10 @@ public:
             open<RvcDbCorridor>(open<RvcDbIntersection>(junction_, Access::read)->corridorId(), Access::write);
         if (!corridor) return "The corridor is gone.";
         corridor->rebuildAll(false);
-        for (const RvcEvent& event : eventLog(&drawing_))
+        for (const RvcEvent& event : eventLog(file_.get()))
             if (!event.message.starts_with("[")) choices_.tell("  > " + event.message);
-        return haveCornersRoom() ? Pavement(*corridor).faultsOf(*junction(Access::read)) : "";
+        if (!haveCornersRoom()) return "";
+        return Pavement(*corridor).faultsOf(*junction(Access::read)) + slopesBesideGround(*corridor);
     }
 
 private:
@@ -73,6 +98,26 @@ private:
         return junction && junction->imp().hasJunction() &&
                buildQuadrants(junction->getIntersectionType(), junction->getRoads())
                    .isLike(junction->getQuadrantLayoutCode(), junction->getQuadrants());
+    }
+
+    /// Says how many slopes do not end on the ground that the user has chosen last.
+    std::string slopesBesideGround(const RvcDbCorridor& corridor) {
+        const std::string ground = junction(Access::read)->description();
+        size_t slopes = 0, beside = 0;
+        for (const CorridorBaseline& baseline : corridor.imp().baselines)
+            for (const CorridorRegion& region : baseline.regions)
+                for (const auto& [station, result] : region.stationData()) {
+                    RvcRoadwayStateData placed = result;
+                    placed.transformToAlignment(baseline.alignmentId, baseline.profileId, "", false, false);
+                    for (const auto& [subassembly, section] : placed.records())
+                        for (const auto& point : section.points()) {
+                            if (!point.codes.contains("Daylight")) continue;
+                            ++slopes;
+                            beside += std::abs(point.z - levelOf(ground) * metre_) > 0.001;
+                        }
+                }
+        if (ground.empty() || (slopes > 0 && beside == 0)) return "";
+        return formatText("%zu of %zu slopes do not end on the %s; ", beside, slopes, ground);
     }
 
     /// Whether every curb return fits between the edges as they are now. Else it waits, and the user was told.
@@ -90,12 +135,13 @@ private:
     CxDbObjectId addRoad(const char* name, double degrees, double before, double after, double fall) {
         const double direction = degrees * degree;
         const CxGePoint2d start{-before * std::cos(direction), -before * std::sin(direction)};
-        const auto road =
-            drawing_.add(std::make_unique<RvcDbAlignment>(AlignmentPath{start, direction, 0, {{before + after}}}));
-        road->setName(name);
         const double end = before + after;
-        drawing_.add(std::make_unique<RvcDbVAlignment>(
+        const auto road = file_->add(std::make_unique<RvcDbAlignment>(AlignmentPath{start, direction, 0, {{end}}}));
+        road->setName(name);
+        const auto profile = file_->add(std::make_unique<RvcDbVAlignment>(
             road->objectId(), std::vector<ProfilePoint>{{0, 50 + fall * before}, {end, 50 - fall * after}}));
+        road->scaleBy(metre_);
+        profile->scaleBy(metre_);
         choices_.tell(formatText("%s: at %g degrees, %g before and %g behind the junction, falling by %g", name,
                                  degrees, before, after, fall));
         return road->objectId();
@@ -117,9 +163,33 @@ private:
         if (form == 7) roads_.push_back(add("Third", angle < 90 ? 120 : 45, false));
     }
 
+    static double levelOf(std::string_view ground) { return ground == lowGround ? 47 : 53; }
+    void addGrounds() {
+        for (const std::string_view name : {lowGround, highGround}) {
+            const double far = 2000 * metre_, z = levelOf(name) * metre_;
+            const auto ground = open<RvcDbSurfaceTin>(RvcDbSurfaceTin::create(*file_, name), Access::write);
+            ground->editSurface().addPointArray(
+                CxGePoint3dArray{{-far, -far, z}, {far, -far, z}, {far, far, z}, {-far, far, z}});
+        }
+    }
+    /// Chooses the ground at which slopes aim. None: they stay as they are.
+    CxDbObjectId anyGround() {
+        const size_t number = choices_.below(3);
+        if (number == 0) return {};
+        const CxDbObjectId ground = objectsOf<RvcDbSurfaceTin>(file_.get()).at(number - 1);
+        choices_.tell("Slopes aim at the " + nameOf(ground));
+        return ground;
+    }
+
+    /// The description of a junction says which ground was chosen, so that this is undone and saved with it.
+    void chooseGround() {
+        wanted_.regionOption = anyGround();
+        wanted_.description = nameOf(wanted_.regionOption);
+    }
+
     void chooseForm() {
         const bool isOnTheLeft = choices_.oneIn(2);
-        setValue(*open<RvcDbSettings>(commandSettings(&drawing_, createIntersectionSettings), Access::write),
+        setValue(*open<RvcDbSettings>(commandSettings(file_.get(), createIntersectionSettings), Access::write),
                  attr::trafficSide, int32_t{isOnTheLeft});
         wanted_ = RvcIntersectionCreationData::ofDrawing(roads_, {});
         wanted_.crownMode = choices_.oneIn(2) ? CrownMode::everyRoad : CrownMode::mainRoad;
@@ -129,14 +199,15 @@ private:
         const std::array slopes{-0.02, -0.035, 0.01};
         for (size_t i = 0; i < roads_.size(); ++i) {
             auto& [left, right] = wanted_.offsetProfiles[i];
-            wanted_.roads[i].left.offset = choices_.oneOf(widths);
-            wanted_.roads[i].right.offset = choices_.oneOf(widths);
+            const double toLeft = choices_.oneOf(widths), toRight = choices_.oneOf(widths);
+            wanted_.roads[i].left.offset = toLeft * metre_;
+            wanted_.roads[i].right.offset = toRight * metre_;
             left.slope = choices_.oneOf(slopes);
             right.slope = choices_.oneOf(slopes);
-            choices_.tell(formatText("Road %d is %g wide on the left (slope %g), %g on the right (%g)", int(i),
-                                     wanted_.roads[i].left.offset, left.slope, wanted_.roads[i].right.offset,
-                                     right.slope));
+            choices_.tell(formatText("Road %d is %g wide on the left (slope %g), %g on the right (%g)", int(i), toLeft,
+                                     left.slope, toRight, right.slope));
         }
+        chooseGround();
         const CurbReturnForm all = randomCorner();
         const bool areAlike = !choices_.oneIn(3);
         for (auto& corner : wanted_.curbReturns)
@@ -150,18 +221,19 @@ private:
         form.type = choices_.oneOf(types);
         // Behind a chamfer between two side roads lie two places where lines meet, and a section ends at one only.
         if (roads_.size() > 2 && form.type == CurbReturnForm::chamfer) form.type = CurbReturnForm::fillet;
-        form.radius = choices_.oneOf(lengths);
-        form.chamferIncoming = choices_.oneOf(lengths);
-        form.chamferOutgoing = choices_.oneOf(lengths);
+        const double radius = choices_.oneOf(lengths), incoming = choices_.oneOf(lengths),
+                     outgoing = choices_.oneOf(lengths);
+        form.radius = radius * metre_;
+        form.chamferIncoming = incoming * metre_;
+        form.chamferOutgoing = outgoing * metre_;
         for (CurbReturnLane* lane : {&form.incoming, &form.outgoing}) {
             lane->widening = choices_.oneIn(3);
-            lane->widenedOffset = 6.5;
-            lane->segmentLength = 6;
-            lane->transitionLength = 8;
+            lane->widenedOffset = 6.5 * metre_;
+            lane->segmentLength = 6 * metre_;
+            lane->transitionLength = 8 * metre_;
         }
         choices_.tell(formatText("Curb return of type %d: radius %g, chamfer %g and %g, widened %d and %d", form.type,
-                                 form.radius, form.chamferIncoming, form.chamferOutgoing, int(form.incoming.widening),
-                                 int(form.outgoing.widening)));
+                                 radius, incoming, outgoing, int(form.incoming.widening), int(form.outgoing.widening)));
         return form;
     }
 
@@ -172,7 +244,7 @@ private:
     }
     template <class Work> void command(const std::string& what, Work&& work) {
         choices_.tell(what);
-        const CommandScope running(drawing_, "EDIT");
+        const CommandScope running(*file_, "EDIT");
         work();
     }
     void editPath(const std::string& what, const std::function<void(AlignmentPath&, size_t)>& change) {
@@ -191,7 +263,7 @@ private:
     /// while.
     void moveThree(double by) {
         const double along = open<RvcDbAlignment>(roads_[choices_.below(3)], Access::read)->path().direction;
-        const PlanVector way = PlanVector{std::cos(along), std::sin(along)} * by;
+        const PlanVector way = PlanVector{std::cos(along), std::sin(along)} * (by * metre_);
         const auto move = [&](CxDbObjectId id, const PlanVector& way) {
             const auto road = open<RvcDbAlignment>(id, Access::write);
             AlignmentPath path = road->path();
@@ -200,13 +272,13 @@ private:
         };
         if (choices_.oneIn(2)) {
             const size_t number = choices_.below(3);
-            command(formatText("Road %d is moved away by %g %g", int(number), way.x, way.y),
+            command(formatText("Road %d is moved away by %g %g", int(number), way.x / metre_, way.y / metre_),
                     [&] { move(roads_[number], way); });
-            if (junction_.isAlive() && !isThere() && eventLog(&drawing_).empty())
+            if (junction_.isAlive() && !isThere() && eventLog(file_.get()).empty())
                 silence_ = "The roads do not meet, and nobody says so.";
             command("It is moved back", [&] { move(roads_[number], way * -1); });
         } else
-            command(formatText("All roads are moved by %g %g", way.x, way.y), [&] {
+            command(formatText("All roads are moved by %g %g", way.x / metre_, way.y / metre_), [&] {
                 for (const CxDbObjectId road : roads_)
                     move(road, way);
             });
@@ -218,14 +290,14 @@ private:
         editPath(formatText("is moved by %g", by), [&](AlignmentPath& path, size_t number) {
             // Along the other road, so that a road which ends there still does.
             const double along = open<RvcDbAlignment>(roads_[1 - number], Access::read)->path().direction;
-            path.start = path.start + PlanVector{std::cos(along), std::sin(along)} * by;
+            path.start = path.start + PlanVector{std::cos(along), std::sin(along)} * (by * metre_);
         });
     }
     void lengthenRoad() {
         editPath("begins 40 earlier", [&](AlignmentPath& path, size_t) {
             const PlanVector back{std::cos(path.direction), std::sin(path.direction)};
-            path.start = path.start - back * 40;
-            path.elements.front().length += 40;
+            path.start = path.start - back * (40 * metre_);
+            path.elements.front().length += 40 * metre_;
         });
     }
     void reverse() {
@@ -247,10 +319,12 @@ private:
     }
     void assignAnew(CrownMode crown) {
         const auto there = junction();
-        auto set = stockJunctionAssemblies();
+        auto set = assembliesFor(there->getIntersectionType());
+        const CxDbObjectId ground = anyGround();
+        if (!ground.isNull()) there->setDescription(nameOf(ground));
         there->setCrownMode(crown);
-        there->assignCorridor(there->corridorId(), {},
-                              collectRegionAssemblies(there->getQuadrantLayoutCode(), crown, set, drawing_));
+        there->assignCorridor(there->corridorId(), ground,
+                              collectRegionAssemblies(there->getQuadrantLayoutCode(), crown, set, *file_));
     }
     void changeCrown() {
         const bool onlyMain = junction(Access::read)->getCrownMode() == CrownMode::mainRoad;
@@ -264,8 +338,9 @@ private:
         const std::array widths{4.5, 3.2, 5.5};
         const int64_t road = 1 + int64_t(choices_.below(2)), side = 1 + int64_t(choices_.below(2));
         const double width = choices_.oneOf(widths);
-        command(formatText("Edge %d of road %d lies %g out", int(side), int(road), width),
-                [&] { setValue(*junction(), attr::ixOffsetDistance, width, {.first = road, .second = side}); });
+        command(formatText("Edge %d of road %d lies %g out", int(side), int(road), width), [&] {
+            setValue(*junction(), attr::ixOffsetDistance, width * metre_, {.first = road, .second = side});
+        });
     }
     void changeCorner() {
         const auto corners = junction(Access::read)->getQuadrants();
@@ -278,18 +353,25 @@ private:
             if (line->setCurbReturnData(data)) choices_.tell("  it did not fit");
         });
     }
+    /// Undoes some steps, and takes some of them back: as many as it needs for a whole junction.
     void undo() {
-        if (drawing_.undo().undoCount() <= whole_) return;
-        drawing_.undo().undo();
-        if (junction_.isAlive())
-            choices_.tell("Undone");
-        else
-            drawing_.undo().redo();
+        UndoStack& stack = file_->undo();
+        size_t undone = 0, redone = 0;
+        for (size_t wanted = 1 + choices_.below(4); undone < wanted && stack.undoCount() > whole_; ++undone)
+            stack.undo();
+        for (size_t wanted = choices_.below(undone + 1); redone < undone; ++redone) {
+            junction_ = RvcDbIntersection::getIntersectionIds(file_.get()).back();
+            if (redone >= wanted) break;
+            stack.redo();
+        }
+        if (undone > 0) choices_.tell(formatText("%zu steps are undone, then %zu redone", undone, redone));
     }
     void makeAgain() {
         command("The junction is erased and made again", [&] {
             wanted_.crownMode = junction(Access::read)->getCrownMode();
             wanted_.newCorridor = choices_.oneIn(2);
+            wanted_.corridorId = junction(Access::read)->corridorId();
+            chooseGround();
             wanted_.pickPoint = junction(Access::read)->getLocationPoint();
             if (wanted_.newCorridor) open<RvcDbCorridor>(junction(Access::read)->corridorId(), Access::write)->erase();
             junction()->erase();
@@ -298,18 +380,67 @@ private:
         });
         make();
     }
+    void reopen() {
+        choices_.tell("The drawing is saved, closed and opened again");
+        std::string bytes;
+        auto opened = std::make_unique<CxDbDatabase>();
+        if (file_->writeBytes(bytes) || opened->readBytes(std::move(bytes)))
+            throw std::runtime_error("The drawing cannot be opened again.");
+        working_.reset();
+        file_ = std::move(opened);
+        working_ = std::make_unique<WorkingDatabase>(file_.get());
+        for (CxDbObjectId& road : roads_)
+            road = file_->getCxDbObjectId(road.handle());
+        junction_ = file_->getCxDbObjectId(junction_.handle());
+        whole_ = 0;
+        auto wanted = RvcIntersectionCreationData::ofDrawing(roads_, {});
+        for (size_t i = 0; i < roads_.size(); ++i) {
+            wanted.roads[i].left.offset = wanted_.roads[i].left.offset;
+            wanted.roads[i].right.offset = wanted_.roads[i].right.offset;
+            wanted.offsetProfiles[i].left.slope = wanted_.offsetProfiles[i].left.slope;
+            wanted.offsetProfiles[i].right.slope = wanted_.offsetProfiles[i].right.slope;
+        }
+        for (size_t i = 0; i < wanted.curbReturns.size(); ++i)
+            wanted.curbReturns[i].form = wanted_.curbReturns[i].form;
+        wanted_ = std::move(wanted);
+    }
+    void editProfile() {
+        const size_t number = choices_.below(roads_.size());
+        const bool isWhole = choices_.oneIn(2);
+        const std::array heights{1.0, -1.0, 4.0};
+        const double by = choices_.oneOf(heights);
+        command(formatText("Road %d %s %g higher", int(number), isWhole ? "lies" : "ends", by), [&] {
+            const auto profile = open<RvcDbVAlignment>(wanted_.roads[number].profileId, Access::write);
+            if (!profile) return;
+            std::vector<ProfilePoint> points = profile->points();
+            for (ProfilePoint& point : points)
+                if (isWhole || &point == &points.back()) point.elevation += by * metre_;
+            profile->setPoints(std::move(points));
+        });
+    }
+    /// Has no effect on the junction, only on one that is made again.
+    void changeTraffic() {
+        command("Traffic keeps to the other side from now on", [&] {
+            const auto settings =
+                open<RvcDbSettings>(commandSettings(file_.get(), createIntersectionSettings), Access::write);
+            setValue(*settings, attr::trafficSide, 1 - valueOf(*settings, attr::trafficSide, int32_t{0}));
+        });
+    }
     /// Chooses something of the junction that a user may erase.
     std::pair<const char*, CxDbObjectId> anyPart() {
         const auto there = junction(Access::read);
         const IntersectionRoad& road = there->getRoads()[choices_.below(2)];
         const IntersectionQuadrant& corner = there->getQuadrants()[choices_.below(there->getQuadrants().size())];
+        const auto corridor = open<RvcDbCorridor>(there->corridorId(), Access::read);
+        const auto grounds = corridor->imp().regionSurfaceTargets(0, 0);
         const std::pair<const char*, CxDbObjectId> parts[]{{"junction", junction_},
                                                            {"corridor", there->corridorId()},
                                                            {"profile of a road", road.profileId},
                                                            {"edge of a road", road.left.alignmentId},
                                                            {"profile of an edge", road.left.profileId},
                                                            {"curb return", corner.curbReturnAlignmentId()},
-                                                           {"profile of a curb return", corner.curbReturnProfileId()}};
+                                                           {"profile of a curb return", corner.curbReturnProfileId()},
+                                                           {"ground", grounds.empty() ? CxDbObjectId() : grounds[0]}};
         return choices_.oneOf(parts);
     }
     void eraseForAWhile() {
@@ -319,15 +450,18 @@ private:
             open<CxDbObject>(id, Access::write, {.acceptErased = true})->erase(erasing);
         };
         command(formatText("The %s is erased", what), [&] { erase(true); });
-        constexpr std::array<void (RandomJunction::*)(), 3> edits{
-            &RandomJunction::moveRoad, &RandomJunction::lengthenRoad, &RandomJunction::reverse};
+        constexpr std::array<void (RandomJunction::*)(), 4> edits{
+            &RandomJunction::moveRoad, &RandomJunction::lengthenRoad, &RandomJunction::reverse,
+            &RandomJunction::editProfile};
         (this->*choices_.oneOf(edits))();
         command("It comes back", [&] { erase(false); });
-        whole_ = drawing_.undo().undoCount();
+        whole_ = file_->undo().undoCount();
     }
 
-    CxDbDatabase& drawing_;
+    std::unique_ptr<CxDbDatabase> file_ = std::make_unique<CxDbDatabase>();
+    std::unique_ptr<WorkingDatabase> working_ = std::make_unique<WorkingDatabase>(file_.get());
     Choices& choices_;
+    double metre_ = 1; // in units of the drawing
     CxDbObjectIdArray roads_;
     CxDbObjectId junction_;
     RvcIntersectionCreationData wanted_;
@@ -338,14 +472,9 @@ private:
 } // namespace
 
 std::string playJunctions(Choices& choices) {
-    CxDbDatabase drawing;
-    const WorkingDatabase working(&drawing);
-    RandomJunction junction(drawing, choices);
-    if (!junction.make()) {
-        choices.tell(eventLog(&drawing).back().message);
-        return {};
-    }
-    for (size_t count = choices.below(4); count > 0; --count)
+    RandomJunction junction(choices);
+    if (!junction.make()) return {};
+    for (size_t count = choices.below(8); count > 0; --count)
         junction.edit();
     return junction.faults();
 }
