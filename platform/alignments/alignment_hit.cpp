@@ -94,8 +94,20 @@ std::optional<AlignmentHit> AlignmentCurve::hit(const CxGePoint3d& from, const C
 std::optional<double> AlignmentCurve::stationOn(const AlignmentCurve& other, double station, AlignmentSide side) const {
     const auto line = SectionLine::at(*this, station);
     if (!line) return {};
-    const auto hit = line->firstMet(0, side, [&](const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) {
-        return other.hit(from, along, bothWays);
-    });
+    constexpr double beside = 1e-3;
+    using Hit = std::optional<AlignmentHit>;
+    const auto meet = [&](const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) {
+        const Hit hit = other.hit(from, along, bothWays);
+        const double distance = hit ? hit->point.planDistanceTo(from) : 0;
+        if (distance <= beside) return hit;
+        const Hit back = this->hit(hit->point, from - hit->point, false);
+        return !back || back->point.planDistanceTo(hit->point) >= distance - beside ? hit : Hit();
+    };
+    const auto hit =
+        line->firstMet(0, side, [&](const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) -> Hit {
+            if (const Hit found = meet(from, along, bothWays); found || !bothWays) return found;
+            const Hit ahead = meet(from, along, false), behind = meet(from, -along, false);
+            return ahead ? ahead : behind; // the nearer one lies behind another leg of this alignment
+        });
     return hit ? std::optional(hit->station) : std::nullopt;
 }

@@ -225,6 +225,14 @@ TEST(AlignmentCurve, StationStraightAcross) {
     EXPECT_FALSE(road.stationOn(beside, 50, AlignmentSide::right));
 }
 
+TEST(AlignmentCurve, HasNoCrossSectionsBeyondItsOtherLeg) {
+    // A hairpin to the left whose legs lie 40 apart. A path begins late on its outside, and follows all of it.
+    const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {20 * pi, 0.05, 0.05}, {100}}});
+    const AlignmentCurve path(*road.parallel(30, road.endStation(), 10));
+    EXPECT_NEAR(*road.stationOn(path, 40), 10, 1e-9);
+    EXPECT_FALSE(road.stationOn(path, 20)) << "across from there it runs beside the other leg";
+}
+
 TEST(AlignmentCurve, CrossesAndTouchesOthers) {
     const AlignmentCurve road(ramp);
     // Two roads cross this one at its clothoid and its arc, the second one backwards
