@@ -2,19 +2,25 @@
 
 #include "platform/geometry/curves.h"
 
-void StripEdge::add(const CxGePoint3d& point) {
-    if (!points_.empty() && points_.back().isEqualTo(point)) return;
+#include <numbers>
+
+size_t StripEdge::add(const CxGePoint3d& point, double turned) {
     const size_t count = points_.size();
+    if (count > 0 && points_.back().isEqualTo(point)) return count;
     if (count > 1 &&
         (points_[count - 1].inPlan() - points_[count - 2].inPlan()).dot(point.inPlan() - points_[count - 1].inPlan()) <
             0)
         turns_.push_back(count - 1);
-    if (const auto fold = findFold(point.inPlan())) {
+    const auto fold = findFold(point.inPlan(), turned);
+    if (fold) {
         const double elevation = (points_[fold->segment].z + point.z) / 2;
         cutBehind(fold->segment);
         points_.emplace_back(fold->at.x, fold->at.y, elevation);
+        turned_.push_back(turned);
     }
     points_.push_back(point);
+    turned_.push_back(turned);
+    return fold ? fold->segment + 1 : count;
 }
 
 /// Puts boxes around a segment whose predecessors have them.
@@ -34,6 +40,7 @@ void StripEdge::addBoxes(size_t segment) {
 /// Cuts the edge off behind a segment. Boxes may stay larger than what is left in them.
 void StripEdge::cutBehind(size_t segment) {
     points_.resize(segment + 1);
+    turned_.resize(segment + 1);
     while (!turns_.empty() && turns_.back() > segment)
         turns_.pop_back();
     size_t left = segment;
@@ -44,7 +51,7 @@ void StripEdge::cutBehind(size_t segment) {
 }
 
 /// The first segment that the next one crosses, if the edge has turned back since.
-std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to) {
+std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to, double turned) {
     if (turns_.empty()) return {};
     for (size_t segment = levels_.empty() ? 0 : levels_[0].size(); segment + 1 < points_.size(); ++segment)
         addBoxes(segment);
@@ -61,35 +68,53 @@ std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to) {
             const auto found = self(self, level - 1, 2 * place);
             return found ? found : self(self, level - 1, 2 * place + 1);
         }
+        if (std::abs(turned - turned_[place + 1]) >= std::numbers::pi) return {};
         const auto at = segmentCrossing(points_[place].inPlan(), points_[place + 1].inPlan(), from, to, tolerance);
         return at ? std::optional(Fold{place, *at}) : std::nullopt;
     };
     return search(search, levels_.size() - 1, 0);
 }
 
-std::vector<std::array<int32_t, 3>> stripTriangles(std::span<const CxGePoint3d> left,
-                                                   std::span<const CxGePoint3d> right) {
+void Strip::add(const CxGePoint3d& left, const CxGePoint3d& right, const PlanVector& way) {
+    if (!across_.empty()) turned_ += way_.turnTo(way);
+    way_ = way;
+    const size_t leftBefore = left_.add(left, turned_), rightBefore = right_.add(right, turned_);
+    while (!across_.empty() && (across_.back().left >= leftBefore || across_.back().right >= rightBefore))
+        across_.pop_back();
+    across_.push_back({this->left().size() - 1, this->right().size() - 1});
+}
+
+CxGePoint3dArray Strip::outline() const {
+    CxGePoint3dArray outline = left();
+    outline.insert(outline.end(), right().rbegin(), right().rend());
+    if (!outline.empty()) outline.push_back(outline.front());
+    return outline;
+}
+
+std::vector<std::array<int32_t, 3>> Strip::triangles() const {
     std::vector<std::array<int32_t, 3>> triangles;
-    if (left.empty() || right.empty()) return triangles;
-    const auto onRight = static_cast<int32_t>(left.size());
-    for (size_t i = 0, j = 0; i + 1 < left.size() || j + 1 < right.size();) {
-        const bool alongLeft = j + 1 == right.size() || (i + 1 < left.size() && left[i + 1].distanceTo(right[j]) <=
-                                                                                    left[i].distanceTo(right[j + 1]));
-        const auto a = static_cast<int32_t>(i), b = onRight + static_cast<int32_t>(j);
-        triangles.push_back({a, b, (alongLeft ? a : b) + 1});
-        ++(alongLeft ? i : j);
+    const auto onRight = static_cast<int32_t>(left().size());
+    for (size_t next = 1; next < across_.size(); ++next) {
+        const Across& end = across_[next];
+        for (auto [i, j] = across_[next - 1]; i < end.left || j < end.right;) {
+            const bool alongLeft = j == end.right || (i < end.left && left()[i + 1].distanceTo(right()[j]) <=
+                                                                          left()[i].distanceTo(right()[j + 1]));
+            const auto a = static_cast<int32_t>(i), b = onRight + static_cast<int32_t>(j);
+            triangles.push_back({a, b, (alongLeft ? a : b) + 1});
+            ++(alongLeft ? i : j);
+        }
     }
     return triangles;
 }
 
-double stripArea(std::span<const CxGePoint3d> left, std::span<const CxGePoint3d> right, bool inPlan) {
+double Strip::area(bool inPlan) const {
     const auto at = [&](int32_t corner) {
         const auto place = static_cast<size_t>(corner);
-        return place < left.size() ? left[place] : right[place - left.size()];
+        return place < left().size() ? left()[place] : right()[place - left().size()];
     };
     constexpr double noise = 1e-6;
     double twice = 0, upright = 0;
-    for (const auto& [a, b, c] : stripTriangles(left, right)) {
+    for (const auto& [a, b, c] : triangles()) {
         const CxGeVector3d normal = (at(a) - at(b)).cross(at(c) - at(b));
         const double size = normal.length();
         if (inPlan)

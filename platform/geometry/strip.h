@@ -11,13 +11,14 @@
 
 /// An edge that grows point by point.
 ///
-/// In a tight bend the inner edge of a road folds back over itself: there the loop is cut off. An edge that passes over
-/// itself without ever turning back, like that of a ramp, stays whole.
+/// In a tight bend the inner edge of a road folds back over itself: there the loop is cut off. Where the road has
+/// turned by half a circle in between, as on a ramp, it passes over itself and stays whole.
 class StripEdge {
 public:
-    /// Adds a point, unless it repeats the last one. Where a loop is cut off the elevation lies halfway between the
-    /// point and the line. Logarithmic.
-    void add(const CxGePoint3d& point);
+    /// Adds a point, unless it repeats the last one; `turned` is how far the road has turned up to there. Where a loop
+    /// is cut off the elevation lies halfway between the point and the line. Gives how many of the points before are
+    /// left. Logarithmic.
+    size_t add(const CxGePoint3d& point, double turned);
     const CxGePoint3dArray& points() const { return points_; }
 
 private:
@@ -27,18 +28,40 @@ private:
         size_t segment; // that is crossed
         CxGePoint2d at;
     };
-    std::optional<Fold> findFold(const CxGePoint2d& to);
+    std::optional<Fold> findFold(const CxGePoint2d& to, double turned);
 
     CxGePoint3dArray points_;
-    std::vector<size_t> turns_; // where it turns back
+    std::vector<double> turned_; // up to each point
+    std::vector<size_t> turns_;  // where it turns back
     // Boxes around each segment, around two, around four and so on. Most edges never turn back and need none.
     std::vector<std::vector<PlanBox>> levels_;
 };
 
-/// The surface between two edges, each triangle with the shorter of the two ways across. Corners count the points of
-/// the left edge, then those of the right one.
-std::vector<std::array<int32_t, 3>> stripTriangles(std::span<const CxGePoint3d> left,
-                                                   std::span<const CxGePoint3d> right);
-/// The area of the surface between two edges, or of what that covers in plan. What an edge covers twice, because it
-/// runs back, counts once.
-double stripArea(std::span<const CxGePoint3d> left, std::span<const CxGePoint3d> right, bool inPlan);
+/// The surface between two edges, which grows from one cross-section of a road to the next.
+class Strip {
+public:
+    /// Adds the ends of a cross-section, and the direction in which the road runs there.
+    void add(const CxGePoint3d& left, const CxGePoint3d& right, const PlanVector& way);
+
+    const CxGePoint3dArray& left() const { return left_.points(); }
+    const CxGePoint3dArray& right() const { return right_.points(); }
+    /// The closed line around the surface.
+    CxGePoint3dArray outline() const;
+    /// Triangles between the cross-sections, each with the shorter of the two ways across. Corners count the points of
+    /// the left edge, then those of the right one.
+    std::vector<std::array<int32_t, 3>> triangles() const;
+    /// The area of the surface, or of what it covers in plan. What an edge covers twice, because it runs back, counts
+    /// once.
+    double area(bool inPlan) const;
+
+private:
+    /// A cross-section that is still whole, by its places in both edges.
+    struct Across {
+        size_t left, right;
+    };
+
+    StripEdge left_, right_;
+    std::vector<Across> across_;
+    PlanVector way_;
+    double turned_ = 0;
+};

@@ -144,8 +144,7 @@ private:
 
     void addAreas(const std::vector<LinkCodeArea>& areas) {
         for (const LinkCodeArea& area : areas) {
-            RvcPayItemQuantity& record =
-                add(area.code, stripArea(area.left.points(), area.right.points(), query_.inPlan));
+            RvcPayItemQuantity& record = add(area.code, area.area(query_.inPlan));
             const CxGePoint2d centroid = RvcGeUtils::polygonCentroid(RvcGeUtils::inPlan(area.outline()));
             record.start = record.end =
                 alignment_->stationOffsetOf({centroid.x, centroid.y, 0}).value_or(StationOffset());

@@ -13,10 +13,10 @@ namespace {
 using Data = RvcDispRepTDataCorridor;
 
 void drawFaces(TesStreamCxGi& out, const LinkCodeArea& area, CxDbObjectId material) {
-    CxGePoint3dArray points = area.left.points();
-    points.insert(points.end(), area.right.points().begin(), area.right.points().end());
+    CxGePoint3dArray points = area.left();
+    points.insert(points.end(), area.right().begin(), area.right().end());
     std::vector<int32_t> faces;
-    for (const auto& [a, b, c] : stripTriangles(area.left.points(), area.right.points()))
+    for (const auto& [a, b, c] : area.triangles())
         faces.insert(faces.end(), {3, a, b, c});
     const TraitsScope ofArea(out);
     out.traits.material = material;

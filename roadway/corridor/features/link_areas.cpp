@@ -71,6 +71,7 @@ std::optional<SectionLink> linkOf(const PlacedSection& section, uint32_t index) 
                      .codes = link.codes,
                      .left = end,
                      .right = end,
+                     .way = section.placement->direction().inPlan(),
                      .section = section.data,
                      .usesRunParams = section.usesRunParams};
         if (isLess(end.offset, found->left.offset)) found->left = end;
@@ -112,13 +113,6 @@ std::vector<SectionLinkPair> pairSectionLinks(std::span<SectionLink> from, std::
     std::ranges::reverse(pairs);
     pairOutwards(fromRight, toRight, codes, pairs);
     return pairs;
-}
-
-CxGePoint3dArray LinkCodeArea::outline() const {
-    CxGePoint3dArray outline = left.points();
-    outline.insert(outline.end(), right.points().rbegin(), right.points().rend());
-    if (!outline.empty()) outline.push_back(outline.front());
-    return outline;
 }
 
 LinkCodeAreas::LinkCodeAreas(std::set<std::string> codes, CxDbDatabase* drawing)
@@ -164,8 +158,7 @@ std::vector<LinkCodeArea> LinkCodeAreas::endRegion() {
 void LinkCodeAreas::extend(const SectionLinkPair& pair) {
     if (isPoint(*pair.from) && isPoint(*pair.to)) return;
     const auto add = [](LinkCodeArea& area, const SectionLink& link) {
-        area.left.add(link.left.place);
-        area.right.add(link.right.place);
+        area.add(link.left.place, link.right.place, link.way);
     };
     if (pair.from->area == 0) {
         pair.from->area = next_++;

@@ -28,6 +28,7 @@ struct SectionLink {
     uint32_t index = 0;
     CodeList codes;
     End left, right; // the least and the greatest offset
+    PlanVector way;  // in which the road runs
     const RvcSubassemblyData* section = nullptr;
     bool usesRunParams = true;
     uint32_t area = 0; // 0: it has none yet
@@ -49,16 +50,12 @@ struct SectionLinkPair {
 std::vector<SectionLinkPair> pairSectionLinks(std::span<SectionLink> from, std::span<SectionLink> to,
                                               const std::set<std::string>& codes, bool bySubassembly);
 
-struct LinkCodeArea {
+struct LinkCodeArea : Strip {
     std::string code;
-    StripEdge left, right; // along the road
     // The subassembly with whose link the area was found, and what that drew there; good as long as the results
     CxDbObjectId subassembly;
     const RvcSubassemblyData* section = nullptr;
     bool usesRunParams = true; // see RvcRoadwayStateData
-
-    /// The closed line around the area.
-    CxGePoint3dArray outline() const;
 };
 
 class LinkCodeAreas {

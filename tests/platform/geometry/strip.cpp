@@ -9,7 +9,7 @@ namespace {
 StripEdge edgeThrough(const CxGePoint3dArray& points) {
     StripEdge edge;
     for (const CxGePoint3d& point : points)
-        edge.add(point);
+        edge.add(point, 0);
     return edge;
 }
 
@@ -21,17 +21,26 @@ TEST(StripEdge, CutsOffTheLoopInsideATightBend) {
     // The road runs east and turns south about the origin; its inner edge lies 2 behind that.
     StripEdge edge = edgeThrough({{-9, -2, 1}, {-5, -2, 1}, {0, -2, 1}, {-1.4, -1.4, 1}, {-2, 0, 1}});
     EXPECT_EQ(edge.points().size(), 5u);
-    edge.add({-2, -9, 3});
+    edge.add({-2, -9, 3}, 0);
     EXPECT_EQ(edge.points(), (CxGePoint3dArray{{-9, -2, 1}, {-5, -2, 1}, {-2, -2, 2}, {-2, -9, 3}}));
-    edge.add({-2, -9, 3});
+    edge.add({-2, -9, 3}, 0);
     EXPECT_EQ(edge.points().size(), 4u);
 }
 
 TEST(StripEdge, KeepsARampThatPassesOverItself) {
     StripEdge edge;
     for (int i = 0; i <= 100; ++i)
-        edge.add(onCircle(50 - 0.1 * i, 0.1 * i, 0.05 * i) + CxGeVector3d{0.9 * i, 0, 0});
+        edge.add(onCircle(50 - 0.1 * i, 0.1 * i, 0.05 * i) + CxGeVector3d{0.9 * i, 0, 0}, 0.1 * i);
     EXPECT_EQ(edge.points().size(), 101u);
+
+    // One with a sharp corner turns back there, but not over itself.
+    StripEdge sharp;
+    double turned = 0;
+    for (const CxGePoint3d& point : {CxGePoint3d{0, 0, 0}, {50, 0, 0}, {20, 40, 3}, {20, -20, 6}}) {
+        sharp.add(point, turned);
+        turned += 2.1;
+    }
+    EXPECT_EQ(sharp.points().size(), 4u);
 }
 
 TEST(StripEdge, FindsEveryFoldOfALongOne) {
@@ -40,29 +49,41 @@ TEST(StripEdge, FindsEveryFoldOfALongOne) {
     for (int i = 0; i < 500; ++i)
         for (const CxGePoint3d& point :
              {CxGePoint3d{0, 0, 0}, {9, 0, 0}, {9.5, 1, 0}, {6, 1, 0}, {6.5, -1, 0}, {7, -1, 0}})
-            edge.add(point + CxGeVector3d{10.0 * i, 0, 0});
+            edge.add(point + CxGeVector3d{10.0 * i, 0, 0}, 0);
     EXPECT_EQ(edge.points().size(), 4u * 500);
 }
 
-TEST(StripArea, FollowsTheSurfaceOnAStraightAndInABend) {
-    EXPECT_NEAR(
-        stripArea(CxGePoint3dArray{{0, 3, 4}, {10, 3, 4}}, CxGePoint3dArray{{0, 0, 0}, {4, 0, 0}, {10, 0, 0}}, false),
-        50, 1e-12);
-    EXPECT_NEAR(stripArea(CxGePoint3dArray{{0, 3, 4}, {10, 3, 4}}, CxGePoint3dArray{{0, 0, 0}, {10, 0, 0}}, true), 30,
-                1e-12);
+constexpr PlanVector east{1, 0};
+
+TEST(Strip, HasTheAreaOfTheSurfaceOnAStraightAndInABend) {
+    Strip straight;
+    for (const auto& [left, right] : {std::pair(0, 0), {0, 4}, {10, 10}})
+        straight.add({double(left), 3, 4}, {double(right), 0, 0}, east);
+    EXPECT_NEAR(straight.area(false), 50, 1e-12);
+    EXPECT_NEAR(straight.area(true), 30, 1e-12);
     // The left edge runs back at a corner, along the cross-section that stands there.
+    Strip corner;
+    corner.add({0, 6, 0}, {0, 0, 0}, east);
+    corner.add({-1, 7.2, 0}, {5, 0, 0}, east);
     for (const bool inPlan : {true, false})
-        EXPECT_NEAR(
-            stripArea(CxGePoint3dArray{{0, 6, 0}, {-1, 7.2, 0}}, CxGePoint3dArray{{0, 0, 0}, {5, 0, 0}}, inPlan), 15,
-            1e-12);
+        EXPECT_NEAR(corner.area(inPlan), 15, 1e-12);
     // A wall 2 high around half a circle: the straight way from end to end does not count.
-    CxGePoint3dArray foot, top;
+    Strip wall;
     for (int i = 0; i <= 1000; ++i) {
-        foot.push_back(onCircle(10, std::numbers::pi * i / 1000));
-        top.push_back(onCircle(10, std::numbers::pi * i / 1000, 2));
+        const double angle = std::numbers::pi * i / 1000;
+        wall.add(onCircle(10, angle), onCircle(10, angle, 2), {-std::sin(angle), std::cos(angle)});
     }
-    EXPECT_NEAR(stripArea(foot, top, false), 20 * std::numbers::pi, 1e-4);
-    EXPECT_NEAR(stripArea(foot, top, true), 0, 1e-9);
+    EXPECT_NEAR(wall.area(false), 20 * std::numbers::pi, 1e-4);
+    EXPECT_NEAR(wall.area(true), 0, 1e-9);
+}
+
+TEST(Strip, IsFoldedAlongItsCrossSections) {
+    // A bank that rises by 1 : 1 around the outside of a sharp corner
+    Strip bank;
+    bank.add({10, 0, 0}, {10, -10, 10}, east);
+    bank.add({20, 0, 0}, {40, -10, 10}, east);
+    bank.add({17, 4, 0}, {25, 10, 10}, {-0.6, 0.8});
+    EXPECT_NEAR(bank.area(false), std::numbers::sqrt2 * bank.area(true), 1e-9);
 }
 
 } // namespace

@@ -78,10 +78,10 @@ TEST_F(LinkAreas, ReachAsFarAsTheirLinks) {
     const auto lanes = areasOf(0);
     ASSERT_EQ(lanes.size(), 2u);
     EXPECT_EQ(lanes[0].code, "Top");
-    EXPECT_EQ(lanes[0].left.points().size(), 3u);
+    EXPECT_EQ(lanes[0].left().size(), 3u);
     EXPECT_EQ(lanes[0].outline().size(), 7u);
-    EXPECT_NEAR(stripArea(lanes[0].left.points(), lanes[0].right.points(), true), 80, 1e-9);
-    EXPECT_NEAR(lanes[1].left.points()[1].y, -4, 1e-9);
+    EXPECT_NEAR(lanes[0].area(true), 80, 1e-9);
+    EXPECT_NEAR(lanes[1].left()[1].y, -4, 1e-9);
     EXPECT_EQ(areasOf(1).size(), 1u);
 
     // The outer lane has no link in the middle: each side of it has one section only.
@@ -96,7 +96,7 @@ TEST_F(LinkAreas, MeetAtABorderInWhateverOrderTheRegionsAreListed) {
     corridor->rebuildAll(false);
     double covered = 0;
     visitLinkAreas(model.baselines[0], {"Top"}, [&](const LinkCodeArea& area) {
-        covered += stripArea(area.left.points(), area.right.points(), true);
+        covered += area.area(true);
         return true;
     });
     EXPECT_NEAR(covered, 20 * 8 + 20 * 4, 1e-9);
