@@ -60,19 +60,18 @@ Amount volumeBetween(const Element& from, const Element& to, const CxGeVector3d&
     return {std::copysign(1.0, -facing.dot(way)) * (sixfold[0] + sixfold[1]) / 12, 0};
 }
 
-double triangle(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c) {
-    return (b - a).cross(c - a).length() / 2;
+/// Twice the area of a triangle. Where sections meet at a corner there may be a step, which need not count.
+Amount triangle(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c, bool inPlan) {
+    const CxGeVector3d normal = (b - a).cross(c - a);
+    const double inSpace = normal.length(), plan = std::abs(normal.z);
+    return {inPlan ? plan : inSpace, !inPlan && plan < 1e-3 * inSpace ? 2 * inSpace : 0};
 }
 
-Amount areaBetween(Element from, Element to, bool inPlan) {
-    if (inPlan)
-        for (Element* each : {&from, &to})
-            for (CxGePoint3d& end : *each)
-                end.z = 0;
-    const double one = triangle(from[0], from[1], to[0]) + triangle(from[1], to[1], to[0]),
-                 other = triangle(from[0], from[1], to[1]) + triangle(from[0], to[1], to[0]);
-    // People fold a strip in triangles of their own, a whole region long.
-    return {(one + other) / 2, std::abs(one - other) / 2 + (inPlan ? 0 : 1e-4 * one)};
+Amount areaBetween(const Element& from, const Element& to, bool inPlan) {
+    Amount one = triangle(from[0], from[1], to[0], inPlan), other = triangle(from[0], from[1], to[1], inPlan);
+    one.add(triangle(from[1], to[1], to[0], inPlan));
+    other.add(triangle(from[0], to[1], to[0], inPlan));
+    return {(one.value + other.value) / 4, std::abs(one.value - other.value) / 4 + one.slack + other.slack};
 }
 
 Amount amountBetween(const Element& from, const Element& to, ElementKind kind, bool inPlan, const CxGeVector3d& way) {
@@ -127,8 +126,10 @@ SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::strin
                         if (link.codes.contains(code)) {
                             const auto &start = *data.point(*link.pointIndices.begin()),
                                        &end = *data.point(*std::prev(link.pointIndices.end()));
-                            if (std::abs(start.y - end.y) > 1e-6) // nobody is paid for upright ones
-                                add({section->locationOf(start), section->locationOf(end)});
+                            if (std::abs(start.y - end.y) < 1e-6) continue; // nobody is paid for upright ones
+                            const bool isTurned = start.y > end.y;
+                            add({section->locationOf(isTurned ? end : start),
+                                 section->locationOf(isTurned ? start : end)});
                         }
                 if (kind == ElementKind::point && section->line == 0)
                     for (const RvcSubassemblyPointData& point : data.points())
@@ -183,7 +184,8 @@ SweptRoad::Amount SweptRoad::between(const Row& from, const Row& to, const Stati
         if (kind_ == ElementKind::link)
             for (size_t end = 0; end < a.size(); ++end) {
                 const PlanVector move = (b[end] - a[end]).inPlan(), way = from.way.inPlan();
-                sum.isFolded |= way.dot(move) < (isPath ? std::abs(way.cross(move)) : 0) - 1e-6;
+                sum.isFolded |= way.dot(move) < (isPath ? std::abs(way.cross(move)) : 0) - 1e-6 ||
+                                way.cross((a[1] - a[0]).inPlan()) > 0 || way.cross((b[1] - b[0]).inPlan()) > 0;
             }
         sum.add(amountBetween(::between(a, b, shares.start), ::between(a, b, shares.end), kind_, inPlan, from.way));
         if (isWhole) return;
