@@ -131,7 +131,7 @@ void RvcDbAlignment::collectReferences(ReferenceCollector& references) const {
     if (offsetData_) references.add(offsetData_->parent);
     if (curbReturn_)
         for (const CxDbObjectId id : {curbReturn_->incomingRoad, curbReturn_->outgoingRoad, curbReturn_->incomingEdge,
-                                      curbReturn_->outgoingEdge})
+                                      curbReturn_->outgoingEdge, curbReturn_->edgeBehind})
             references.add(id);
 }
 

@@ -244,7 +244,7 @@ std::optional<AlignmentCurve> widenedEdge(const CornerRoad& road, const CurbRetu
 } // namespace
 
 CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outgoing, const CxGePoint3d& junction,
-                              const CurbReturnForm& form, CurbReturnPath& laid) {
+                              const CurbReturnForm& form, CurbReturnPath& laid, const AlignmentCurve* behind) {
     laid = {};
     for (const CornerRoad& road : {incoming, outgoing})
         if (road.middle->isEmpty() || road.edge->isEmpty()) return CurbReturnFault::edgesDoNotMeet;
@@ -280,8 +280,12 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
 
     // The lines in which the roads meet lie across from the curb return: else it would leave out some of the corner.
     CxGePoint3dArray inside{junction};
-    for (const auto& [a, b] : {std::pair(incoming.middle, outgoing.edge), {incoming.edge, outgoing.middle}})
-        if (const auto place = RvcGeUtils::getClosestPoint(prolonged(*a, reach, reach).crossings(*b), junction))
+    for (const auto& [a, b] : {std::pair(incoming.middle, outgoing.edge),
+                               {incoming.edge, outgoing.middle},
+                               {incoming.middle, behind},
+                               {outgoing.middle, behind}})
+        if (const auto place = RvcGeUtils::getClosestPoint(
+                b ? prolonged(*a, reach, reach).crossings(*b) : CxGePoint3dArray(), junction))
             inside.push_back(*place);
     double start = coming.corner + touch.incoming, end = leaving.corner + touch.outgoing;
     for (const CxGePoint3d& place : inside) {
@@ -383,8 +387,14 @@ CurbReturnFault CurbReturn::lay(AlignmentPath& path) {
     if (!nearest) return CurbReturnFault::edgesDoNotMeet;
     const auto incoming = surroundingsOf(*first, *firstEdge, *nearest, form),
                outgoing = surroundingsOf(*second, *secondEdge, *nearest, form);
+    AlignmentCurve behind;
+    if (const auto edge = open<RvcDbAlignment>(edgeBehind, Access::read)) {
+        const auto road =
+            open<RvcDbAlignment>(edge->offsetData() ? edge->offsetData()->parent : CxDbObjectId(), Access::read);
+        behind = road ? surroundingsOf(*road, *edge, *nearest, form).edge : edge->curve();
+    }
     CurbReturnPath laid;
-    if (const auto fault = layCurbReturn(incoming.road(), outgoing.road(), *nearest, form, laid);
+    if (const auto fault = layCurbReturn(incoming.road(), outgoing.road(), *nearest, form, laid, &behind);
         fault != CurbReturnFault::none)
         return fault;
     junction = *nearest;
@@ -426,4 +436,5 @@ void CurbReturn::fields(FieldList& file) {
     file.value(form);
     file.value(cornerStart);
     file.value(cornerEnd);
+    if (file.version() >= 1222) file.softPointer(edgeBehind);
 }

@@ -62,8 +62,9 @@ enum class CurbReturnFault {
 };
 
 /// Lays the way around a corner, between two edges that meet near the junction. On failure it says why, and is empty.
+/// `behind`: the edge of a third road up to which the corner reaches.
 CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outgoing, const CxGePoint3d& junction,
-                              const CurbReturnForm& form, CurbReturnPath& laid);
+                              const CurbReturnForm& form, CurbReturnPath& laid, const AlignmentCurve* behind = nullptr);
 
 /// A curb return of a drawing: the roads that it joins, and its form.
 struct CurbReturn {
@@ -72,6 +73,7 @@ struct CurbReturn {
     CxGePoint3d junction;                    // of the crossings of the roads it is the one nearest to here
     CurbReturnForm form;
     double cornerStart = 0, cornerEnd = 0;
+    CxDbObjectId edgeBehind; // of a third road, up to which the corner reaches; null: there is none
 
     /// Lays the path, and takes over where the roads cross now.
     CurbReturnFault lay(AlignmentPath& path);

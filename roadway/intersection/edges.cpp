@@ -118,6 +118,20 @@ RvcImpIntersection::Edges RvcImpIntersection::edgesOf(const IntersectionQuadrant
             edge(legs->outgoing, false, quadrant.isOutgoingForward)};
 }
 
+const IntersectionRoad::OffsetLine* RvcImpIntersection::edgeBehind(const IntersectionQuadrant& quadrant) const {
+    constexpr double beyond = 1;
+    const auto legs = quadrant.legs();
+    const IntersectionRoad &main = roads.front(), *leg = legs ? roadAlong(legs->incoming) : nullptr;
+    if (!leg || leg == &main || legs->outgoing == main.alignmentId || main.endsAtJunction()) return nullptr;
+    const auto middle = open<RvcDbAlignment>(main.alignmentId, Access::read),
+               line = open<RvcDbAlignment>(leg->alignmentId, Access::read);
+    const auto point =
+        line ? line->pointAt(leg->station + (quadrant.isIncomingForward ? beyond : -beyond)) : std::nullopt;
+    const auto place = middle && point ? middle->stationOffsetOf(*point) : std::nullopt;
+    if (!place) return nullptr;
+    return place->offset < 0 ? &main.left : &main.right;
+}
+
 std::optional<CurbReturn> RvcDbIntersection::curbReturnOf(const IntersectionQuadrant& quadrant,
                                                           const CurbReturnForm& form) const {
     const auto [incoming, outgoing] = edgesOf(quadrant);
@@ -127,7 +141,14 @@ std::optional<CurbReturn> RvcDbIntersection::curbReturnOf(const IntersectionQuad
     const auto middle = open<RvcDbAlignment>(legs->incoming, Access::read);
     const auto junction = middle ? middle->pointAt(road->station) : std::nullopt;
     if (!junction) return {};
-    return CurbReturn{legs->incoming, legs->outgoing, incoming->alignmentId, outgoing->alignmentId, *junction, form};
+    const IntersectionRoad::OffsetLine* behind = model().edgeBehind(quadrant);
+    return CurbReturn{.incomingRoad = legs->incoming,
+                      .outgoingRoad = legs->outgoing,
+                      .incomingEdge = incoming->alignmentId,
+                      .outgoingEdge = outgoing->alignmentId,
+                      .junction = *junction,
+                      .form = form,
+                      .edgeBehind = behind ? behind->alignmentId : CxDbObjectId()};
 }
 
 void RvcDbIntersection::fitOffsetAlignments() {
@@ -227,6 +248,8 @@ void RvcDbIntersection::connectLines() {
             data.outgoingRoad = quadrant.legs()->outgoing;
             data.incomingEdge = incoming->alignmentId;
             data.outgoingEdge = outgoing->alignmentId;
+            const IntersectionRoad::OffsetLine* behind = imp().edgeBehind(quadrant);
+            data.edgeBehind = behind ? behind->alignmentId : CxDbObjectId();
             const bool wasFree = valueOf(*line, attr::startFollows, followsEdges) != followsEdges;
             for (const uint32_t end : {attr::startFollows, attr::endFollows})
                 if (wasFree) setValue(*line, end, followsEdges);

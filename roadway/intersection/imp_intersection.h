@@ -149,6 +149,9 @@ public:
         std::optional<IntersectionRoad::OffsetLine> incoming, outgoing;
     };
     Edges edgesOf(const IntersectionQuadrant& quadrant) const;
+    /// The edge of the main road behind a corner that lies between two others; null: the main road has a part in it, or
+    /// ends at the junction.
+    const IntersectionRoad::OffsetLine* edgeBehind(const IntersectionQuadrant& quadrant) const;
     /// Makes the roads that pass through the place at which any of the alignments cross; of several places the one
     /// nearest in plan counts. None when an alignment is there twice.
     static std::vector<IntersectionRoad> roadsThroughCrossing(const CxDbObjectIdArray& alignments,

@@ -52,18 +52,6 @@ RvcIntersectionInfo infoOf(const RvcImpIntersection& intersection) {
     return info;
 }
 
-/// The edge of a road on the side of a corner that does not touch the road.
-const IntersectionRoad::OffsetLine& edgeTowards(const IntersectionRoad& road, const IntersectionQuadrant& corner) {
-    const auto curbReturn = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
-    const auto start = curbReturn ? curbReturn->pointAt(curbReturn->startStation()) : std::nullopt;
-    const auto distanceOf = [&](const IntersectionRoad::OffsetLine& edge) {
-        const auto line = open<RvcDbAlignment>(edge.alignmentId, Access::read);
-        const auto beside = line && start ? line->stationOffsetOf(*start) : std::nullopt;
-        return beside ? std::abs(beside->offset) : HUGE_VAL;
-    };
-    return distanceOf(road.left) < distanceOf(road.right) ? road.left : road.right;
-}
-
 /// Where only the main road keeps its crown, that is there up to its edge. Of all others the half beside the corner is
 /// built from the curb return.
 void aimAlongCurbReturn(const RvcImpIntersection& intersection, const IntersectionQuadrant& corner,
@@ -81,10 +69,8 @@ void aimAlongCurbReturn(const RvcImpIntersection& intersection, const Intersecti
     };
     aim(legs->incoming, incomingEdge);
     aim(legs->outgoing, outgoingEdge);
-    const IntersectionRoad& main = intersection.roads.front();
-    if (intersection.crownThrough() == CrownMode::mainRoad && legs->incoming != main.alignmentId &&
-        legs->outgoing != main.alignmentId)
-        aimAt(region.alongCurbReturn, lineOf(edgeTowards(main, corner)));
+    if (intersection.crownThrough() == CrownMode::mainRoad)
+        if (const auto* behind = intersection.edgeBehind(corner)) aimAt(region.alongCurbReturn, lineOf(*behind));
 }
 
 double stationBeside(const IntersectionRoad* road, const CxGePoint3d& point) {
