@@ -52,6 +52,28 @@ std::vector<Piece> linesOf(const RvcDbSection& section) {
     return pieces;
 }
 
+/// Finds the pieces that lie over or under others.
+std::vector<Piece> overlapping(const std::vector<Piece>& pieces) {
+    constexpr double least = 0.01;
+    std::vector<Piece> found;
+    for (const Piece& piece : pieces)
+        if (std::ranges::any_of(pieces, [&](const Piece& other) {
+                const auto [low, high] = std::minmax(piece.from.x, piece.to.x);
+                const auto [otherLow, otherHigh] = std::minmax(other.from.x, other.to.x);
+                return &piece != &other && std::min(high, otherHigh) - std::max(low, otherLow) > least;
+            }))
+            found.push_back(piece);
+    return found;
+}
+
+/// What one way of measuring shows along a sample line.
+struct Measured {
+    std::string way;
+    std::vector<Piece> pieces;
+    bool isSurface = false;
+    std::vector<Piece> overlaps; // links of which a surface can show one only
+};
+
 /// A sample line, and what the stored cross-sections say of the places along it.
 class Places {
 public:
@@ -63,20 +85,20 @@ public:
           isAtStart_(line.station() < 0.001),
           road_(road) {}
 
-    /// Compares what a way of measuring shows. "": it agrees. `showsAll`: it does where the road lies over itself too.
-    std::string compare(const std::string& way, const std::vector<Piece>& shown, bool showsAll) const {
+    /// Compares what a way of measuring shows. "": it agrees.
+    std::string compare(const Measured& shown) const {
         std::vector<double> offsets;
         constexpr double aside = 0.005;
         const double step = (end_ - start_) / 65.7;
         for (double offset = start_ + aside; offset < end_ - aside; offset += step)
             offsets.push_back(offset);
-        for (const Piece& piece : shown)
+        for (const Piece& piece : shown.pieces)
             for (const double end : {piece.from.x, piece.to.x})
                 offsets.insert(offsets.end(), {end - aside, end + aside});
         for (const double offset : offsets) {
             if (offset < start_ + aside || offset > end_ - aside) continue;
-            if (std::string fault = compareAt(offset, shown, showsAll); !fault.empty())
-                return formatText("%s: %.4f beside the road %s", way, offset, fault);
+            if (std::string fault = compareAt(offset, shown); !fault.empty())
+                return formatText("%s: %.4f beside the road %s", shown.way, offset, fault);
         }
         return {};
     }
@@ -91,28 +113,18 @@ private:
     LaidRoad::Answer answerAt(double offset) const {
         return road_.at(left_ + (right_ - left_) * ((offset - start_) / (end_ - start_)));
     }
-    bool hasLayersApart(double offset) const {
-        constexpr double apart = 0.3; // higher than any curb
-        const std::vector<LaidRoad::Layer> layers = answerAt(offset).layers;
-        if (layers.empty()) return false;
-        return std::ranges::max(layers, {}, &LaidRoad::Layer::low).low -
-                   std::ranges::min(layers, {}, &LaidRoad::Layer::high).high >
-               apart;
-    }
-    std::string compareAt(double offset, const std::vector<Piece>& shown, bool showsAll) const {
+    std::string compareAt(double offset, const Measured& shown) const {
         const LaidRoad::Answer answer = answerAt(offset);
         // Between cross-sections a surface has triangles of its own, and at a border it shows the region that ends
         // there as far as that reaches.
-        if (!showsAll && (!std::ranges::all_of(answer.layers, &LaidRoad::Layer::isOnSection) ||
-                          (!isAtStart_ && std::ranges::none_of(answer.layers, &LaidRoad::Layer::endsHere))))
+        if (shown.isSurface &&
+            (!std::ranges::all_of(answer.layers, &LaidRoad::Layer::isOnSection) ||
+             (!isAtStart_ && std::ranges::none_of(answer.layers, &LaidRoad::Layer::endsHere)) ||
+             std::ranges::any_of(shown.overlaps, [&](const auto& each) { return each.at(offset).has_value(); })))
             return {};
         std::vector<double> found;
-        for (const Piece& piece : shown)
-            if (const auto elevation = piece.at(offset)) {
-                found.push_back(*elevation);
-                // A surface shows one of two layers that lie over each other, and leads from there to its neighbours.
-                if (!showsAll && (hasLayersApart(piece.from.x) || hasLayersApart(piece.to.x))) return {};
-            }
+        for (const Piece& piece : shown.pieces)
+            if (const auto elevation = piece.at(offset)) found.push_back(*elevation);
         const auto isOn = [](double elevation, const LaidRoad::Layer& layer) {
             return elevation >= layer.low && elevation <= layer.high;
         };
@@ -126,7 +138,7 @@ private:
         for (const LaidRoad::Layer& layer : answer.layers) {
             if (!layer.isSure) continue;
             const bool isShown = std::ranges::any_of(found, [&](double each) { return isOn(each, layer); });
-            if (showsAll && !isShown)
+            if (!shown.isSurface && !isShown)
                 return formatText("it lacks what lies between %.4f and %.4f", layer.low, layer.high) + others(found);
             isThere = true;
             isFound |= isShown;
@@ -198,19 +210,19 @@ std::string playPlaces(Choices& choices) {
         choices.tell(formatText("A line across station %.6f, turned by %g", station, turn));
         const auto section = open<RvcDbSectionCorridor>(road.cut(station, turn), Access::read);
         const auto line = open<RvcDbSampleLine>(section->imp().sampleLineId, Access::read);
-        for (const auto& [code, laid] : {std::pair{"Top", &top}, {"Datum", &datum}})
-            if (std::string fault =
-                    Places(*line, *laid).compare(formatText("The links \"%s\"", code), linksOf(*section, code), true);
-                !fault.empty())
-                return fault;
+        const std::array links{linksOf(*section, "Top"), linksOf(*section, "Datum")};
+        if (std::string fault = Places(*line, top).compare({"The links \"Top\"", links[0]}); !fault.empty())
+            return fault;
+        if (std::string fault = Places(*line, datum).compare({"The links \"Datum\"", links[1]}); !fault.empty())
+            return fault;
         if (turn != 0 || isToldOfJumps) continue;
         for (const CxDbObjectId id : line->sections()) {
             const auto surface = open<RvcDbSection>(id, Access::read);
             const auto index = corridor->surfaceIndexFromGuid(surface->imp().surfaceKey);
             if (!index) continue;
-            const std::string& name = corridor->surfaces()[*index].name;
-            if (std::string fault = Places(*line, *index == 0 ? top : datum).compare(name, linesOf(*surface), false);
-                !fault.empty())
+            const Measured shown{corridor->surfaces()[*index].name, linesOf(*surface), true,
+                                 overlapping(links[*index])};
+            if (std::string fault = Places(*line, *index == 0 ? top : datum).compare(shown); !fault.empty())
                 return fault;
         }
     }
