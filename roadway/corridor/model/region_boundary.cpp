@@ -4,6 +4,7 @@
 #include "roadway/roadwaystate/sections_in_assembly.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 #include <utility>
 
@@ -55,7 +56,7 @@ void forEachSection(const CorridorBaseline& baseline, const CorridorRegion& regi
         const auto* bends = placement.hasOwnAlignment() ? nullptr : section.sectionPlacement();
         const auto pointAt = [&](double reach) { return placement.at(reach + beside, 0, bends).inPlan(); };
         const Reach reach = reachOf(section, name, onlyCoded);
-        add(station, BoundaryPoints{pointAt(reach.right), pointAt(reach.left)});
+        add(station, BoundaryPoints{pointAt(reach.right), pointAt(reach.left), pointAt(0)});
     }
 }
 
@@ -95,22 +96,60 @@ PlanBox groundOf(const CorridorBaseline& baseline, const CorridorRegion& region,
     return known.emplace(assemblyBaseline, ground).first->second;
 }
 
+// ---- Outlines
+
+namespace {
+
+/// Whether a cross-section is bent so much that a straight line between its ends leaves out some ground.
+bool isBent(const BoundaryPoints& section) {
+    constexpr double least = 0.001;
+    const PlanVector across = section.right - section.left;
+    return std::abs(across.cross(section.centre - section.left)) > least * across.length();
+}
+
+/// Whether the ground between two cross-sections runs back, be it in part: they cross each other or one of the sides.
+bool runsBack(const BoundaryPoints& before, const BoundaryPoints& behind) {
+    const auto isForward = [](const CxGePoint2d& a, const CxGePoint2d& b, const CxGePoint2d& c) {
+        constexpr double rounding = 1e-6;
+        return (b - a).cross(c - a) > -rounding;
+    };
+    return !(isForward(before.right, behind.right, behind.left) && isForward(before.right, behind.left, before.left)) &&
+           !(isForward(before.right, behind.right, before.left) && isForward(behind.right, behind.left, before.left));
+}
+
+} // namespace
+
 void BoundaryStrip::add(const RegionBoundary& boundary, const StationSpan& span) {
     const double t = CxGeContext::gTol.equalPoint;
-    for (const auto& [station, points] : boundary) {
-        if (!span.covers(station, t)) continue;
-        right_.push_back(points.right);
-        left_.push_back(points.left);
-    }
+    for (const auto& [station, points] : boundary)
+        if (span.covers(station, t)) sections_.push_back(points);
 }
 
 std::vector<CxGePoint2d> BoundaryStrip::take() {
-    std::vector<CxGePoint2d> outline = std::exchange(right_, {});
-    outline.insert(outline.end(), left_.rbegin(), left_.rend());
-    left_.clear();
+    const std::vector<BoundaryPoints> sections = std::exchange(sections_, {});
+    std::vector<CxGePoint2d> outline;
+    for (const BoundaryPoints& section : sections)
+        outline.push_back(section.right);
+    if (sections.size() > 1 && isBent(sections.back())) outline.push_back(sections.back().centre);
+    for (auto section = sections.rbegin(); section != sections.rend(); ++section)
+        outline.push_back(section->left);
+    if (sections.size() > 1 && isBent(sections.front())) outline.push_back(sections.front().centre);
     return outline;
 }
 
 void BoundaryStrip::finish(std::vector<std::vector<CxGePoint2d>>& outlines) {
-    if (auto outline = take(); outline.size() > 2) outlines.push_back(std::move(outline));
+    const auto finishPart = [&] {
+        if (auto outline = take(); outline.size() > 2) outlines.push_back(std::move(outline));
+    };
+    // Ground that runs back would take away what lies over it in the same outline.
+    for (const BoundaryPoints& section : std::exchange(sections_, {})) {
+        if (!sections_.empty() && runsBack(sections_.back(), section)) {
+            const BoundaryPoints before = sections_.back();
+            finishPart();
+            sections_ = {before, section};
+            finishPart();
+        }
+        sections_.push_back(section);
+    }
+    finishPart();
 }

@@ -25,9 +25,10 @@ public:
     void add(const RegionBoundary& boundary, const StationSpan& span);
     /// Gives the outline of what was added and begins anew. One section makes a line.
     std::vector<CxGePoint2d> take();
-    /// Appends the outline, unless it has fewer than two sections, and begins anew.
+    /// Appends the outline, unless it has fewer than two sections, and begins anew. Where sections cross each other
+    /// there are several, so that together they cover all ground.
     void finish(std::vector<std::vector<CxGePoint2d>>& outlines);
 
 private:
-    std::vector<CxGePoint2d> right_, left_;
+    std::vector<BoundaryPoints> sections_;
 };

@@ -11,9 +11,10 @@
 struct RegionSolids;
 struct SolidsToCut;
 
-/// The outermost points of one cross-section. On a side without points it is the line that the section is drawn from.
+/// The outermost points of one cross-section, and the place that it is drawn from. On a side without points it ends
+/// there; at a corner it is bent there.
 struct BoundaryPoints {
-    CxGePoint2d right, left;
+    CxGePoint2d right, left, centre;
 };
 using RegionBoundary = std::map<double, BoundaryPoints>;
 

@@ -18,8 +18,9 @@ const RvcCorridorRegionSearch::Tree* RvcImpCorridor::searchTree(uint32_t baselin
         CxDbExtents& box = stations.emplace_back();
         const auto place = findStation(boundary, station);
         if (place == boundary.end()) return;
-        const auto& [right, left] = place->second;
-        box = {{right.x, right.y, 0}, {left.x, left.y, 0}};
+        const auto& [right, left, centre] = place->second;
+        for (const CxGePoint2d& point : {right, left, centre})
+            box.addPoint({point.x, point.y, 0});
     };
     if (info)
         std::ranges::for_each(info->stations(), add);

@@ -175,4 +175,20 @@ TEST_F(Outlines, BoxesOfRegionsLeaveOutWhatIsHidden) {
     EXPECT_EQ(corridor->baselineExtents(0, false).maxPoint().x, 100);
 }
 
+TEST(BoundaryStrip, CoversAllGroundWhereSectionsAreBentOrRunBack) {
+    const auto across = [](double x) { return BoundaryPoints{{x, -4}, {x, 4}, {x, 0}}; };
+    const BoundaryPoints bent{{8, -4}, {8, 4}, {12, 0}};
+    const std::pair<RegionBoundary, double> cases[]{{{{0, across(0)}, {10, bent}}, 80},
+                                                    {{{0, across(0)}, {10, across(10)}, {20, across(5)}}, 80}};
+    for (const auto& [boundary, area] : cases) {
+        BoundaryStrip strip;
+        strip.add(boundary, everywhere);
+        std::vector<RvcGeUtils::Outline> outlines;
+        strip.finish(outlines);
+        const auto rings = RvcGeUtils::uniteOutlines(outlines);
+        ASSERT_EQ(rings.size(), 1);
+        EXPECT_NEAR(RvcGeUtils::polygonArea(RvcGeUtils::inSpace(rings[0].outline), false), area, 1e-6);
+    }
+}
+
 } // namespace
