@@ -307,8 +307,8 @@ private:
             if (from - corridorTolerance <= crossing && crossing <= to + corridorTolerance) return false;
             const auto before = boundary.find(from), behind = boundary.find(to);
             if (before == boundary.end() || behind == boundary.end()) return false;
-            const CxGePoint2d ground[]{before->second.right, behind->second.right, behind->second.left,
-                                       before->second.left};
+            const CxGePoint2d ground[]{before->second.right, behind->second.right, behind->second.centre,
+                                       behind->second.left,  before->second.left,  before->second.centre};
             constexpr double least = 0.001; // what is shorter only touches the line
             return std::ranges::any_of(RvcGeUtils::clipPolyline(ground, line), [&](const CxGePoint3dArray& piece) {
                 return piece.front().planDistanceTo(piece.back()) > least;
