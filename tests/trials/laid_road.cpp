@@ -68,6 +68,7 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
                 Section& added = sections.emplace_back(Section{walk.station()});
                 while (const PlacedSection* placed = walk.nextSection()) {
                     added.ways[placed->line] = placed->placement->direction();
+                    if (placed->placement->hasOwnAlignment()) added.ownLines.insert(placed->line);
                     for (const RvcSubassemblyLinkData& link : placed->data->links())
                         if (link.codes.contains(code))
                             for (size_t i = 1; i < link.pointIndices.size(); ++i)
@@ -79,8 +80,8 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
             for (size_t i = 0; i < sections.size(); ++i) {
                 if (i > 0) lay(sections[i - 1], sections[i], isBehindBorder && i == 1);
                 for (const auto& [key, links] : sections[i].links) {
-                    const bool isMain = key.first == 0;
-                    if (i == 0 && isBehindBorder && (isMain || hasPathBefore)) continue;
+                    const bool isPath = sections[i].ownLines.contains(key.first);
+                    if (i == 0 && isBehindBorder && (!isPath || hasPathBefore)) continue;
                     for (size_t link = 0; link < links.size(); ++link)
                         if (isPassed(sections, i, key, link)) sections_.push_back(links[link]);
                 }
@@ -229,4 +230,39 @@ bool LaidRoad::liesOverItself() const {
                    return layer && (layer->high < own->low || layer->low > own->high);
                });
     });
+}
+
+bool LaidRoad::liesOverItselfAround(const CxGePoint2d& place) const {
+    return std::ranges::any_of(strips_, [&](const Strip& strip) {
+        return layerOf(strip, place) &&
+               std::ranges::any_of(strips_, [&](const Strip& other) { return doOverlap(strip, other); });
+    });
+}
+
+bool LaidRoad::doOverlap(const Strip& a, const Strip& b) {
+    constexpr double least = 0.001;
+    if (&a == &b || a.low.x > b.high.x - least || b.low.x > a.high.x - least || a.low.y > b.high.y - least ||
+        b.low.y > a.high.y - least)
+        return false;
+    const auto cornersOf = [](const Strip& strip) {
+        return CxGePoint2dArray{strip.before.from.inPlan(), strip.before.to.inPlan(), strip.behind.to.inPlan(),
+                                strip.behind.from.inPlan()};
+    };
+    const CxGePoint2dArray one = cornersOf(a), other = cornersOf(b);
+    const auto sideOf = [](const CxGePoint2d& from, const CxGePoint2d& to, const CxGePoint2d& place) {
+        const double length = from.distanceTo(to), side = (to - from).cross(place - from);
+        return std::abs(side) > least * length ? side : 0;
+    };
+    for (size_t i = 0; i < 4; ++i)
+        for (size_t j = 0; j < 4; ++j) {
+            const CxGePoint2d &from = one[i], &to = one[(i + 1) % 4], &start = other[j], &end = other[(j + 1) % 4];
+            if (sideOf(from, to, start) * sideOf(from, to, end) < 0 &&
+                sideOf(start, end, from) * sideOf(start, end, to) < 0)
+                return true;
+        }
+    const auto middleOf = [](const CxGePoint2dArray& corners) {
+        return CxGePoint2d{(corners[0].x + corners[1].x + corners[2].x + corners[3].x) / 4,
+                           (corners[0].y + corners[1].y + corners[2].y + corners[3].y) / 4};
+    };
+    return RvcGeUtils::isInPolygon(middleOf(one), other) || RvcGeUtils::isInPolygon(middleOf(other), one);
 }

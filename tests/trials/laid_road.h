@@ -5,6 +5,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -30,6 +31,8 @@ public:
 
     /// Whether strips lie over each other, as those of a hairpin may. No surface shows both.
     bool liesOverItself() const;
+    /// Whether anything lies over the strips at a place, be it in another part of them.
+    bool liesOverItselfAround(const CxGePoint2d& place) const;
 
 private:
     struct Link {
@@ -47,6 +50,7 @@ private:
         double station = 0;
         Row links;
         std::map<uint32_t, CxGeVector3d> ways; // in which the lines run
+        std::set<uint32_t> ownLines;           // those of paths that have an alignment
     };
     static bool areAlike(const Section& a, const Section& b);
     /// Whether the road comes to a link of a cross-section on one side and leaves it on the other. Beside a sharp
@@ -55,6 +59,7 @@ private:
     void lay(const Section& before, const Section& behind, bool beginsRegion);
     /// Adds strips as wide as `way` along the links of a section behind or before which the road changes.
     void thicken(const Section& section, const Section& next, double way, double length);
+    static bool doOverlap(const Strip& a, const Strip& b);
     static Strip strip(const Link& before, const Link& behind);
     static std::optional<Layer> layerOf(const Strip& strip, const CxGePoint2d& place);
     static std::optional<Layer> layerOf(const Link& onSection, const CxGePoint2d& place);

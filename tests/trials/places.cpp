@@ -1,5 +1,6 @@
 // One road, measured by its cross-sections, by cuts along sample lines, and by its surfaces.
 
+#include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
 #include "platform/services/event_log.h"
 #include "platform/settings/units.h"
@@ -52,28 +53,6 @@ std::vector<Piece> linesOf(const RvcDbSection& section) {
     return pieces;
 }
 
-/// Finds the pieces that lie over or under others.
-std::vector<Piece> overlapping(const std::vector<Piece>& pieces) {
-    constexpr double least = 0.01;
-    std::vector<Piece> found;
-    for (const Piece& piece : pieces)
-        if (std::ranges::any_of(pieces, [&](const Piece& other) {
-                const auto [low, high] = std::minmax(piece.from.x, piece.to.x);
-                const auto [otherLow, otherHigh] = std::minmax(other.from.x, other.to.x);
-                return &piece != &other && std::min(high, otherHigh) - std::max(low, otherLow) > least;
-            }))
-            found.push_back(piece);
-    return found;
-}
-
-/// What one way of measuring shows along a sample line.
-struct Measured {
-    std::string way;
-    std::vector<Piece> pieces;
-    bool isSurface = false;
-    std::vector<Piece> overlaps; // links of which a surface can show one only
-};
-
 /// A sample line, and what the stored cross-sections say of the places along it.
 class Places {
 public:
@@ -86,19 +65,19 @@ public:
           road_(road) {}
 
     /// Compares what a way of measuring shows. "": it agrees.
-    std::string compare(const Measured& shown) const {
+    std::string compare(const std::string& way, const std::vector<Piece>& shown, bool isSurface = false) const {
         std::vector<double> offsets;
         constexpr double aside = 0.005;
         const double step = (end_ - start_) / 65.7;
         for (double offset = start_ + aside; offset < end_ - aside; offset += step)
             offsets.push_back(offset);
-        for (const Piece& piece : shown.pieces)
+        for (const Piece& piece : shown)
             for (const double end : {piece.from.x, piece.to.x})
                 offsets.insert(offsets.end(), {end - aside, end + aside});
         for (const double offset : offsets) {
             if (offset < start_ + aside || offset > end_ - aside) continue;
-            if (std::string fault = compareAt(offset, shown); !fault.empty())
-                return formatText("%s: %.4f beside the road %s", shown.way, offset, fault);
+            if (std::string fault = compareAt(offset, shown, isSurface); !fault.empty())
+                return formatText("%s: %.4f beside the road %s", way, offset, fault);
         }
         return {};
     }
@@ -110,20 +89,17 @@ private:
             told += formatText(" %.4f", elevation);
         return told;
     }
-    LaidRoad::Answer answerAt(double offset) const {
-        return road_.at(left_ + (right_ - left_) * ((offset - start_) / (end_ - start_)));
-    }
-    std::string compareAt(double offset, const Measured& shown) const {
-        const LaidRoad::Answer answer = answerAt(offset);
-        // Between cross-sections a surface has triangles of its own, and at a border it shows the region that ends
-        // there as far as that reaches.
-        if (shown.isSurface &&
-            (!std::ranges::all_of(answer.layers, &LaidRoad::Layer::isOnSection) ||
-             (!isAtStart_ && std::ranges::none_of(answer.layers, &LaidRoad::Layer::endsHere)) ||
-             std::ranges::any_of(shown.overlaps, [&](const auto& each) { return each.at(offset).has_value(); })))
+    std::string compareAt(double offset, const std::vector<Piece>& shown, bool isSurface) const {
+        const CxGePoint2d place = left_ + (right_ - left_) * ((offset - start_) / (end_ - start_));
+        const LaidRoad::Answer answer = road_.at(place);
+        // Between cross-sections a surface has triangles of its own, where the road lies over itself it shows only one
+        // layer, and at a border the region that ends there as far as that reaches.
+        if (isSurface && (!std::ranges::all_of(answer.layers, &LaidRoad::Layer::isOnSection) ||
+                          (!isAtStart_ && std::ranges::none_of(answer.layers, &LaidRoad::Layer::endsHere)) ||
+                          road_.liesOverItselfAround(place)))
             return {};
         std::vector<double> found;
-        for (const Piece& piece : shown.pieces)
+        for (const Piece& piece : shown)
             if (const auto elevation = piece.at(offset)) found.push_back(*elevation);
         const auto isOn = [](double elevation, const LaidRoad::Layer& layer) {
             return elevation >= layer.low && elevation <= layer.high;
@@ -138,7 +114,7 @@ private:
         for (const LaidRoad::Layer& layer : answer.layers) {
             if (!layer.isSure) continue;
             const bool isShown = std::ranges::any_of(found, [&](double each) { return isOn(each, layer); });
-            if (!shown.isSurface && !isShown)
+            if (!isSurface && !isShown)
                 return formatText("it lacks what lies between %.4f and %.4f", layer.low, layer.high) + others(found);
             isThere = true;
             isFound |= isShown;
@@ -153,25 +129,45 @@ private:
     const LaidRoad& road_;
 };
 
-/// Looks for cross-sections that reach farther than they were drawn, as one may at a corner, but not by much. "": there
-/// are none. Sections without a path end where those do that have one, however far that is.
-std::string findStretched(const RvcImpCorridor& corridor) {
-    constexpr double most = 3.5;
-    for (const CorridorBaseline& baseline : corridor.baselines) {
-        if (!std::ranges::all_of(baseline.regions, [](const auto& region) { return region.offsetBaselines.empty(); }))
-            continue;
+/// Looks for cross-sections that do not reach straight across the road as far as they were drawn, though no corner and
+/// no tight bend is near. "": there are none.
+std::string findBent(const RvcImpCorridor& corridor) {
+    const auto forEachPoint = [&](const CorridorBaseline& baseline, auto visit) {
         for (SectionWalk walk(baseline); walk.nextStation();)
             while (const PlacedSection* section = walk.nextSection())
-                for (const RvcSubassemblyPointData& point : section->data->points()) {
-                    const double offset = std::abs(section->alignmentOffsetOf(point));
-                    const double reach =
-                        section->locationOf(point).planDistanceTo(section->placement->at(0, 0, nullptr));
-                    if (reach > most * offset + 0.01)
-                        return formatText("At %.4f a place %.4f beside the road lies %.4f away", walk.station(), offset,
-                                          reach);
-                }
+                if (!section->placement->hasOwnAlignment())
+                    for (const RvcSubassemblyPointData& point : section->data->points())
+                        visit(walk.station(), *section, point, std::abs(section->alignmentOffsetOf(point)));
+    };
+    std::string fault;
+    for (const CorridorBaseline& baseline : corridor.baselines) {
+        double widest = 0;
+        forEachPoint(baseline,
+                     [&](double, const auto&, const auto&, double offset) { widest = std::max(widest, offset); });
+        const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+        const double reach = widest * std::tan(AlignmentCorner::largestTurn / 2);
+        const auto isNearCorner = [&](double station) {
+            const AlignmentCurve& curve = alignment->curve();
+            const auto isNear = [&](double start, double end) {
+                return station > start - reach && station < end + reach;
+            };
+            for (const AlignmentCorner& corner : curve.corners())
+                if (isNear(corner.station, corner.station)) return true;
+            double start = curve.startStation();
+            for (const AlignmentElement& element : curve.path().elements) {
+                const double end = start + element.length;
+                if (std::abs(element.startCurvature) * widest > 1 && isNear(start, end)) return true;
+                start = end;
+            }
+            return false;
+        };
+        forEachPoint(baseline, [&](double station, const PlacedSection& section, const auto& point, double offset) {
+            const double away = section.locationOf(point).planDistanceTo(section.placement->at(0, 0, nullptr));
+            if (fault.empty() && std::abs(away - offset) > 0.001 && !isNearCorner(station))
+                fault = formatText("At %.4f a place %.4f beside the road lies %.4f away", station, offset, away);
+        });
     }
-    return {};
+    return fault;
 }
 
 } // namespace
@@ -183,9 +179,8 @@ std::string playPlaces(Choices& choices) {
         setLinearUnit(drawing, unit::foot);
         choices.tell("The drawing is in feet");
     }
-    // Bends that are tighter than the road is wide are left out: all their cross-sections end in the centre, and within
-    // some millimetres of it links are missing in cuts.
-    const RandomRoad road(drawing, choices, {.hasCorners = true, .hasPaths = true, .hasSurfaces = true});
+    const RandomRoad road(drawing, choices,
+                          {.hasCorners = true, .hasTightBends = true, .hasPaths = true, .hasSurfaces = true});
     std::vector<double> stations;
     {
         const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);
@@ -196,7 +191,7 @@ std::string playPlaces(Choices& choices) {
         }
     }
     const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);
-    if (std::string fault = findStretched(corridor->imp()); !fault.empty()) return fault;
+    if (std::string fault = findBent(corridor->imp()); !fault.empty()) return fault;
     const LaidRoad top(*corridor, "Top"), datum(*corridor, "Datum");
     const auto jumps = std::ranges::find_if(eventLog(&drawing), [](const RvcEvent& event) {
         return event.message.find("lie over each other") != std::string::npos;
@@ -210,19 +205,21 @@ std::string playPlaces(Choices& choices) {
         choices.tell(formatText("A line across station %.6f, turned by %g", station, turn));
         const auto section = open<RvcDbSectionCorridor>(road.cut(station, turn), Access::read);
         const auto line = open<RvcDbSampleLine>(section->imp().sampleLineId, Access::read);
-        const std::array links{linksOf(*section, "Top"), linksOf(*section, "Datum")};
-        if (std::string fault = Places(*line, top).compare({"The links \"Top\"", links[0]}); !fault.empty())
-            return fault;
-        if (std::string fault = Places(*line, datum).compare({"The links \"Datum\"", links[1]}); !fault.empty())
-            return fault;
+        for (const auto& [code, laid] : {std::pair{"Top", &top}, {"Datum", &datum}})
+            if (std::string fault =
+                    Places(*line, *laid).compare(formatText("The links \"%s\"", code), linksOf(*section, code));
+                !fault.empty())
+                return fault;
         if (turn != 0 || isToldOfJumps) continue;
+        // Where another leg crosses the end of the road, the surface's border has new corners, not exactly on the line.
+        if ((station == stations.front() || station == stations.back()) && top.liesOverItself()) continue;
         for (const CxDbObjectId id : line->sections()) {
             const auto surface = open<RvcDbSection>(id, Access::read);
             const auto index = corridor->surfaceIndexFromGuid(surface->imp().surfaceKey);
             if (!index) continue;
-            const Measured shown{corridor->surfaces()[*index].name, linesOf(*surface), true,
-                                 overlapping(links[*index])};
-            if (std::string fault = Places(*line, *index == 0 ? top : datum).compare(shown); !fault.empty())
+            const std::string& name = corridor->surfaces()[*index].name;
+            if (std::string fault = Places(*line, *index == 0 ? top : datum).compare(name, linesOf(*surface), true);
+                !fault.empty())
                 return fault;
         }
     }

@@ -17,7 +17,8 @@ struct RandomRoad {
     /// asks about one thing leaves the others out.
     struct Kind {
         bool hasCorners = false;
-        bool hasPaths = false; // beside it, on offset baselines
+        bool hasTightBends = false; // tighter than the road is wide
+        bool hasPaths = false;      // beside it, on offset baselines
         bool hasSurfaces = false;
     };
 
