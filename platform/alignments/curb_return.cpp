@@ -120,12 +120,28 @@ AlignmentPath straightLine(const CxGePoint3d& from, const CxGePoint3d& to) {
     return {from.inPlan(), std::atan2(to.y - from.y, to.x - from.x), 0, {{from.planDistanceTo(to)}}};
 }
 
+/// Goes on along another line behind a small arc, which leaves the way and touches the line near the place where the
+/// two meet. Where they hardly turn there is no arc.
+void goOnRounded(AlignmentPath& way, const Leg& line, double end) {
+    const AlignmentCurve before(way);
+    const Leg coming{before, before.endStation()};
+    const CurbReturnForm arc{.radius = CurbReturn::rounding};
+    Touch touch;
+    if (findTouch(coming, line, arc, touch) == CurbReturnFault::none) {
+        way = before.part(before.startStation(), coming.corner + touch.incoming);
+        way.append(curveFrom(*coming.at(touch.incoming), *line.at(touch.outgoing), arc)->path());
+    } else
+        touch = {};
+    way.append(line.line.part(line.corner + touch.outgoing, end));
+}
+
 /// The way between the places where a chamfer cuts the edges. It comes along one of them and goes on along the other,
 /// so far that sections which reach this much out of the road do not cross those of the roads.
-CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double width, Touch& touch, AlignmentPath& way) {
+CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double width, bool isRounded, Touch& touch,
+                           AlignmentPath& way) {
     const auto start = incoming.at(touch.incoming), end = outgoing.at(touch.outgoing);
     if (!start || !end) return CurbReturnFault::noRoom;
-    const AlignmentPath line = straightLine(start->point, end->point);
+    const AlignmentCurve line(straightLine(start->point, end->point));
     const PlanVector along = end->point.inPlan() - start->point.inPlan();
     const auto reachBeside = [&](const AlignmentFrame& edge) {
         const double turn = std::abs(edge.direction.inPlan().turnTo(along));
@@ -134,10 +150,16 @@ CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double widt
     const double first = incoming.corner + touch.incoming, last = outgoing.corner + touch.outgoing;
     way = incoming.line.part(first - reachBeside(*start), first);
     const AlignmentPath behind = outgoing.line.part(last, last + reachBeside(*end));
+    const double lengthBehind = AlignmentCurve(behind).length();
     touch.incoming -= AlignmentCurve(way).length();
-    touch.outgoing += AlignmentCurve(behind).length();
-    way.append(line);
-    way.append(behind);
+    touch.outgoing += lengthBehind;
+    if (isRounded) {
+        goOnRounded(way, {line, line.startStation()}, line.endStation());
+        goOnRounded(way, {outgoing.line, last}, last + lengthBehind);
+    } else {
+        way.append(line.path());
+        way.append(behind);
+    }
     return CurbReturnFault::none;
 }
 
@@ -270,7 +292,8 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     if (form.type == CurbReturnForm::chamfer) {
         if (!(form.chamferIncoming > 0 && form.chamferOutgoing > 0)) return CurbReturnFault::noCurve;
         const double width = std::max(std::abs(offsetOf(incoming)), std::abs(offsetOf(outgoing)));
-        if (const auto fault = layChamfer(coming, leaving, width, touch, curve); fault != CurbReturnFault::none)
+        if (const auto fault = layChamfer(coming, leaving, width, behind && !behind->isEmpty(), touch, curve);
+            fault != CurbReturnFault::none)
             return fault;
     } else {
         if (const auto fault = findTouch(coming, leaving, form, touch); fault != CurbReturnFault::none) return fault;

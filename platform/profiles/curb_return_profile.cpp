@@ -42,23 +42,23 @@ struct Stretch {
 Stretch betweenEdges(const AlignmentCurve& line, const CurbReturn& curbReturn) {
     constexpr double exact = 1e-6;
     const CurbReturnForm& form = curbReturn.form;
-    const bool hasThreeArcs = form.type == CurbReturnForm::threeArcs;
+    const bool isChamfer = form.type == CurbReturnForm::chamfer, hasThreeArcs = form.type == CurbReturnForm::threeArcs;
+    const double usual = isChamfer ? CurbReturn::rounding : form.radius;
     const Stretch corner{line.startStation() + curbReturn.cornerStart, line.startStation() + curbReturn.cornerEnd};
     std::vector<double> begins, ends;
     const auto& elements = line.path().elements;
     for (size_t i = 0; i < elements.size(); ++i) {
         const double start = *line.stationAt({i, 0}), end = *line.stationAt({i, 1});
         if (start < corner.start - exact || end > corner.end + exact) continue;
-        if (form.type == CurbReturnForm::chamfer && elements[i].corner != 0) {
+        if (isChamfer && elements[i].corner != 0) {
             begins.push_back(start);
             ends.push_back(start);
         }
         const auto isArc = [&](double radius) {
-            return form.type != CurbReturnForm::chamfer && elements[i].parallel == 0 &&
-                   std::abs(std::abs(elements[i].startCurvature) * radius - 1) < exact;
+            return elements[i].parallel == 0 && std::abs(std::abs(elements[i].startCurvature) * radius - 1) < exact;
         };
-        if (isArc(hasThreeArcs ? form.radius1 : form.radius)) begins.push_back(start);
-        if (isArc(hasThreeArcs ? form.radius3 : form.radius)) ends.push_back(end);
+        if (isArc(hasThreeArcs ? form.radius1 : usual)) begins.push_back(start);
+        if (isArc(hasThreeArcs ? form.radius3 : usual)) ends.push_back(end);
     }
     return begins.empty() || ends.empty() ? corner : Stretch{begins.front(), ends.back()};
 }

@@ -129,7 +129,8 @@ std::string Pavement::unevenness() const {
                 covered += surelyOver(corner) > 0;
                 continue;
             }
-            const Range own = strip.elevationsBeside(corner);
+            const Range beside = strip.elevationsBeside(corner), // none of a piece that is next to nothing
+                own{std::min(beside.low, corner.z), std::max(beside.high, corner.z)};
             for (const Strip& other : strips_) {
                 if (!other.isPavement) continue;
                 const Range there = other.elevationsBeside(corner);

@@ -219,8 +219,6 @@ private:
         const std::array lengths{8.0, 10.0, 5.0, 12.0, 3.0, 15.0};
         CurbReturnForm form = wanted_.curbReturns.front().form;
         form.type = choices_.oneOf(types);
-        // Behind a chamfer between two side roads lie two places where lines meet, and a section ends at one only.
-        if (roads_.size() > 2 && form.type == CurbReturnForm::chamfer) form.type = CurbReturnForm::fillet;
         const double radius = choices_.oneOf(lengths), incoming = choices_.oneOf(lengths),
                      outgoing = choices_.oneOf(lengths);
         form.radius = radius * metre_;

@@ -122,9 +122,16 @@ TEST_P(JunctionPavement, IsWholeWhereThreeRoadsCross) {
     auto wanted = RvcIntersectionCreationData::ofDrawing(roads, {});
     wanted.crownMode = CrownMode::mainRoad;
     wanted.assemblySet = stockJunctionAssemblies();
-    for (const bool isMadeAgain : {false, true}) {
+    wanted.roads[0].left.offset = wanted.roads[0].right.offset = 5.5; // nearly up to the corners between the others
+    for (const int32_t type : {CurbReturnForm::fillet, CurbReturnForm::chamfer}) {
+        for (auto& corner : wanted.curbReturns) {
+            corner.form.type = type;
+            corner.form.radius = 3;
+            corner.form.chamferIncoming = 5;
+            corner.form.chamferOutgoing = 3;
+        }
         ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
-        EXPECT_EQ(faultsOf(intersectionId()), "") << isMadeAgain;
+        EXPECT_EQ(faultsOf(intersectionId()), "") << type;
         eventLog().clear();
         moveBy(roads[2], 20);
         EXPECT_EQ(eventLog().back().message, "The roads of the intersection \"" + nameOf(intersectionId()) +
