@@ -100,7 +100,7 @@ void moveEnd(const Touch& touch) {
 
 void noteJunctionEnds(RvcDbIntersection& intersection, const RvcImpIntersection& junction) {
     std::vector<double> ends;
-    for (size_t i = 0; i < std::min<size_t>(junction.roads.size(), 2); ++i) {
+    for (size_t i = 0; i < junction.roads.size(); ++i) {
         const CxDbObjectId id = junction.roads[i].alignmentId;
         const auto road = open<RvcDbAlignment>(id, Access::read);
         const auto span = junction.rangeOfCurbReturns(id);
@@ -114,7 +114,7 @@ void moveAdjoiningRegions(RvcDbIntersection& intersection) {
     const NotedEnds before(intersection);
     std::vector<Touch> touches;
     const auto& roads = intersection.getRoads();
-    for (size_t i = 0; i < std::min<size_t>(roads.size(), 2); ++i) {
+    for (size_t i = 0; i < roads.size(); ++i) {
         const CxDbObjectId id = roads[i].alignmentId;
         const auto road = open<RvcDbAlignment>(id, Access::read);
         const auto junction = intersection.imp().rangeOfCurbReturns(id);

@@ -23,6 +23,7 @@
 #include "roadway/intersection/region_builder.h"
 
 #include <algorithm>
+#include <map>
 #include <ranges>
 #include <set>
 #include <utility>
@@ -301,23 +302,40 @@ void reportOverlaps(const RvcDbIntersection& intersection) {
                 warn(overlapsRegions, id, intersection.getRoads().front().alignmentId);
 }
 
-/// Removes from a corridor what an erased intersection has left where this one is going to build: its corners, and the
-/// regions of the roads between them. Regions beside the old junction will reach up to the new one.
-void removeLeftRegions(RvcDbIntersection& intersection, RvcDbCorridor& corridor) {
-    RvcImpIntersection before;
-    before.roads = intersection.getRoads();
+/// Finds the junction that was here before this one: its corners are the latest curb returns between the same arms of
+/// the roads that no intersection has.
+RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
+    std::map<std::set<std::pair<CxDbObjectId, bool>>, IntersectionQuadrant> corners;
+    for (const CxDbObjectId id : findLeftCurbReturns(intersection)) {
+        const auto line = open<RvcDbAlignment>(id, Access::read);
+        const CurbReturn& corner = *line->curbReturnData();
+        const auto armOf = [&](CxDbObjectId leg, double end) {
+            const auto road = open<RvcDbAlignment>(leg, Access::read);
+            const auto along = [&](const CxGePoint3d& place) { return road->stationOffsetOf(place)->station; };
+            return std::pair(leg, along(*line->pointAt(end)) > along(corner.junction));
+        };
+        IntersectionQuadrant& latest =
+            corners[{armOf(corner.incomingRoad, line->startStation()), armOf(corner.outgoingRoad, line->endStation())}];
+        latest.setCurbReturnAlignment(id);
+        latest.setLegs({corner.incomingRoad, corner.outgoingRoad});
+    }
+    RvcImpIntersection left;
+    left.roads = intersection.getRoads();
+    std::ranges::copy(corners | std::views::values, std::back_inserter(left.quadrants));
+    return left;
+}
+
+/// Removes from a corridor what an erased intersection has left where a new one is going to build: its corners, and the
+/// regions of the roads between them.
+void removeLeftRegions(const RvcImpIntersection& left, RvcDbCorridor& corridor) {
     std::vector<Guid> gone;
-    for (const CxDbObjectId id : findLeftCurbReturns(intersection))
-        for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
-            if (corridor.baselineAlignmentId(b) != id) continue;
+    for (uint32_t b = 0; b < corridor.baselineCount(); ++b)
+        if (std::ranges::count(left.quadrants, *corridor.baselineAlignmentId(b),
+                               &IntersectionQuadrant::curbReturnAlignmentId))
             gone.push_back(*corridor.getBaselineGuid(b));
-            const CurbReturn corner = *open<RvcDbAlignment>(id, Access::read)->curbReturnData();
-            before.quadrants.emplace_back().setCurbReturnAlignment(id);
-            before.quadrants.back().setLegs({corner.incomingRoad, corner.outgoingRoad});
-        }
     if (gone.empty()) return;
-    for (const IntersectionRoad& road : intersection.getRoads()) {
-        const StationSpan there = *before.getStationRange(road.alignmentId);
+    for (const IntersectionRoad& road : left.roads) {
+        const StationSpan there = *left.getStationRange(road.alignmentId);
         for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, there) | std::views::reverse) {
             const StationSpan span = corridor.imp().baselines[b].regionSpan(r);
             if (overlap(span, there) < span.end - span.start - leastOverlap || corridor.isRegionFromIntersection(b, r))
@@ -327,7 +345,6 @@ void removeLeftRegions(RvcDbIntersection& intersection, RvcDbCorridor& corridor)
         }
     }
     corridor.deleteBaselines(gone);
-    noteJunctionEnds(intersection, before);
 }
 
 /// Says which roads have no profile: what is built from them lies at elevation 0.
@@ -423,7 +440,9 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
     assertWriteEnabled();
     if (isOther) {
         imp().corridorRegions = {};
-        removeLeftRegions(*this, *corridor);
+        const RvcImpIntersection left = findLeftJunction(*this);
+        removeLeftRegions(left, *corridor);
+        if (imp().corridorId.isNull()) noteJunctionEnds(*this, left);
     }
     imp().regionAssemblies = std::move(assemblies);
     imp().corridorId = corridorId;

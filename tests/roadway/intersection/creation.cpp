@@ -317,30 +317,32 @@ TEST_F(IntersectionCreation, StaysBetweenTheRegionsThatUsersHaveLaidUpToIt) {
         << "it has moved past a region: " << stretchesOf(ofUser);
 }
 
-TEST_F(IntersectionCreation, TakesThePlaceOfAnErasedOneInTheSameCorridor) {
+TEST_F(IntersectionCreation, TakesThePlaceOfAnErasedOne) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
-    for (const double radius : {20.0, 6.0}) {
+    const CxDbObjectId ofUser = RvcIntersectionCreator::createCorridor(&drawing);
+    CxDbObjectId known;
+    for (const double radius : {20.0, 6.0, 9.0}) {
         auto wanted = request(main, side);
-        if (const auto known = objectsOf<RvcDbCorridor>(&drawing); !known.empty()) {
-            wanted.newCorridor = false;
-            wanted.corridorId = known.front();
-        }
+        wanted.newCorridor = radius != 6;
+        wanted.corridorId = known;
         for (auto& corner : wanted.curbReturns)
             corner.form.radius = radius;
         ASSERT_EQ(create(wanted), Crvx::eOk);
-        if (radius < 20) break;
-        const auto corridor = open<RvcDbCorridor>(wanted.corridorId, Access::write);
+        known = wanted.corridorId;
         const auto junction = open<RvcDbIntersection>(intersectionId(), Access::write);
-        const uint32_t line = corridor->addBaseline(main);
-        corridor->insertRegionWithRange(line, {}, {}, {100, junction->getStationRange(main)->start});
+        const double start = junction->getStationRange(main)->start;
+        const auto corridor = open<RvcDbCorridor>(ofUser, Access::write);
+        if (corridor->baselineCount() == 0u)
+            corridor->insertRegionWithRange(corridor->addBaseline(main), {}, {}, {100, start});
+        EXPECT_NEAR(corridor->regionEndStation(0, 0)->station, start, 1e-6) << "the road reaches up to the new one";
+        if (radius == 6)
+            EXPECT_EQ(stretchesOf(known), "Intersection - (2) - NE - Quadrant 0-9\n"
+                                          "Intersection - (2) - SE - Quadrant 0-9\n"
+                                          "Intersection - (2) - SW - Quadrant 0-9\n"
+                                          "Intersection - (2) - NW - Quadrant 0-9\n"
+                                          "Main 291-309\n");
         junction->erase();
     }
-    EXPECT_EQ(stretchesOf(objectsOf<RvcDbCorridor>(&drawing).front()), "Main 100-291\n"
-                                                                       "Intersection - (2) - NE - Quadrant 0-9\n"
-                                                                       "Intersection - (2) - SE - Quadrant 0-9\n"
-                                                                       "Intersection - (2) - SW - Quadrant 0-9\n"
-                                                                       "Intersection - (2) - NW - Quadrant 0-9\n"
-                                                                       "Main 291-309\n");
 }
 
 TEST_F(IntersectionCreation, MovesAdjoiningRegionsWhereBothCurbReturnsLieBesideTheCrossing) {
