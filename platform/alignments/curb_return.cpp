@@ -400,6 +400,15 @@ Surroundings surroundingsOf(const RvcDbAlignment& road, const RvcDbAlignment& ed
 
 } // namespace
 
+void CurbReturn::turnAround() {
+    std::swap(incomingRoad, outgoingRoad);
+    std::swap(incomingEdge, outgoingEdge);
+    std::swap(form.chamferIncoming, form.chamferOutgoing);
+    std::swap(form.radius1, form.radius3);
+    std::swap(form.length1, form.length3);
+    std::swap(form.incoming, form.outgoing);
+}
+
 CurbReturnFault CurbReturn::lay(AlignmentPath& path) {
     const auto first = open<RvcDbAlignment>(incomingRoad, Access::read),
                second = open<RvcDbAlignment>(outgoingRoad, Access::read),

@@ -79,6 +79,8 @@ struct CurbReturn {
     double cornerStart = 0, cornerEnd = 0;
     CxDbObjectId edgeBehind; // of a third road, up to which the corner reaches; null: there is none
 
+    /// Lets it run the other way around the same corner.
+    void turnAround();
     /// Lays the path, and takes over where the roads cross now.
     CurbReturnFault lay(AlignmentPath& path);
     void fields(FieldList& file);

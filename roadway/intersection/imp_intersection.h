@@ -97,6 +97,8 @@ public:
     double angle() const { return angle_; }
     /// Sets the angle between the legs. eInvalidInput: it is not between 0 and pi.
     Crvx::ErrorStatus setAngle(double angle);
+    /// Lets the curb return run the other way, as with traffic on the other side.
+    void turnAround();
     /// The box around the curb return; none when the corner has no curb return.
     std::optional<CxDbExtents> extents() const;
 

@@ -7,6 +7,7 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
+#include "platform/profiles/profile.h"
 #include "platform/services/user_interface.h"
 #include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
@@ -60,7 +61,27 @@ void RvcDbIntersection::setRoads(std::vector<IntersectionRoad> roads) {
     imp().roads = std::move(roads);
 }
 
-void RvcDbIntersection::setIntersectionType(IntersectionType type) { storeField(*this, imp().type, type); }
+void RvcDbIntersection::setIntersectionType(IntersectionType type) {
+    if (type == getIntersectionType()) return;
+    const GivenLines ofRegions(imp());
+    storeField(*this, imp().type, type);
+    for (IntersectionQuadrant& corner : imp().quadrants) {
+        corner.turnAround();
+        const auto profile = open<RvcDbVAlignment>(corner.curbReturnProfileId(), Access::write);
+        if (profile && profile->curbReturnData()) {
+            CurbReturnProfileData data = *profile->curbReturnData();
+            std::swap(data.incomingProfile, data.outgoingProfile);
+            std::swap(data.incomingSlope, data.outgoingSlope);
+            profile->setCurbReturnData(std::move(data));
+        }
+        const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::write);
+        if (!line || !line->curbReturnData()) continue;
+        CurbReturn data = *line->curbReturnData();
+        data.turnAround();
+        line->setCurbReturnData(std::move(data));
+    }
+    ofRegions.replace(*this);
+}
 void RvcDbIntersection::setCrownMode(CrownMode mode) {
     if (mode == getCrownMode()) return;
     const GivenLines ofRegions(imp());

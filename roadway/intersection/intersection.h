@@ -143,6 +143,8 @@ public:
     static NameIndex getIntersectionNames(CxDbDatabase* database = nullptr);
     /// The settings that the commands of intersections remember.
     static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
+    /// Sets to which side traffic keeps. Curb returns then run the other way, and the regions of a junction that has a
+    /// corridor need other assemblies: give these to `assignCorridor`.
     void setIntersectionType(IntersectionType type);
     const std::string& getText() const { return model().text; }
     std::optional<CxDbExtents> getQuadrantExtents(int32_t number) const;

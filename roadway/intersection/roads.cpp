@@ -16,6 +16,8 @@
 
 namespace {
 
+constexpr int32_t leftTraffic = 240; // added to the positions of corners
+
 Crvx::ErrorStatus storeReference(CxDbObjectId& stored, CxDbObjectId id, const CxRxClass* required) {
     const auto status = checkReference(id, required);
     if (!status) stored = id;
@@ -25,7 +27,6 @@ Crvx::ErrorStatus storeReference(CxDbObjectId& stored, CxDbObjectId id, const Cx
 } // namespace
 
 std::optional<uint32_t> IntersectionQuadrant::slotIndex() const {
-    constexpr int32_t leftTraffic = 240;
     switch (position > leftTraffic ? position - leftTraffic : position) {
     case 2: return 0;
     case 4: return 1;
@@ -60,6 +61,12 @@ Crvx::ErrorStatus IntersectionQuadrant::setAngle(double angle) {
         return Crvx::eInvalidInput;
     angle_ = angle;
     return Crvx::eOk;
+}
+
+void IntersectionQuadrant::turnAround() {
+    std::swap(legs_.incoming, legs_.outgoing);
+    std::swap(isIncomingForward, isOutgoingForward);
+    if (position > 0) position += position > leftTraffic ? -leftTraffic : leftTraffic;
 }
 
 // ---- The junction

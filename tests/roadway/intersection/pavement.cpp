@@ -34,13 +34,24 @@ struct JunctionPavement : IntersectionCreation, testing::WithParamInterface<int3
         EXPECT_EQ(corridor->rebuildAll(false), Crvx::eOk);
         return Pavement(*corridor).faultsOf(*junction);
     }
+    static void assign(RvcDbIntersection& junction, RvcIntersectionAssemblySet& assemblies) {
+        junction.assignCorridor(junction.corridorId(), {},
+                                collectRegionAssemblies(junction.getQuadrantLayoutCode(), junction.getCrownMode(),
+                                                        assemblies, *junction.database()));
+    }
     void giveOtherCrown(RvcIntersectionAssemblySet& assemblies) {
         const auto junction = open<RvcDbIntersection>(intersectionId(), Access::write);
-        const auto other = junction->getCrownMode() == CrownMode::mainRoad ? CrownMode::everyRoad : CrownMode::mainRoad;
-        junction->setCrownMode(other);
-        junction->assignCorridor(
-            junction->corridorId(), {},
-            collectRegionAssemblies(junction->getQuadrantLayoutCode(), other, assemblies, drawing));
+        junction->setCrownMode(junction->getCrownMode() == CrownMode::mainRoad ? CrownMode::everyRoad
+                                                                               : CrownMode::mainRoad);
+        assign(*junction, assemblies);
+    }
+    /// Lets traffic keep to the other side, with the assemblies for that.
+    void giveOtherTraffic(RvcIntersectionAssemblySet& assemblies) {
+        const auto junction = open<RvcDbIntersection>(intersectionId(), Access::write);
+        junction->setIntersectionType(junction->getIntersectionType() == IntersectionType::trafficOnTheRight
+                                          ? IntersectionType::trafficOnTheLeft
+                                          : IntersectionType::trafficOnTheRight);
+        assign(*junction, assemblies);
     }
 };
 
@@ -56,9 +67,11 @@ void moveBy(CxDbObjectId road, double x) {
 TEST_P(JunctionPavement, IsWholeAndEven) {
     const CxDbObjectId main = addEvenRoad("Main", 0, 100, 100);
     setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, GetParam());
-    RvcIntersectionAssemblySet assemblies;
+    RvcIntersectionAssemblySet assemblies, forOtherTraffic;
     assemblies.filePath = RvcIntersectionAssemblySet::FindDefaultAssemblySetFiles().at(0);
     assemblies.loadFromXml(false);
+    forOtherTraffic.filePath = RvcIntersectionAssemblySet::FindDefaultAssemblySetFiles().at(1);
+    forOtherTraffic.loadFromXml(false);
     for (int number = 0; number < 36; ++number) {
         const double angle = std::array{50.0, 90.0, 125.0}[number % 3] * degree;
         const bool isTee = number / 3 % 2, isWidened = (number + number / 12) % 2;
@@ -80,6 +93,10 @@ TEST_P(JunctionPavement, IsWholeAndEven) {
         if (number % 5 == 0) {
             giveOtherCrown(assemblies);
             EXPECT_EQ(faultsOf(intersectionId()), "") << "with the other crown";
+        }
+        if (number % 5 == 1) {
+            giveOtherTraffic(forOtherTraffic);
+            EXPECT_EQ(faultsOf(intersectionId()), "") << "with traffic on the other side";
         }
         open<RvcDbAlignment>(side, Access::write)->erase();
         open<RvcDbCorridor>(wanted.corridorId, Access::write)->erase();
