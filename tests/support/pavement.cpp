@@ -134,8 +134,9 @@ std::string Pavement::unevenness() const {
             for (const Strip& other : strips_) {
                 if (!other.isPavement) continue;
                 const Range there = other.elevationsBeside(corner);
+                if (own.isEmpty() || there.isEmpty()) continue;
                 const double height = std::max(there.low - own.high, own.low - there.high);
-                if (there.low <= there.high && height > highest) {
+                if (height > highest) {
                     highest = height;
                     highestAt = corner;
                 }

@@ -28,7 +28,8 @@ public:
 
 private:
     struct Range {
-        double low = HUGE_VAL, high = -HUGE_VAL; // empty
+        double low = HUGE_VAL, high = -HUGE_VAL;
+        bool isEmpty() const { return low > high; }
     };
     /// A piece of the surface between two neighbouring sections.
     struct Strip {

@@ -12,7 +12,10 @@
 #include "platform/settings/settings.h"
 #include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/region.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
 #include "roadway/intersection/quadrants.h"
@@ -26,7 +29,7 @@
 namespace {
 
 constexpr double degree = std::numbers::pi / 180, reach = 150;
-constexpr std::string_view lowGround = "Low ground", highGround = "High ground";
+constexpr std::string_view lowGround = "Low ground", highGround = "High ground", roadCorridor = "Roads";
 
 /// The assemblies that come with the product for junctions with traffic on a side.
 RvcIntersectionAssemblySet assembliesFor(IntersectionType traffic) {
@@ -64,18 +67,40 @@ public:
         return true;
     }
 
+    /// Builds the roads up to the junction in a corridor of their own, as users do.
+    void buildRoads() {
+        choices_.tell("The roads are built up to the junction");
+        const CommandScope command(*file_, "BUILD");
+        const auto corridor = file_->add(std::make_unique<RvcDbCorridor>());
+        corridor->setName(roadCorridor);
+        const CxDbObjectId street = RvcDbAssembly::FindAssemblyByName("Street", file_.get());
+        for (const IntersectionRoad& road : junction(Access::read)->getRoads()) {
+            const auto& there = junction(Access::read)->imp();
+            const StationSpan inside = road.endsAtJunction() ? *there.getStationRange(road.alignmentId)
+                                                             : *there.rangeOfCurbReturns(road.alignmentId);
+            const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read);
+            const uint32_t b = corridor->addBaseline(road.alignmentId);
+            corridor->setBaselineProfile(b, road.profileId);
+            for (const StationSpan& span :
+                 {StationSpan{line->startStation(), inside.start}, {inside.end, line->endStation()}})
+                if (span.end > span.start + 1)
+                    corridor->insertRegionWithRange(b, street, RvcRegionFrequency::ofDrawing(file_.get()), span);
+        }
+    }
+
     /// Changes something, each time as a command.
     void edit() {
         using Edit = void (RandomJunction::*)();
-        constexpr std::array<Edit, 15> edits{
-            &RandomJunction::rebuild, &RandomJunction::moveRoad,    &RandomJunction::lengthenRoad,
-            &RandomJunction::reverse, &RandomJunction::turnRoad,    &RandomJunction::changeCrown,
-            &RandomJunction::assign,  &RandomJunction::widen,       &RandomJunction::changeCorner,
-            &RandomJunction::undo,    &RandomJunction::makeAgain,   &RandomJunction::eraseForAWhile,
-            &RandomJunction::reopen,  &RandomJunction::editProfile, &RandomJunction::changeTraffic};
+        constexpr std::array<Edit, 16> edits{
+            &RandomJunction::rebuild,   &RandomJunction::moveRoad,    &RandomJunction::lengthenRoad,
+            &RandomJunction::reverse,   &RandomJunction::turnRoad,    &RandomJunction::changeCrown,
+            &RandomJunction::assign,    &RandomJunction::widen,       &RandomJunction::changeCorner,
+            &RandomJunction::undo,      &RandomJunction::makeAgain,   &RandomJunction::eraseForAWhile,
+            &RandomJunction::reopen,    &RandomJunction::editProfile, &RandomJunction::changeTraffic,
+            &RandomJunction::changeSide};
         const Edit chosen = choices_.oneOf(edits);
         eventLog(file_.get()).clear();
-        if (isThere()) (this->*chosen)();
+        if (junction_.isAlive()) (this->*chosen)();
     }
 
     std::string faults() {
@@ -88,7 +113,8 @@ public:
         for (const RvcEvent& event : eventLog(file_.get()))
             if (!event.message.starts_with("[")) choices_.tell("  > " + event.message);
         if (!haveCornersRoom()) return "";
-        return Pavement(*corridor).faultsOf(*junction(Access::read)) + slopesBesideGround(*corridor);
+        return Pavement(*corridor).faultsOf(*junction(Access::read)) + slopesBesideGround(*corridor) +
+               gapsBesideJunction();
     }
 
 private:
@@ -98,6 +124,26 @@ private:
         return junction && junction->imp().hasJunction() &&
                buildQuadrants(junction->getIntersectionType(), junction->getRoads())
                    .isLike(junction->getQuadrantLayoutCode(), junction->getQuadrants());
+    }
+
+    /// Says where the roads that were built up to the junction do not reach it, or lie over it.
+    std::string gapsBesideJunction() {
+        std::string gaps;
+        for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(file_.get())) {
+            const auto corridor = open<RvcDbCorridor>(id, Access::read);
+            if (corridor->name() != roadCorridor) continue;
+            for (const CorridorBaseline& baseline : corridor->imp().baselines)
+                for (uint32_t r = 0; r < baseline.regions.size(); ++r) {
+                    const StationSpan span = baseline.regionSpan(r),
+                                      inside = *junction(Access::read)->imp().rangeOfCurbReturns(baseline.alignmentId);
+                    const double gap = span.start + span.end < inside.start + inside.end ? inside.start - span.end
+                                                                                         : span.start - inside.end;
+                    if (std::abs(gap) > 0.001)
+                        gaps +=
+                            formatText("a gap of %.3f beside the junction on %s; ", gap, nameOf(baseline.alignmentId));
+                }
+        }
+        return gaps;
     }
 
     /// Says how many slopes do not end on the ground that the user has chosen last.
@@ -292,10 +338,21 @@ private:
         });
     }
     void lengthenRoad() {
-        editPath("begins 40 earlier", [&](AlignmentPath& path, size_t) {
+        size_t lengthened = 0;
+        editPath("begins 40 earlier", [&](AlignmentPath& path, size_t number) {
             const PlanVector back{std::cos(path.direction), std::sin(path.direction)};
             path.start = path.start - back * (40 * metre_);
             path.elements.front().length += 40 * metre_;
+            lengthened = number;
+        });
+        command("Its profile, too", [&] {
+            const auto profile = open<RvcDbVAlignment>(wanted_.roads[lengthened].profileId, Access::write);
+            if (!profile) return;
+            std::vector<ProfilePoint> points = profile->points();
+            const double start = open<RvcDbAlignment>(roads_[lengthened], Access::read)->startStation();
+            if (points.front().station > start + metre_)
+                points.insert(points.begin(), {start, points.front().elevation});
+            profile->setPoints(std::move(points));
         });
     }
     void reverse() {
@@ -424,6 +481,15 @@ private:
             setValue(*settings, attr::trafficSide, 1 - valueOf(*settings, attr::trafficSide, int32_t{0}));
         });
     }
+    void changeSide() {
+        command("Traffic keeps to the other side in this junction", [&] {
+            const auto there = junction();
+            using enum IntersectionType;
+            there->setIntersectionType(there->getIntersectionType() == trafficOnTheLeft ? trafficOnTheRight
+                                                                                        : trafficOnTheLeft);
+            assignAnew(there->getCrownMode());
+        });
+    }
     /// Chooses something of the junction that a user may erase.
     std::pair<const char*, CxDbObjectId> anyPart() {
         const auto there = junction(Access::read);
@@ -472,6 +538,7 @@ private:
 std::string playJunctions(Choices& choices) {
     RandomJunction junction(choices);
     if (!junction.make()) return {};
+    if (choices.oneIn(3)) junction.buildRoads();
     for (size_t count = choices.below(8); count > 0; --count)
         junction.edit();
     return junction.faults();
