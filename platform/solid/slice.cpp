@@ -81,6 +81,7 @@ private:
         for (const Skin::Line& line : skin_.lines)
             if (line.joinsSections && distances_[line.end] == 0 && ahead_[line.end] == 0)
                 ahead_[line.end] = -distances_[line.start];
+        settlePivots();
         if (!withStart) return;
         const auto spread = [&](const Skin::Line& line) { // to points that only divide an edge for the next section
             if (!line.joinsSections && (hasBefore[line.start] || hasBefore[line.end]))
@@ -90,6 +91,26 @@ private:
         std::for_each(skin_.lines.rbegin(), skin_.lines.rend(), spread);
         for (size_t i = 0; i < ahead_.size(); ++i)
             if (!hasBefore[i]) ahead_[i] = -ahead_[i];
+    }
+
+    /// Lets a place in the plane where sections meet count as the side on which its neighbours in each of them lie.
+    void settlePivots() {
+        std::vector<bool> isPivot(distances_.size());
+        for (const Skin::Line& line : skin_.lines)
+            if (line.joinsSections && distances_[line.start] == 0 && distances_[line.end] == 0 &&
+                skin_.points[line.start].isEqualTo(skin_.points[line.end], leastLength))
+                isPivot[line.start] = isPivot[line.end] = true;
+        const auto follow = [&](uint32_t point, uint32_t neighbour) {
+            if (isPivot[point] && ahead_[point] == 0)
+                ahead_[point] = distances_[neighbour] != 0 ? distances_[neighbour] : ahead_[neighbour];
+        };
+        const auto followBothWays = [&](const Skin::Line& line) {
+            if (line.joinsSections) return;
+            follow(line.start, line.end);
+            follow(line.end, line.start);
+        };
+        std::ranges::for_each(skin_.lines, followBothWays);
+        std::for_each(skin_.lines.rbegin(), skin_.lines.rend(), followBothWays);
     }
 
     /// Finds the segments. Each runs over a face from the edge where its loop comes to the left side to one where it

@@ -95,3 +95,15 @@ TEST(Slice, ASheetIsCutFromWhereItLeavesASectionInThePlaneToBothSides) {
     ASSERT_EQ(only(cut), "10,0,1 -- ");
     EXPECT_EQ(cut[0].edges[0].end.position, CxGePoint3d(3, 0, 1));
 }
+
+// Like a road in a tight bend, whose sections all end in its centre.
+TEST(Slice, ASectionInThePlaneOnWhichTheNextOneEndsIsCut) {
+    const Body sheet =
+        ruledLoft({*makeWire(CxGePoint3dArray{{0, 0, 0}, {4, 0, 2}}), *makeWire(CxGePoint3dArray{{0, 3, 0}, {4, 0, 2}}),
+                   *makeWire(CxGePoint3dArray{{4, 6, 0}, {4, 0, 2}})},
+                  Loft::sheet);
+    const std::vector<Wire> cut = slice(sheet, {-1, 0}, {9, 0}, -9, 9);
+    ASSERT_EQ(only(cut), "0,0,0 -- ");
+    EXPECT_EQ(cut[0].edges[0].end.position, CxGePoint3d(4, 0, 2));
+    EXPECT_TRUE(slice(sheet, {-1, 0}, {9, 0}, -9, 9, false).empty());
+}
