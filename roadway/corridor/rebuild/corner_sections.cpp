@@ -392,7 +392,15 @@ void keepRecords(const RvcImpCorridor& corridor, CxDbObjectId alignment, const S
     for (const Record& each : found) {
         if (each.station < span.start || each.station > span.end) continue;
         const bool isSingle = fuzzyEqual(each.start, each.end, tolerance());
-        (isSingle ? corridor.singleStationRecords : corridor.stationRecords)[alignment][each.station] = each;
+        Records& records = (isSingle ? corridor.singleStationRecords : corridor.stationRecords)[alignment];
+        const auto [known, isNew] = records.try_emplace(each.station, each);
+        if (isNew) continue;
+        // Both sides may end at one corner, and in a tight bend one side in two places. Who asks wants to know of all.
+        const auto [start, end] =
+            std::pair(std::min(known->second.start, each.start), std::max(known->second.end, each.end));
+        if (each.end - each.start > known->second.end - known->second.start) known->second = each;
+        known->second.start = start;
+        known->second.end = end;
     }
 }
 
