@@ -101,8 +101,11 @@ bool LaidRoad::isPassed(const std::vector<Section>& sections, size_t number, con
     const PlanVector along = link.to.inPlan() - link.from.inPlan();
     double last = 0;
     for (const size_t neighbour : {number - 1, number + 1}) {
-        if (neighbour >= sections.size() || !areAlike(sections[number], sections[neighbour])) continue;
-        const auto& [from, to] = sections[neighbour].links.at(key)[place];
+        if (neighbour >= sections.size()) continue;
+        const auto links = sections[neighbour].links.find(key);
+        if (links == sections[neighbour].links.end() || links->second.size() != sections[number].links.at(key).size())
+            continue;
+        const auto& [from, to] = links->second[place];
         const double side = along.cross(from.inPlan() - link.from.inPlan());
         if (side * along.cross(to.inPlan() - link.from.inPlan()) <= 0 || side * last > 0) return false;
         last = side;
