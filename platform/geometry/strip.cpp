@@ -4,6 +4,12 @@
 
 #include <numbers>
 
+/// The elevation of a place on the line between two points.
+static double elevationAt(const CxGePoint2d& place, const CxGePoint3d& from, const CxGePoint3d& to) {
+    const double length = from.planDistanceTo(to);
+    return length > 0 ? std::lerp(from.z, to.z, from.inPlan().distanceTo(place) / length) : to.z;
+}
+
 size_t StripEdge::add(const CxGePoint3d& point, double turned) {
     const size_t count = points_.size();
     if (count > 0 && points_.back().isEqualTo(point)) return count;
@@ -13,7 +19,8 @@ size_t StripEdge::add(const CxGePoint3d& point, double turned) {
         turns_.push_back(count - 1);
     const auto fold = findFold(point.inPlan(), turned);
     if (fold) {
-        const double elevation = (points_[fold->segment].z + point.z) / 2;
+        const CxGePoint3d &from = points_[fold->segment], &to = points_[fold->segment + 1];
+        const double elevation = (elevationAt(fold->at, from, to) + elevationAt(fold->at, points_.back(), point)) / 2;
         cutBehind(fold->segment);
         points_.emplace_back(fold->at.x, fold->at.y, elevation);
         turned_.push_back(turned);

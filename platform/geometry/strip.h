@@ -16,8 +16,8 @@
 class StripEdge {
 public:
     /// Adds a point, unless it repeats the last one; `turned` is how far the road has turned up to there. Where a loop
-    /// is cut off the elevation lies halfway between the point and the line. Gives how many of the points before are
-    /// left. Logarithmic.
+    /// is cut off the elevation lies halfway between both lines. Gives how many of the points before are left.
+    /// Logarithmic.
     size_t add(const CxGePoint3d& point, double turned);
     const CxGePoint3dArray& points() const { return points_; }
 

@@ -21,9 +21,9 @@ TEST(StripEdge, CutsOffTheLoopInsideATightBend) {
     // The road runs east and turns south about the origin; its inner edge lies 2 behind that.
     StripEdge edge = edgeThrough({{-9, -2, 1}, {-5, -2, 1}, {0, -2, 1}, {-1.4, -1.4, 1}, {-2, 0, 1}});
     EXPECT_EQ(edge.points().size(), 5u);
-    edge.add({-2, -9, 3}, 0);
-    EXPECT_EQ(edge.points(), (CxGePoint3dArray{{-9, -2, 1}, {-5, -2, 1}, {-2, -2, 2}, {-2, -9, 3}}));
-    edge.add({-2, -9, 3}, 0);
+    edge.add({-2, -8, 3}, 0);
+    EXPECT_EQ(edge.points(), (CxGePoint3dArray{{-9, -2, 1}, {-5, -2, 1}, {-2, -2, 1.25}, {-2, -8, 3}}));
+    edge.add({-2, -8, 3}, 0);
     EXPECT_EQ(edge.points().size(), 4u);
 }
 
