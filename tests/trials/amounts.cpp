@@ -19,7 +19,7 @@
 #include <cmath>
 #include <functional>
 #include <optional>
-#include <tuple>
+#include <set>
 
 namespace {
 
@@ -54,11 +54,29 @@ double placeOn(Choices& choices, const std::vector<double>& stations, double len
     return std::clamp(choices.oneOf(stations) + choices.oneOf(besides), 0.0, length);
 }
 
-/// Measures some stretches of the road: what lies between two cross-sections depends on these alone.
+/// Measures a stretch whole and in two parts, and compares that with its cross-sections: what lies between two of them
+/// depends on these alone.
+std::string compareStretch(const std::string& what, const SweptRoad& road, const StationSpan& stretch, double middle,
+                           bool inPlan, const std::function<double(const StationSpan&)>& measure) {
+    const StationSpan parts[]{{stretch.start, middle}, {middle, stretch.end}};
+    const double whole = measure(stretch), sum = measure(parts[0]) + measure(parts[1]);
+    const SweptRoad::Amount swept = road.between(stretch, inPlan);
+    const double rounding = 1e-6 * (1 + swept.value), slack = swept.unknown + swept.atEnds;
+    if (!(std::abs(whole - swept.value) <= slack + rounding))
+        return formatText("%s: %.6f, and %.6f by its cross-sections (within %.6f)", what, whole, swept.value, slack);
+    const double atMiddle = road.between(parts[0], inPlan).atEnds + road.between(parts[1], inPlan).atEnds;
+    if (!swept.isFolded && !(std::abs(whole - sum) <= atMiddle + rounding))
+        return formatText("%s: %.6f, and %.6f in two parts (within %.6f)", what, whole, sum, atMiddle);
+    return {};
+}
+
 std::string compareStretches(Choices& choices, const RandomRoad& road, const std::vector<double>& stations) {
-    constexpr std::array links{"Pave", "Top", "Datum", "Sidewalk"};
-    constexpr std::array points{"ETW", "Crown", "EPS", "Daylight", "Back_Curb"};
-    const std::string shape = choices.oneOf(shapes), link = choices.oneOf(links), point = choices.oneOf(points);
+    const auto codeOf = [&](ElementKind kind) {
+        const std::set<std::string> used = open<RvcDbCorridor>(road.corridor, Access::read)->getCodesUsed(kind);
+        return *std::next(used.begin(), long(choices.below(used.size())));
+    };
+    const std::string shape = codeOf(ElementKind::shape), link = codeOf(ElementKind::link),
+                      point = codeOf(ElementKind::point);
     {
         const auto corridor = open<RvcDbCorridor>(road.corridor, Access::write);
         corridor->setCodePayItems(point, {ofPoints});
@@ -70,19 +88,23 @@ std::string compareStretches(Choices& choices, const RandomRoad& road, const std
         lines(*corridor, ElementKind::point, point);
     const bool inPlan = choices.oneIn(2);
     for (size_t count = 1 + choices.below(3); count > 0; --count) {
-        const double a = placeOn(choices, stations, road.length), b = placeOn(choices, stations, road.length);
-        const StationSpan stretch{std::min(a, b), std::max(a, b)};
-        choices.tell(formatText("The stretch from %.6f to %.6f", stretch.start, stretch.end));
-        const std::tuple<std::string, double, SweptRoad::Amount> amounts[]{
-            {"The solids \"" + shape + "\"", solidsOf(*corridor, shape, stretch), solids.between(stretch, false)},
-            {"The area paid for \"" + link + "\"", paid(*corridor, ofLinks, stretch, inPlan),
-             strips.between(stretch, inPlan)},
-            {"The length paid for \"" + point + "\"", paid(*corridor, ofPoints, stretch, inPlan),
-             lines.between(stretch, inPlan)}};
-        for (const auto& [what, found, swept] : amounts)
-            if (!(std::abs(found - swept.value) <= swept.slack + 1e-6 * (1 + swept.value)))
-                return formatText("%s: %.6f, and %.6f by its cross-sections (within %.6f)", what, found, swept.value,
-                                  swept.slack);
+        std::array<double, 3> places{};
+        for (double& place : places)
+            place = placeOn(choices, stations, road.length);
+        std::ranges::sort(places);
+        const StationSpan stretch{places[0], places[2]};
+        choices.tell(formatText("The stretch from %.6f over %.6f to %.6f", places[0], places[1], places[2]));
+        const auto paidFor = [&](const RvcPayItemId& item) {
+            return [&](const StationSpan& part) { return paid(*corridor, item, part, inPlan); };
+        };
+        for (const std::string& fault :
+             {compareStretch("The solids \"" + shape + "\"", solids, stretch, places[1], false,
+                             [&](const StationSpan& part) { return solidsOf(*corridor, shape, part); }),
+              compareStretch("The area paid for \"" + link + "\"", strips, stretch, places[1], inPlan,
+                             paidFor(ofLinks)),
+              compareStretch("The length paid for \"" + point + "\"", lines, stretch, places[1], inPlan,
+                             paidFor(ofPoints))})
+            if (!fault.empty()) return fault;
     }
     return {};
 }
@@ -123,57 +145,63 @@ double areaOfShapes(const std::vector<CxGePoint2dArray>& shapes, const StationSp
     return sum;
 }
 
-/// What lies between the ground and the formation, below the one (a cut) or above it. None: the formation has several
-/// layers.
+struct Link {
+    CxGePoint2d left, right;
+};
+/// The links that form one surface across the road, from left to right. At a border that of the earlier region leads
+/// from its edges straight to the next corners of the later one. None: links lie above each other, or the later region
+/// begins with a step, which its surface has from some millimetres behind the border on.
+std::optional<std::vector<Link>> surfaceOf(const SweptRoad::Across& across) {
+    constexpr double same = 1e-6;
+    const auto byPlace = [](const Link& link) { return link.left.x; };
+    std::vector<Link> surface;
+    for (const std::vector<CxGePoint2dArray>& region : across) {
+        std::vector<Link> runs, added; // what is known from here to there, and what comes to that
+        for (const Link& link : surface)
+            if (!runs.empty() && link.left.x <= runs.back().right.x + same)
+                runs.back().right = link.right;
+            else
+                runs.push_back(link);
+        for (const CxGePoint2dArray& each : region) {
+            Link link{each[0], each[1]};
+            for (const Link& run : runs) {
+                if (link.left.x >= run.left.x - same && link.left.x <= run.right.x + same) link.left = run.right;
+                if (link.right.x >= run.left.x - same && link.right.x <= run.right.x + same) link.right = run.left;
+            }
+            if (link.right.x > link.left.x + same) added.push_back(link);
+        }
+        std::ranges::sort(added, {}, byPlace);
+        for (size_t i = 1; i < added.size(); ++i) {
+            const CxGePoint2d &end = added[i - 1].right, &next = added[i].left;
+            if (!runs.empty() && std::abs(end.x - next.x) < same && std::abs(end.y - next.y) > same) return {};
+        }
+        surface.insert(surface.end(), added.begin(), added.end());
+        std::ranges::sort(surface, {}, byPlace);
+    }
+    for (size_t i = 1; i < surface.size(); ++i)
+        if (surface[i].left.x < surface[i - 1].right.x - same) return {};
+    return surface;
+}
+
+/// What lies between two offsets below the ground and above a surface (a cut), and the other way round.
 struct CutAndFill {
     double cut = 0, fill = 0;
-    double slack = 0; // at a border the formation leads from the edge of one region to that of the other
 };
-std::optional<CutAndFill> cutAndFill(const SweptRoad::Across& formation, const std::function<double(double)>& ground,
-                                     const StationSpan& offsets) {
-    std::vector<double> ends{offsets.start, offsets.end};
-    for (const auto& region : formation)
-        for (const CxGePoint2dArray& link : region)
-            for (const CxGePoint2d& end : link)
-                if (end.x > offsets.start && end.x < offsets.end) ends.push_back(end.x);
-    std::ranges::sort(ends);
+CutAndFill cutAndFill(const std::vector<Link>& surface, const std::function<double(double)>& ground,
+                      const StationSpan& offsets) {
     CutAndFill sum;
-    double later = 0, jump = 0;
-    for (size_t i = 1; i < ends.size(); ++i) {
-        const double middle = (ends[i - 1] + ends[i]) / 2;
-        if (ends[i] - ends[i - 1] < 1e-6) continue;
-        std::optional<std::array<double, 2>> heights; // of the ground above the formation, at both ends
-        for (const auto& region : formation) {
-            const CxGePoint2dArray* found = nullptr;
-            for (const CxGePoint2dArray& link : region)
-                if (std::min(link[0].x, link[1].x) < middle && std::max(link[0].x, link[1].x) > middle) {
-                    if (found) return {};
-                    found = &link;
-                }
-            if (!found) {
-                later += ends[i] - ends[i - 1];
-                continue;
-            }
-            const auto height = [&](double x) {
-                const CxGePoint2d &a = (*found)[0], &b = (*found)[1];
-                return ground(x) - std::lerp(a.y, b.y, (x - a.x) / (b.x - a.x));
-            };
-            const std::array here{height(ends[i - 1]), height(ends[i])};
-            if (heights)
-                jump = std::max({jump, std::abs(here[0] - (*heights)[0]), std::abs(here[1] - (*heights)[1])});
-            else
-                heights = here;
-        }
-        if (!heights) continue;
-        const auto [before, after] = *heights;
-        double crossing = ends[i];
-        if (before * after < 0) crossing = std::lerp(ends[i - 1], ends[i], before / (before - after));
-        const double first = (crossing - ends[i - 1]) * (crossing == ends[i] ? before + after : before) / 2,
-                     second = (ends[i] - crossing) * after / 2;
-        for (const double area : {first, second})
+    for (const Link& link : surface) {
+        const double start = std::max(link.left.x, offsets.start), end = std::min(link.right.x, offsets.end);
+        if (start >= end) continue;
+        const auto height = [&](double x) {
+            return ground(x) - std::lerp(link.left.y, link.right.y, (x - link.left.x) / (link.right.x - link.left.x));
+        };
+        const double before = height(start), after = height(end);
+        const double crossing = before * after < 0 ? std::lerp(start, end, before / (before - after)) : start;
+        for (const double area :
+             {(crossing - start) * before / 2, (end - crossing) * (crossing == start ? before + after : after) / 2})
             (area > 0 ? sum.cut : sum.fill) += std::abs(area);
     }
-    if (formation.size() > 1) sum.slack = later * jump;
     return sum;
 }
 
@@ -187,7 +215,7 @@ std::string compareEarthwork(Choices& choices, const RandomRoad& road, const std
     const std::array widths{drawingLength(&drawing, 45, 150), 4.3, 1.1, -0.6};
     std::vector<std::pair<double, StationSpan>> lines;
     for (size_t count = 1 + choices.below(3); count > 0; --count) {
-        const double station = choices.oneOf(stations), left = choices.oneOf(widths),
+        const double station = placeOn(choices, stations, road.length), left = choices.oneOf(widths),
                      right = std::abs(choices.oneOf(widths)) + 0.1;
         choices.tell(formatText("A line across station %.6f from %.2f to %.2f", station, -left, right));
         drawing.add(std::make_unique<RvcDbSampleLine>(id, station, left, right));
@@ -203,13 +231,17 @@ std::string compareEarthwork(Choices& choices, const RandomRoad& road, const std
         const auto& [station, offsets] = lines[i];
         const auto across = formation.across(station, offsets), shapes = solids.across(station, offsets);
         if (!across || !shapes) continue;
+        // A surface goes on as the next region some millimetre behind the border, a cross-section 0.1 mm behind it.
+        const auto isNear = [station](double other) { return other != station && std::abs(other - station) < 0.002; };
+        if (std::ranges::any_of(stations, isNear)) continue;
         const auto groundAt = [&](double offset) { return *ground->elevationAt(*alignment->pointAt(station, offset)); };
-        const auto own = cutAndFill(*across, groundAt, offsets);
-        if (!own) continue;
-        const double areas[]{own->cut, own->fill, areaOfShapes(shapes->front(), offsets)};
+        const auto surface = surfaceOf(*across);
+        if (!surface) continue;
+        const auto [cut, fill] = cutAndFill(*surface, groundAt, offsets);
+        const double areas[]{cut, fill, areaOfShapes(shapes->front(), offsets)};
         for (size_t m = 0; m < materials.size(); ++m)
             if (const double found = materials[m].stations[i].area;
-                !(std::abs(found - areas[m]) < own->slack + 0.002 * (1 + areas[m])))
+                !(std::abs(found - areas[m]) < 0.002 * (1 + areas[m])))
                 return formatText("%s at %.6f: %.6f, and %.6f by its cross-section", materials[m].name, station, found,
                                   areas[m]);
     }

@@ -9,7 +9,7 @@
 namespace {
 
 using Amount = SweptRoad::Amount;
-using Element = CxGePoint3dArray;
+using Element = SweptRoad::Element;
 
 /// The corners of a closed row of links, in their order.
 Element cornersOf(const PlacedSection& section, const IndexList& links) {
@@ -60,18 +60,20 @@ Amount volumeBetween(const Element& from, const Element& to, const CxGeVector3d&
     return {std::copysign(1.0, -facing.dot(way)) * (sixfold[0] + sixfold[1]) / 12, 0};
 }
 
-/// Twice the area of a triangle. Where sections meet at a corner there may be a step, which need not count.
+/// Twice the area of a triangle; negative when its corners run clockwise in plan. Where sections meet at a corner there
+/// may be an upright step, which need not count.
 Amount triangle(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c, bool inPlan) {
     const CxGeVector3d normal = (b - a).cross(c - a);
-    const double inSpace = normal.length(), plan = std::abs(normal.z);
-    return {inPlan ? plan : inSpace, !inPlan && plan < 1e-3 * inSpace ? 2 * inSpace : 0};
+    const double inSpace = normal.length();
+    if (inPlan) return {normal.z, 0};
+    return {std::copysign(inSpace, normal.z), std::abs(normal.z) < 1e-3 * inSpace ? 2 * inSpace : 0};
 }
 
 Amount areaBetween(const Element& from, const Element& to, bool inPlan) {
     Amount one = triangle(from[0], from[1], to[0], inPlan), other = triangle(from[0], from[1], to[1], inPlan);
     one.add(triangle(from[1], to[1], to[0], inPlan));
     other.add(triangle(from[0], to[1], to[0], inPlan));
-    return {(one.value + other.value) / 4, std::abs(one.value - other.value) / 4 + one.slack + other.slack};
+    return {std::abs(one.value + other.value) / 4, std::abs(one.value - other.value) / 4 + one.unknown + other.unknown};
 }
 
 Amount amountBetween(const Element& from, const Element& to, ElementKind kind, bool inPlan, const CxGeVector3d& way) {
@@ -101,6 +103,125 @@ double leadOf(const Element& element, const CxGePoint3d& centre, const CxGeVecto
     return lead;
 }
 
+using Row = SweptRoad::Row;
+
+/// What the elements of a cross-section sweep on a part of the way to the next one.
+class Sweep {
+public:
+    Sweep(const Row& from, const Row& to, const StationSpan& shares, ElementKind kind, bool inPlan)
+        : from_(from),
+          to_(to),
+          shares_(shares),
+          kind_(kind),
+          inPlan_(inPlan) {}
+
+    Amount amount() {
+        if (from_.before) addGapsAtBorder();
+        for (const auto& [key, elements] : from_.elements) {
+            const auto next = to_.elements.find(key);
+            if (next == to_.elements.end())
+                addLoose(elements);
+            else if (std::ranges::equal(elements, next->second, {}, &Element::size, &Element::size))
+                for (size_t i = 0; i < elements.size(); ++i)
+                    add(elements[i], next->second[i], key.first > 0);
+            else
+                for (const auto* loose : {&elements, &next->second})
+                    addLoose(*loose);
+        }
+        for (const auto& [key, elements] : to_.elements)
+            if (!from_.elements.contains(key)) addLoose(elements);
+        return sum_;
+    }
+
+private:
+    Amount between(const Element& a, const Element& b) const { return amountBetween(a, b, kind_, inPlan_, from_.way); }
+    bool isWhole() const { return shares_.start == 0 && shares_.end == 1; }
+    double length() const { return to_.station - from_.station; }
+
+    /// A line comes to a border where the region before has it.
+    void addGapsAtBorder() {
+        for (const auto& [row, other] : {std::pair(&from_, from_.before), {from_.before, &from_}})
+            for (const auto& [key, points] : row->elements)
+                for (const Element& point : points) {
+                    double gap = PlanBox::nowhere;
+                    for (const auto& [otherKey, others] : other->elements)
+                        for (const Element& each : others)
+                            gap = std::min(gap, each[0].distanceTo(point[0]));
+                    if (gap < PlanBox::nowhere) sum_.unknown += gap;
+                }
+    }
+
+    void add(const Element& a, const Element& b, bool isPath) {
+        if (kind_ == ElementKind::point && isRepeated(a, b)) return;
+        if (kind_ == ElementKind::link) sum_.isFolded |= isFolded(a, b, isPath);
+        sum_.add(between(::between(a, b, shares_.start), ::between(a, b, shares_.end)));
+        if (isWhole()) return;
+        // Lines run straight from one cross-section to the next, but what lies in between stands on the road; and
+        // nobody knows where a cross-section turns beside a corner.
+        constexpr double atStation = 0.0002; // a stretch may end at a cross-section so near
+        const Amount whole = between(a, b);
+        const double turn = from_.way.inPlan().turnTo(to_.way.inPlan());
+        const bool isBent = leadOf(a, from_.centre, from_.way) > 1e-6 || leadOf(b, to_.centre, to_.way) > 1e-6;
+        sum_.atEnds += whole.unknown + std::abs(whole.value) * (isBent ? 1 : turn * turn / 2 + atStation / length());
+    }
+
+    /// Both lanes have the centre line.
+    bool isRepeated(const Element& a, const Element& b) {
+        const auto isSame = [&](const auto& other) {
+            return other.first.isEqualTo(a[0], 1e-6) && other.second.isEqualTo(b[0], 1e-6);
+        };
+        if (std::ranges::any_of(counted_, isSame)) return true;
+        counted_.emplace_back(a[0], b[0]);
+        return false;
+    }
+
+    /// Whether an edge turns back, or jumps aside: nobody knows how much of that counts.
+    bool isFolded(const Element& a, const Element& b, bool isPath) const {
+        const PlanVector way = from_.way.inPlan();
+        const auto turnsBack = [&](size_t end) {
+            const PlanVector move = (b[end] - a[end]).inPlan();
+            return way.dot(move) < (isPath ? std::abs(way.cross(move)) : 0) - 1e-6;
+        };
+        const auto leadsBack = [&](const Element& link) { return way.cross((link[1] - link[0]).inPlan()) > 0; };
+        return turnsBack(0) || turnsBack(1) || leadsBack(a) || leadsBack(b);
+    }
+
+    /// Adds elements that may begin or end on the way, or go on as others.
+    void addLoose(const std::vector<Element>& elements) {
+        for (const Element& each : elements) {
+            const double lead = leadOf(each, from_.centre, from_.way) + leadOf(each, to_.centre, to_.way);
+            const double all = std::abs(between(each, moved(each, from_.way * std::max(lead, length()))).value);
+            sum_.unknown += all;
+            if (!isWhole() && kind_ != ElementKind::shape) sum_.atEnds += all;
+        }
+    }
+
+    const Row &from_, &to_;
+    const StationSpan shares_;
+    const ElementKind kind_;
+    const bool inPlan_;
+    Amount sum_;
+    std::vector<std::pair<CxGePoint3d, CxGePoint3d>> counted_;
+};
+
+/// Whether both rows have the same elements.
+bool isAlike(const Row& from, const Row& to) {
+    const auto isSame = [](const auto& a, const auto& b) {
+        return a.first == b.first && std::ranges::equal(a.second, b.second, {}, &Element::size, &Element::size);
+    };
+    return std::ranges::equal(from.elements, to.elements, isSame);
+}
+
+/// The ends of a link from left to right. None: it stands upright, and nobody is paid for it.
+std::optional<Element> endsOf(const PlacedSection& section, const RvcSubassemblyLinkData& link) {
+    const auto &start = *section.data->point(*link.pointIndices.begin()),
+               &end = *section.data->point(*std::prev(link.pointIndices.end()));
+    if (std::abs(start.y - end.y) < 1e-6) return {};
+    Element ends{section.locationOf(start), section.locationOf(end)};
+    if (start.y > end.y) std::swap(ends[0], ends[1]);
+    return ends;
+}
+
 } // namespace
 
 SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::string_view code) : kind_(kind) {
@@ -123,14 +244,8 @@ SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::strin
                         if (shape.codes.contains(code)) add(cornersOf(*section, shape.linkIndices));
                 if (kind == ElementKind::link)
                     for (const RvcSubassemblyLinkData& link : data.links())
-                        if (link.codes.contains(code)) {
-                            const auto &start = *data.point(*link.pointIndices.begin()),
-                                       &end = *data.point(*std::prev(link.pointIndices.end()));
-                            if (std::abs(start.y - end.y) < 1e-6) continue; // nobody is paid for upright ones
-                            const bool isTurned = start.y > end.y;
-                            add({section->locationOf(isTurned ? end : start),
-                                 section->locationOf(isTurned ? start : end)});
-                        }
+                        if (link.codes.contains(code))
+                            if (auto ends = endsOf(*section, link)) add(std::move(*ends));
                 if (kind == ElementKind::point && section->line == 0)
                     for (const RvcSubassemblyPointData& point : data.points())
                         if (point.codes.contains(code)) add({section->locationOf(point)});
@@ -147,114 +262,62 @@ SweptRoad::Amount SweptRoad::between(const StationSpan& stretch, bool inPlan) co
             const double start = rows[i - 1].station, length = rows[i].station - start;
             const StationSpan shares{std::clamp((stretch.start - start) / length, 0.0, 1.0),
                                      std::clamp((stretch.end - start) / length, 0.0, 1.0)};
-            if (shares.end > shares.start) region.add(between(rows[i - 1], rows[i], shares, inPlan));
+            if (shares.end > shares.start) region.add(Sweep(rows[i - 1], rows[i], shares, kind_, inPlan).amount());
         }
-        if (region.isFolded) region.slack += region.value;
+        if (region.isFolded) region.unknown += region.value;
         all.add(region);
     }
     return all;
 }
 
-SweptRoad::Amount SweptRoad::between(const Row& from, const Row& to, const StationSpan& shares, bool inPlan) const {
-    constexpr double atStation = 0.0002; // a stretch may end at a cross-section so near
-    const double turn = from.way.inPlan().turnTo(to.way.inPlan());
-    const bool isWhole = shares.start == 0 && shares.end == 1;
-    Amount sum;
-    std::vector<std::pair<Element, Element>> counted;
-    // A line comes to a border where the region before has it.
-    const auto gapAtBorder = [&](const Element& a) {
-        double gap = from.before ? PlanBox::nowhere : 0;
-        if (from.before)
-            for (const auto& [key, elements] : from.before->elements)
-                for (const Element& each : elements)
-                    gap = std::min(gap, each[0].distanceTo(a[0]));
-        return gap;
-    };
-    const auto add = [&](const Element& a, const Element& b, bool isPath) {
-        if (kind_ == ElementKind::point) { // both lanes have the centre line
-            const auto isSame = [&](const auto& other) {
-                return other.first[0].isEqualTo(a[0], 1e-6) && other.second[0].isEqualTo(b[0], 1e-6);
-            };
-            if (std::ranges::any_of(counted, isSame)) return;
-            counted.emplace_back(a, b);
-            sum.slack += gapAtBorder(a);
-        }
-        const double whole = std::abs(amountBetween(a, b, kind_, inPlan, from.way).value);
-        // Where an edge turns back, or jumps aside, nobody knows how much of that counts.
-        if (kind_ == ElementKind::link)
-            for (size_t end = 0; end < a.size(); ++end) {
-                const PlanVector move = (b[end] - a[end]).inPlan(), way = from.way.inPlan();
-                sum.isFolded |= way.dot(move) < (isPath ? std::abs(way.cross(move)) : 0) - 1e-6 ||
-                                way.cross((a[1] - a[0]).inPlan()) > 0 || way.cross((b[1] - b[0]).inPlan()) > 0;
-            }
-        sum.add(amountBetween(::between(a, b, shares.start), ::between(a, b, shares.end), kind_, inPlan, from.way));
-        if (isWhole) return;
-        // Lines run straight from one cross-section to the next, but what lies in between stands on the road; and
-        // nobody knows where a cross-section turns beside a corner.
-        const bool isBent = leadOf(a, from.centre, from.way) > 1e-6 || leadOf(b, to.centre, to.way) > 1e-6;
-        sum.slack += whole * (isBent ? 1 : turn * turn / 4 + atStation / (to.station - from.station));
-    };
-    const auto mayHave = [&](const std::vector<Element>& elements) {
-        for (const Element& each : elements)
-            sum.slack +=
-                std::abs(amountBetween(each, moved(each, to.centre - from.centre), kind_, inPlan, from.way).value);
-    };
-    const auto isSame = [](const std::vector<Element>& a, const std::vector<Element>& b) {
-        return std::ranges::equal(a, b, {}, &Element::size, &Element::size);
-    };
-    for (const auto& [key, elements] : from.elements) {
-        const auto next = to.elements.find(key);
-        if (next != to.elements.end() && isSame(elements, next->second)) {
-            for (size_t i = 0; i < elements.size(); ++i)
-                add(elements[i], next->second[i], key.first > 0);
-            continue;
-        }
-        mayHave(elements);
-        if (next != to.elements.end()) mayHave(next->second);
-    }
-    for (const auto& [key, elements] : to.elements)
-        if (!from.elements.contains(key)) mayHave(elements);
-    return sum;
-}
-
 std::optional<SweptRoad::Across> SweptRoad::across(double station, const StationSpan& offsets) const {
-    Across across;
-    const Row* here = nullptr;
-    for (const std::vector<Row>& rows : regions_)
-        for (const Row& row : rows)
-            if (std::abs(row.station - station) <= corridorTolerance) {
-                here = &row;
-                std::vector<CxGePoint2dArray>& elements = across.emplace_back();
-                for (const auto& [key, all] : row.elements)
-                    for (const Element& element : all) {
-                        if (leadOf(element, row.centre, row.way) > 1e-6) return {};
-                        CxGePoint2dArray& flat = elements.emplace_back();
-                        for (const CxGePoint3d& corner : element)
-                            flat.emplace_back(row.way.inPlan().cross(row.centre.inPlan() - corner.inPlan()), corner.z);
-                    }
-            }
-    if (!here) return {};
-    // What begins or ends at the line may lie anywhere along it.
+    std::vector<Row> here;
+    for (const std::vector<Row>& rows : regions_) {
+        const auto behind = std::ranges::lower_bound(rows, station - corridorTolerance, {}, &Row::station);
+        if (behind == rows.end() || (behind == rows.begin() && behind->station > station + corridorTolerance)) continue;
+        Row& row = here.emplace_back(*behind);
+        if (row.station <= station + corridorTolerance) continue;
+        const Row& before = *std::prev(behind);
+        if (!isAlike(before, row) || before.way.cross(row.way).length() > 1e-9) return {};
+        const double share = (station - before.station) / (row.station - before.station);
+        row.centre = before.centre + (row.centre - before.centre) * share;
+        for (auto& [key, elements] : row.elements)
+            for (size_t i = 0; i < elements.size(); ++i)
+                elements[i] = ::between(before.elements.at(key)[i], elements[i], share);
+    }
+    if (here.empty()) return {};
+    const CxGePoint2d centre = here[0].centre.inPlan();
+    const PlanVector way = here[0].way.inPlan();
+
     const auto isBeside = [&](const Row& from, const Row& to) {
-        return (std::abs(from.station - station) <= corridorTolerance ||
-                std::abs(to.station - station) <= corridorTolerance) &&
-               std::ranges::equal(
-                   from.elements, to.elements, {}, [](const auto& each) { return each.first; },
-                   [](const auto& each) { return each.first; });
+        return from.station <= station + corridorTolerance && to.station >= station - corridorTolerance &&
+               isAlike(from, to); // what begins or ends there may lie anywhere along the line
     };
     const auto crosses = [&](const Row& from, const Row& to) {
         PlanBox reach; // along the road and beside it
         for (const Row* row : {&from, &to})
-            for (const auto& [key, all] : row->elements)
-                for (const Element& element : all)
+            for (const auto& [key, elements] : row->elements)
+                for (const Element& element : elements)
                     for (const CxGePoint3d& corner : element) {
-                        const PlanVector away = corner.inPlan() - here->centre.inPlan();
-                        reach.add(CxGePoint2d{here->way.inPlan().dot(away), -here->way.inPlan().cross(away)});
+                        const PlanVector away = corner.inPlan() - centre;
+                        reach.add(CxGePoint2d{way.dot(away), -way.cross(away)});
                     }
         return reach.touches({{0, offsets.start}, {0, offsets.end}});
     };
     for (const std::vector<Row>& rows : regions_)
         for (size_t i = 1; i < rows.size(); ++i)
             if (!isBeside(rows[i - 1], rows[i]) && crosses(rows[i - 1], rows[i])) return {};
+
+    Across across;
+    for (const Row& row : here) {
+        std::vector<CxGePoint2dArray>& flat = across.emplace_back();
+        for (const auto& [key, elements] : row.elements)
+            for (const Element& element : elements) {
+                if (leadOf(element, row.centre, row.way) > 1e-6) return {};
+                CxGePoint2dArray& corners = flat.emplace_back();
+                for (const CxGePoint3d& corner : element)
+                    corners.emplace_back(-way.cross(corner.inPlan() - centre), corner.z);
+            }
+    }
     return across;
 }

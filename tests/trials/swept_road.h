@@ -14,14 +14,16 @@ class SweptRoad {
 public:
     SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::string_view code);
 
-    /// An amount, and how far others may be off it.
     struct Amount {
-        double value = 0, slack = 0;
+        double value = 0;
+        double unknown = 0; // so much more or less it may be, where the road changes on the way
+        double atEnds = 0;  // and so much, because the stretch begins and ends between cross-sections
         bool isFolded = false;
 
         void add(const Amount& other) {
             value += other.value;
-            slack += other.slack;
+            unknown += other.unknown;
+            atEnds += other.atEnds;
             isFolded |= other.isFolded;
         }
     };
@@ -31,22 +33,22 @@ public:
     /// What stands across the road, in offsets and elevations: the elements of each region that has a cross-section
     /// there, as the road comes to them.
     using Across = std::vector<std::vector<CxGePoint2dArray>>;
-    /// Gives what a line square to the road meets at a cross-section. None: that follows a corner, or the line meets
-    /// more of the road.
+    /// Gives what a line square to the road meets. None: a cross-section follows a corner there, the road changes or
+    /// bends on the way to the next one, or the line meets more of the road.
     std::optional<Across> across(double station, const StationSpan& offsets) const;
 
-private:
     /// The corners of a shape, the ends of a link, or a point.
     using Element = CxGePoint3dArray;
+    /// A cross-section.
     struct Row {
         double station = 0;
         CxGePoint3d centre;
         CxGeVector3d way;            // in which the road runs
-        const Row* before = nullptr; // where a line comes from at a border
+        const Row* before = nullptr; // of a region before the border: lines come from there
         std::map<std::pair<uint32_t, CxDbObjectId>, std::vector<Element>> elements; // by line and subassembly
     };
-    Amount between(const Row& from, const Row& to, const StationSpan& shares, bool inPlan) const;
 
-    ElementKind kind_;
+private:
+    const ElementKind kind_;
     std::vector<std::vector<Row>> regions_;
 };
