@@ -126,6 +126,8 @@ private:
         for (const double station : region_.stationsWithEntries())
             if (isInside(station) && isEdited(station) && findStation(wanted, station) == wanted.end())
                 addEditedStation(stations, station);
+        for (const double station : wanted)
+            dropBeside(stations, station);
         stations.merge(wanted);
         const std::string description(corridorTransitionStationText);
         for (const double station : transitionStations_) {
@@ -136,6 +138,14 @@ private:
         baseline_.addedStations.setStations(added);
     }
 
+    /// Drops the computed stations that count as one with a wanted station, but never the ends of the region. On a
+    /// tight arc a section of theirs would lead elsewhere.
+    static void dropBeside(std::set<double>& stations, double wanted) {
+        auto near = stations.lower_bound(wanted - corridorTolerance);
+        while (near != stations.end() && *near <= wanted + corridorTolerance)
+            near =
+                near == stations.begin() || std::next(near) == stations.end() ? std::next(near) : stations.erase(near);
+    }
     /// Keeps a station at which something was entered, whatever the distances are now. A computed one close to it is
     /// left out: the road would have a step between the two.
     void addEditedStation(std::set<double>& stations, double station) const {

@@ -185,6 +185,15 @@ TEST_F(SingleStations, StayWhatUsersHaveAddedThemFor) {
     EXPECT_EQ(corridor->getBaselineAdditionalStations(0), (AddedStations{{13, "Gate"}})) << "also without edits";
 }
 
+TEST_F(SingleStations, StandExactlyWhereUsersWantThem) {
+    constexpr double wanted = 10.00005;
+    ASSERT_TRUE(region(0, 0).stationData().contains(10));
+    corridor->setBaselineAddedStations(0, {{wanted, "Pipe"}});
+    corridor->rebuildAll(false);
+    EXPECT_TRUE(region(0, 0).stationData().contains(wanted));
+    EXPECT_FALSE(region(0, 0).stationData().contains(10));
+}
+
 TEST_F(SingleStations, TellOnceWhatFailsAtSeveral) {
     Lane::onRun = [] { throw std::runtime_error("The slope does not reach the ground."); };
     EXPECT_EQ(corridor->reapplyAssemblyAtStation(0, 0, {10, 20}, true), 2u);
