@@ -49,7 +49,7 @@ struct BuiltQuadrants {
     QuadrantLayout layout = QuadrantLayout::crossing;
 
     /// Whether a junction of this layout, with these quadrants, is still of the same kind. Two roads that meet at their
-    /// ends have one corner, while a tee has two.
+    /// ends have one corner, while a tee has two; and three roads have fewer where one of them ends.
     bool isLike(QuadrantLayout other, const std::vector<IntersectionQuadrant>& others) const;
 };
 /// Builds the quadrants between roads that are in a drawing; none when a road does not open.

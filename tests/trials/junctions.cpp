@@ -194,8 +194,9 @@ private:
     }
 
     void addRoads() {
-        const size_t form = choices_.below(8); // 7: three roads cross
-        const bool mainEnds = form == 5 || form == 6, sideEnds = form == 3 || form == 4 || form == 6;
+        const size_t form = choices_.below(8); // 7: three roads meet
+        const bool areThree = form == 7, mainEnds = form == 5 || form == 6 || (areThree && choices_.oneIn(4)),
+                   sideEnds = form == 3 || form == 4 || form == 6 || (areThree && choices_.oneIn(3));
         const std::array angles{90.0, 75.0, 105.0, 60.0, 120.0, 45.0, 135.0, 82.5, 40.0};
         const std::array falls{0.0, 0.01, -0.02, 0.03};
         const double angle = choices_.oneOf(angles);
@@ -206,7 +207,7 @@ private:
                                      : addRoad(name, degrees, reach, ends ? 0 : reach, fall);
         };
         roads_ = {add("Main", 0, mainEnds), add("Side", angle + (isFromOtherSide ? 180 : 0), sideEnds)};
-        if (form == 7) roads_.push_back(add("Third", angle < 90 ? 120 : 45, false));
+        if (areThree) roads_.push_back(add("Third", angle < 90 ? 120 : 45, choices_.oneIn(3)));
     }
 
     static double levelOf(std::string_view ground) { return ground == lowGround ? 47 : 53; }
@@ -306,8 +307,8 @@ private:
     /// Moves three roads together, for one alone would miss the place where the others meet. That is only played for a
     /// while.
     void moveThree(double by) {
-        const double along = open<RvcDbAlignment>(roads_[choices_.below(3)], Access::read)->path().direction;
-        const PlanVector way = PlanVector{std::cos(along), std::sin(along)} * (by * metre_);
+        constexpr double aside = 22 * degree; // a road that is moved along itself leaves its profile behind
+        const PlanVector way = PlanVector{std::cos(aside), std::sin(aside)} * (by * metre_);
         const auto move = [&](CxDbObjectId id, const PlanVector& way) {
             const auto road = open<RvcDbAlignment>(id, Access::write);
             AlignmentPath path = road->path();
@@ -391,7 +392,7 @@ private:
     }
     void widen() {
         const std::array widths{4.5, 3.2, 5.5};
-        const int64_t road = 1 + int64_t(choices_.below(2)), side = 1 + int64_t(choices_.below(2));
+        const int64_t road = 1 + int64_t(choices_.below(roads_.size())), side = 1 + int64_t(choices_.below(2));
         const double width = choices_.oneOf(widths);
         command(formatText("Edge %d of road %d lies %g out", int(side), int(road), width), [&] {
             setValue(*junction(), attr::ixOffsetDistance, width * metre_, {.first = road, .second = side});
@@ -493,7 +494,7 @@ private:
     /// Chooses something of the junction that a user may erase.
     std::pair<const char*, CxDbObjectId> anyPart() {
         const auto there = junction(Access::read);
-        const IntersectionRoad& road = there->getRoads()[choices_.below(2)];
+        const IntersectionRoad& road = there->getRoads()[choices_.below(roads_.size())];
         const IntersectionQuadrant& corner = there->getQuadrants()[choices_.below(there->getQuadrants().size())];
         const auto corridor = open<RvcDbCorridor>(there->corridorId(), Access::read);
         const auto grounds = corridor->imp().regionSurfaceTargets(0, 0);

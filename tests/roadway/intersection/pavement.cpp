@@ -173,5 +173,14 @@ TEST_F(IntersectionCreation, SaysThatAThirdRoadPassesByIt) {
                                          "does not pass the place where the others cross.");
 }
 
+TEST_F(IntersectionCreation, SaysThatOneOfThreeRoadsNoLongerEndsThere) {
+    const CxDbObjectId third = addRoad("Third", {{0, 0}, 45 * degree, 0, {{100}}}, 50, 50);
+    auto wanted = RvcIntersectionCreationData::ofDrawing({addStraight("Main", 0), addStraight("Side", 90), third}, {});
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    open<RvcDbAlignment>(third, Access::write)->setPath({{-50, -50}, 45 * degree, 0, {{170}}});
+    EXPECT_NE(eventLog().back().message.find("now cross in another way"), std::string::npos)
+        << eventLog().back().message;
+}
+
 INSTANTIATE_TEST_SUITE_P(WithTraffic, JunctionPavement, testing::Values(0, 1),
                          [](const auto& side) { return side.param ? "OnTheLeft" : "OnTheRight"; });
