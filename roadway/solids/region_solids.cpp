@@ -87,7 +87,7 @@ public:
     std::optional<Outline> link(uint32_t index) const {
         const auto& link = data_.links()[index];
         std::vector<Kgm::Edge> edges;
-        addEdges(edges, link, {link.pointIndices.begin(), link.pointIndices.end()});
+        addEdges(edges, link, {link.pointIndices.begin(), link.pointIndices.end()}, true);
         return outlineOf(makeWire(std::move(edges)), reachOf(link.pointIndices));
     }
     std::optional<Outline> point(uint32_t index) const {
