@@ -105,9 +105,14 @@ bool LaidRoad::isPassed(const std::vector<Section>& sections, size_t number, con
         const auto links = sections[neighbour].links.find(key);
         if (links == sections[neighbour].links.end() || links->second.size() != sections[number].links.at(key).size())
             continue;
+        // In tight bends many sections end in one place.
         const auto& [from, to] = links->second[place];
-        const double side = along.cross(from.inPlan() - link.from.inPlan());
-        if (side * along.cross(to.inPlan() - link.from.inPlan()) <= 0 || side * last > 0) return false;
+        const bool isFromShared = from.planDistanceTo(link.from) < 1e-6, isToShared = to.planDistanceTo(link.to) < 1e-6;
+        const auto sideOf = [&](const CxGePoint3d& end) {
+            return along.cross(end.inPlan() - link.from.inPlan()) / along.length();
+        };
+        const double side = isFromShared ? sideOf(to) : sideOf(from), other = isToShared ? side : sideOf(to);
+        if (std::min(std::abs(side), std::abs(other)) <= near || side * other < 0 || side * last > 0) return false;
         last = side;
     }
     return true;
