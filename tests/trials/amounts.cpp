@@ -20,6 +20,7 @@
 #include <functional>
 #include <optional>
 #include <set>
+#include <tuple>
 
 namespace {
 
@@ -128,19 +129,28 @@ CxDbObjectId addSampleLines(CxDbDatabase& drawing, const RandomRoad& road, const
     return id;
 }
 
-/// The area of shapes, as far as they lie between two offsets.
-double areaOfShapes(const std::vector<CxGePoint2dArray>& shapes, const StationSpan& offsets) {
+/// The area of shapes, as far as they lie between two offsets. At a border it is that of the earlier region, and of
+/// paths that begin there.
+double areaOfShapes(const SweptRoad::Across& across, const StationSpan& offsets) {
     double sum = 0;
-    for (const CxGePoint2dArray& shape : shapes) {
-        double area = 0;
-        for (size_t i = 0; i < shape.size(); ++i) {
-            const CxGePoint2d &from = shape[i], &to = shape[(i + 1) % shape.size()];
-            const double start = std::clamp(from.x, offsets.start, offsets.end),
-                         end = std::clamp(to.x, offsets.start, offsets.end);
-            if (start != end)
-                area += (end - start) * std::lerp(from.y, to.y, ((start + end) / 2 - from.x) / (to.x - from.x));
+    std::set<uint32_t> known;
+    for (const std::vector<SweptRoad::Piece>& region : across) {
+        std::set<uint32_t> lines;
+        for (const auto& [line, shape] : region) {
+            lines.insert(line);
+            if (known.contains(line)) continue;
+            double area = 0;
+            for (size_t i = 0; i < shape.size(); ++i) {
+                const CxGePoint2d &from = shape[i], &to = shape[(i + 1) % shape.size()];
+                const double start = std::clamp(from.x, offsets.start, offsets.end),
+                             end = std::clamp(to.x, offsets.start, offsets.end);
+                if (start != end)
+                    area += (end - start) * std::lerp(from.y, to.y, ((start + end) / 2 - from.x) / (to.x - from.x));
+            }
+            sum += std::abs(area);
         }
-        sum += std::abs(area);
+        lines.insert(0);
+        known.merge(lines);
     }
     return sum;
 }
@@ -155,15 +165,15 @@ std::optional<std::vector<Link>> surfaceOf(const SweptRoad::Across& across) {
     constexpr double same = 1e-6;
     const auto byPlace = [](const Link& link) { return link.left.x; };
     std::vector<Link> surface;
-    for (const std::vector<CxGePoint2dArray>& region : across) {
+    for (const std::vector<SweptRoad::Piece>& region : across) {
         std::vector<Link> runs, added; // what is known from here to there, and what comes to that
         for (const Link& link : surface)
             if (!runs.empty() && link.left.x <= runs.back().right.x + same)
                 runs.back().right = link.right;
             else
                 runs.push_back(link);
-        for (const CxGePoint2dArray& each : region) {
-            Link link{each[0], each[1]};
+        for (const auto& [line, ends] : region) {
+            Link link{ends[0], ends[1]};
             for (const Link& run : runs) {
                 if (link.left.x >= run.left.x - same && link.left.x <= run.right.x + same) link.left = run.right;
                 if (link.right.x >= run.left.x - same && link.right.x <= run.right.x + same) link.right = run.left;
@@ -205,45 +215,123 @@ CutAndFill cutAndFill(const std::vector<Link>& surface, const std::function<doub
     return sum;
 }
 
-/// Compares the areas on some sample lines with those that the cross-sections have there.
+/// A line across the road.
+struct Line {
+    double station;
+    StationSpan offsets;
+    double turn; // from the right angle
+};
+
+/// What earthworks should find, by the cross-sections of the road.
+class Earthworks {
+public:
+    Earthworks(const RandomRoad& road, const std::string& shape, const std::vector<double>& stations)
+        : corridor_(open<RvcDbCorridor>(road.corridor, Access::read)),
+          ground_(open<RvcDbSurfaceTin>(road.road.ground, Access::read)),
+          alignment_(open<RvcDbAlignment>(road.road.alignment, Access::read)),
+          formation_(*corridor_, ElementKind::link, "Datum"),
+          shapes_(*corridor_, ElementKind::shape, shape),
+          stations_(stations) {}
+
+    /// The areas of a cut, a fill and the shapes, as seen along the road. Those that nobody knows are no numbers.
+    using Areas = std::array<double, 3>;
+    Areas areasAt(const Line& line) const {
+        Areas areas = squareAreas(line.station, line.offsets);
+        if (line.turn == 0) return areas;
+        // An askew line finds the same where the road stays the same as far as that reaches.
+        for (const double offset : {line.offsets.start, line.offsets.end}) {
+            const Areas there = squareAreas(line.station + offset * std::tan(line.turn), line.offsets);
+            for (size_t i = 0; i < areas.size(); ++i)
+                if (!(std::abs(areas[i] - there[i]) < 1e-6)) areas[i] = NAN;
+        }
+        return areas;
+    }
+
+    /// The volume of the shapes between two lines. None: the road changes on the way, or bends too much.
+    std::optional<SweptRoad::Amount> volumeBetween(const Line& from, const Line& to) const {
+        const auto isBetween = [&](double each) { return each > from.station && each < to.station; };
+        const auto turn = alignment_->frameAt(from.station)
+                              ->direction.inPlan()
+                              .turnTo(alignment_->frameAt(to.station)->direction.inPlan());
+        const bool isAtBorder = std::ranges::count(stations_, from.station) > 1; // the line shows the region before
+        if (std::ranges::any_of(stations_, isBetween) || isAtBorder || std::abs(turn) > 0.5) return {};
+        SweptRoad::Amount volume = shapes_.between({from.station, to.station}, false);
+        volume.unknown += volume.atEnds + turn * turn / 4 * volume.value;
+        return volume;
+    }
+
+private:
+    Areas squareAreas(double station, const StationSpan& offsets) const {
+        const auto across = formation_.across(station, offsets), shapes = shapes_.across(station, offsets);
+        // A surface goes on as the next region some millimetre behind the border, a cross-section 0.1 mm behind it.
+        const auto isNear = [station](double other) { return other != station && std::abs(other - station) < 0.002; };
+        if (!across || !shapes || std::ranges::any_of(stations_, isNear)) return {NAN, NAN, NAN};
+        const double area = areaOfShapes(*shapes, offsets);
+        const auto surface = surfaceOf(*across);
+        if (!surface) return {NAN, NAN, area};
+        const auto groundAt = [&](double offset) {
+            return *ground_->elevationAt(*alignment_->pointAt(station, offset));
+        };
+        const auto [cut, fill] = cutAndFill(*surface, groundAt, offsets);
+        return {cut, fill, area};
+    }
+
+    const Opened<RvcDbCorridor> corridor_;
+    const Opened<RvcDbSurfaceTin> ground_;
+    const Opened<RvcDbAlignment> alignment_;
+    const SweptRoad formation_, shapes_;
+    const std::vector<double>& stations_;
+};
+
+/// Compares the earthworks between some sample lines with what the cross-sections have there.
 std::string compareEarthwork(Choices& choices, const RandomRoad& road, const std::vector<double>& stations) {
     CxDbDatabase& drawing = *road.corridor.database();
     const std::string shape = choices.oneOf(shapes);
-    const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);
-    const SweptRoad formation(*corridor, ElementKind::link, "Datum"), solids(*corridor, ElementKind::shape, shape);
     const CxDbObjectId id = addSampleLines(drawing, road, shape);
     const std::array widths{drawingLength(&drawing, 45, 150), 4.3, 1.1, -0.6};
-    std::vector<std::pair<double, StationSpan>> lines;
+    constexpr std::array turns{0.0, 0.0, 0.3, -0.5};
+    std::vector<Line> lines;
+    const auto add = [&](const Line& line) {
+        const auto& [station, offsets, turn] = lines.emplace_back(line);
+        choices.tell(formatText("A line across station %.6f from %.2f to %.2f, turned by %g", station, offsets.start,
+                                offsets.end, turn));
+        const double longer = 1 / std::cos(turn);
+        const auto made =
+            drawing.add(std::make_unique<RvcDbSampleLine>(id, station, -offsets.start * longer, offsets.end * longer));
+        if (turn != 0) made->setSkew(turn);
+    };
     for (size_t count = 1 + choices.below(3); count > 0; --count) {
-        const double station = placeOn(choices, stations, road.length), left = choices.oneOf(widths),
-                     right = std::abs(choices.oneOf(widths)) + 0.1;
-        choices.tell(formatText("A line across station %.6f from %.2f to %.2f", station, -left, right));
-        drawing.add(std::make_unique<RvcDbSampleLine>(id, station, left, right));
-        lines.push_back({station, {-left, right}});
+        const double left = choices.oneOf(widths), right = std::max(choices.oneOf(widths), 0.7);
+        add({placeOn(choices, stations, road.length), {-left, right}, choices.oneOf(turns)});
     }
-    std::ranges::stable_sort(lines, {}, &std::pair<double, StationSpan>::first);
+    if (choices.oneIn(2)) { // two neighbours that reach over the whole road
+        const double station = choices.oneOf(stations);
+        const auto next = std::ranges::upper_bound(stations, station + 1);
+        add({station, {-widths[0], widths[0]}, 0});
+        if (next != stations.end()) add({*next, {-widths[0], widths[0]}, 0});
+    }
+    std::ranges::stable_sort(lines, {}, &Line::station);
 
-    const auto ground = open<RvcDbSurfaceTin>(road.road.ground, Access::read);
-    const auto alignment = open<RvcDbAlignment>(road.road.alignment, Access::read);
+    const Earthworks earthworks(road, shape, stations);
     const auto group = open<RvcDbSampleLineGroup>(id, Access::read);
     const std::vector<EarthworkMaterial> materials = computeEarthwork(*group, group->materialLists().at(0));
+    double last = NAN; // the area of the shapes on the line before
     for (size_t i = 0; i < lines.size(); ++i) {
-        const auto& [station, offsets] = lines[i];
-        const auto across = formation.across(station, offsets), shapes = solids.across(station, offsets);
-        if (!across || !shapes) continue;
-        // A surface goes on as the next region some millimetre behind the border, a cross-section 0.1 mm behind it.
-        const auto isNear = [station](double other) { return other != station && std::abs(other - station) < 0.002; };
-        if (std::ranges::any_of(stations, isNear)) continue;
-        const auto groundAt = [&](double offset) { return *ground->elevationAt(*alignment->pointAt(station, offset)); };
-        const auto surface = surfaceOf(*across);
-        if (!surface) continue;
-        const auto [cut, fill] = cutAndFill(*surface, groundAt, offsets);
-        const double areas[]{cut, fill, areaOfShapes(shapes->front(), offsets)};
+        const Line& line = lines[i];
+        const Earthworks::Areas areas = earthworks.areasAt(line);
+        const bool areKnown = !std::isnan(std::exchange(last, areas[2]) + areas[2]);
         for (size_t m = 0; m < materials.size(); ++m)
-            if (const double found = materials[m].stations[i].area;
-                !(std::abs(found - areas[m]) < 0.002 * (1 + areas[m])))
-                return formatText("%s at %.6f: %.6f, and %.6f by its cross-section", materials[m].name, station, found,
-                                  areas[m]);
+            if (const double found = materials[m].stations[i].area; std::abs(found - areas[m]) > 0.002 * (1 + areas[m]))
+                return formatText("%s at %.6f: %.6f, and %.6f by its cross-section", materials[m].name, line.station,
+                                  found, areas[m]);
+        if (!areKnown || materials.size() < 3 || line.offsets.end < widths[0] || line.offsets != lines[i - 1].offsets)
+            continue;
+        const auto& [before, now] = std::tie(materials[2].stations[i - 1], materials[2].stations[i]);
+        const auto swept = earthworks.volumeBetween(lines[i - 1], line);
+        const double growth = std::abs(now.area - before.area) * (line.station - lines[i - 1].station) / 2;
+        if (swept && !(std::abs(now.volume - swept->value) <= swept->unknown + growth + 0.002 * (1 + swept->value)))
+            return formatText("%s before %.6f: %.6f, and %.6f by its cross-sections", shape, line.station, now.volume,
+                              swept->value);
     }
     return {};
 }

@@ -310,11 +310,11 @@ std::optional<SweptRoad::Across> SweptRoad::across(double station, const Station
 
     Across across;
     for (const Row& row : here) {
-        std::vector<CxGePoint2dArray>& flat = across.emplace_back();
+        std::vector<Piece>& flat = across.emplace_back();
         for (const auto& [key, elements] : row.elements)
             for (const Element& element : elements) {
                 if (leadOf(element, row.centre, row.way) > 1e-6) return {};
-                CxGePoint2dArray& corners = flat.emplace_back();
+                CxGePoint2dArray& corners = flat.emplace_back(key.first).corners;
                 for (const CxGePoint3d& corner : element)
                     corners.emplace_back(-way.cross(corner.inPlan() - centre), corner.z);
             }

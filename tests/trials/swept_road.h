@@ -32,7 +32,11 @@ public:
 
     /// What stands across the road, in offsets and elevations: the elements of each region that has a cross-section
     /// there, as the road comes to them.
-    using Across = std::vector<std::vector<CxGePoint2dArray>>;
+    struct Piece {
+        uint32_t line; // of the assembly baseline
+        CxGePoint2dArray corners;
+    };
+    using Across = std::vector<std::vector<Piece>>;
     /// Gives what a line square to the road meets. None: a cross-section follows a corner there, the road changes or
     /// bends on the way to the next one, or the line meets more of the road.
     std::optional<Across> across(double station, const StationSpan& offsets) const;
