@@ -74,7 +74,8 @@ void SectionLine::bendAt(const AlignmentCorner& corner) {
     const bool isLeft = corner.turn > 0; // the inner side
     Bend& bend = isLeft ? left_ : right_;
     const double sign = isLeft ? -1 : 1, rate = across.dot(square_);
-    if (!(sign * offset > 0 && sign * there > 0 && rate > 0)) return; // also where both are parallel
+    constexpr double least = 1e-6; // else the line of the corner leads no farther out
+    if (!(sign * offset > 0 && sign * there > 0 && rate > least)) return; // also where both are parallel
     if (sign * offset < std::min(sign * bend.offset, widest)) bend = {offset, across * (1 / rate), corner.station};
 }
 

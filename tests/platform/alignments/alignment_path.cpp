@@ -1,5 +1,6 @@
 #include "platform/alignments/alignment_path.h"
 
+#include "platform/alignments/section_line.h"
 #include "platform/host/db/field_list.h"
 
 #include <gtest/gtest.h>
@@ -432,4 +433,13 @@ TEST(AlignmentPath, ReadsBackWithTheSameFingerprint) {
     FieldList(bytes, true).value(again);
     EXPECT_EQ(again, winding);
     EXPECT_EQ(AlignmentCurve(again).fingerprint(1100, 1700), AlignmentCurve(winding).fingerprint(1100, 1700));
+}
+
+TEST(SectionLine, LeadsOutBesideTwoCornersOfSixtyDegrees) {
+    for (const double turn : {pi / 3, -pi / 3})
+        for (const double direction : {0.0, 0.5, 1.0, 2.0}) { // behind both, the line of the first runs along the road
+            const AlignmentCurve road({{0, 0}, direction, 0, {{10}, {5, 0, 0, turn}, {20, 0, 0, turn}}});
+            const auto line = SectionLine::at(road, 18);
+            EXPECT_LT(line->centre().planDistanceTo(line->pointAt(turn > 0 ? -8 : 8)), 20);
+        }
 }
