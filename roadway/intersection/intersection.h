@@ -93,7 +93,8 @@ public:
     using RegionAssemblies = std::vector<RvcImpIntersection::REGION_ASSEMBLY>;
     /// Makes the regions in a corridor, with the assemblies for them; subassemblies that want a surface aim at the
     /// given one. When the intersection manages regions in another corridor these go; in this one they stay, with what
-    /// users have changed in them. On failure nothing has changed.
+    /// users have changed in them, and without a surface also with the one that they have. On failure nothing has
+    /// changed.
     Crvx::ErrorStatus createCorridorRegions(CxDbObjectId corridor, CxDbObjectId surface, RegionAssemblies assemblies);
     Crvx::ErrorStatus assignCorridor(CxDbObjectId corridor, CxDbObjectId surface, RegionAssemblies assemblies);
     /// Lays the regions out anew. What a user has changed in them stays, but for their ends. eNotApplicable: it is not

@@ -65,15 +65,34 @@ private:
     std::vector<Place> left_;
 };
 
+/// The surface at which the first region aims that aims at any. One that is erased counts where there is no other: the
+/// regions aim at it again when it comes back.
+CxDbObjectId surfaceOf(const RvcImpCorridor& corridor) {
+    CxDbObjectId lost;
+    for (uint32_t baseline = 0; baseline < corridor.baselines.size(); ++baseline)
+        for (uint32_t region = 0; region < corridor.baselines[baseline].regions.size(); ++region) {
+            if (const auto surfaces = corridor.regionSurfaceTargets(baseline, region); !surfaces.empty())
+                return surfaces.front();
+            for (const auto& [subassembly, params] : *corridor.baselines[baseline].regions[region].lostTargets)
+                for (const auto& [name, value] : params.map(ParamKind::surface).values())
+                    if (lost.isNull()) lost = value.get<CxDbObjectId>().value_or(CxDbObjectId());
+        }
+    return lost;
+}
+
 /// Works on the corridor, which is open for write, and on one baseline of it after the other.
 class CorridorUpkeep {
 public:
+    /// `surface`: null when the regions keep the one that they have.
     CorridorUpkeep(const RvcDbIntersection& intersection, RvcDbCorridor& corridor, CxDbObjectId surface)
         : intersection_(intersection),
           corridor_(corridor),
           surface_(surface),
+          hasNewSurface_(!surface.isNull()),
           frequency_(RvcRegionFrequency::ofDrawing(corridor.database())) {
         frequency_.readFromSettings(commandSettings(corridor.database(), createIntersectionSettings));
+        if (!hasNewSurface_ && !intersection.getCorridorRegionData().baselines.empty())
+            surface_ = surfaceOf(corridor.imp());
     }
 
     void removeRegion(const Baseline& baseline, const Region& region) {
@@ -145,7 +164,7 @@ public:
         if (corridor_.regionAssembly(b, r) != wanted.assemblyId) {
             corridor_.setRegionAssembly(b, r, wanted.assemblyId);
             aim(b, r, isCurbReturn, wanted);
-        } else if (!surface_.isNull())
+        } else if (hasNewSurface_)
             aim(b, r, isCurbReturn, wanted, ParamKind::surface);
     }
 
@@ -205,6 +224,7 @@ private:
     const RvcDbIntersection& intersection_;
     RvcDbCorridor& corridor_;
     CxDbObjectId surface_;
+    bool hasNewSurface_;
     RvcRegionFrequency frequency_;
 };
 
@@ -496,21 +516,6 @@ void updateRegionsOfIntersections(CxDbObjectId corridor) {
 
 bool hasWaitingRegions(CxDbObjectId corridor) { return !intersectionsAheadOf(corridor).empty(); }
 
-/// The surface at which the first region aims that aims at any. One that is erased counts where there is no other: the
-/// regions aim at it again when it comes back.
-static CxDbObjectId surfaceOf(const RvcImpCorridor& corridor) {
-    CxDbObjectId lost;
-    for (uint32_t baseline = 0; baseline < corridor.baselines.size(); ++baseline)
-        for (uint32_t region = 0; region < corridor.baselines[baseline].regions.size(); ++region) {
-            if (const auto surfaces = corridor.regionSurfaceTargets(baseline, region); !surfaces.empty())
-                return surfaces.front();
-            for (const auto& [subassembly, params] : *corridor.baselines[baseline].regions[region].lostTargets)
-                for (const auto& [name, value] : params.map(ParamKind::surface).values())
-                    if (lost.isNull()) lost = value.get<CxDbObjectId>().value_or(CxDbObjectId());
-        }
-    return lost;
-}
-
 Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
     constexpr auto nothingToDo = static_cast<Crvx::ErrorStatus>(2);
     if (!force && !imp().updatesRegions) return nothingToDo;
@@ -519,5 +524,5 @@ Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
         setRegionUpdateInProgress(false);
         return corridor ? Crvx::eInvalidInput : corridor.status();
     }
-    return layOutCorridorRegions(*corridor, surfaceOf(corridor->imp()), false);
+    return layOutCorridorRegions(*corridor, {}, false);
 }

@@ -9,6 +9,7 @@
 #include "roadway/intersection/checker.h"
 #include "roadway/intersection/location_label.h"
 #include "roadway/intersection/upkeep.h"
+#include "sample/junctions.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 #include "tests/support/pavement.h"
 #include "tests/support/reopened.h"
@@ -320,15 +321,31 @@ TEST_F(EditedJunction, KeepsWhatAUserAimsAt) {
 TEST_F(EditedJunction, AimsAtTheGroundThatIsGivenWithTheCorridor) {
     const CxDbObjectId first = RvcDbSurfaceTin::create(drawing, "First"),
                        second = RvcDbSurfaceTin::create(drawing, "Second");
-    make([&](auto& wanted) { wanted.regionOption = first; });
-    for (const CxDbObjectId ground : {second, first}) {
+    auto assemblies = stockJunctionAssemblies();
+    make([&](auto& wanted) {
+        wanted.regionOption = first;
+        wanted.assemblySet = assemblies;
+    });
+    CxDbObjectId expected = first;
+    for (const CxDbObjectId given : {second, CxDbObjectId(), first}) {
+        if (!given.isNull()) expected = given;
         const auto assigned = junction(Access::write);
-        EXPECT_EQ(assigned->assignCorridor(corridorId, ground, assigned->imp().regionAssemblies), Crvx::eOk);
+        const CrownMode crown = given.isNull() ? CrownMode::everyRoad : CrownMode::mainRoad; // and so, other assemblies
+        assigned->setCrownMode(crown);
+        EXPECT_EQ(assigned->assignCorridor(
+                      corridorId, given,
+                      collectRegionAssemblies(assigned->getQuadrantLayoutCode(), crown, assemblies, drawing)),
+                  Crvx::eOk);
         const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
         for (uint32_t b = 0; b < corridor->baselineCount(); ++b)
             for (uint32_t r = 0; r < *corridor->regionCount(b); ++r)
-                for (const CxDbObjectId target : corridor->imp().regionSurfaceTargets(b, r))
-                    EXPECT_EQ(target, ground);
+                if (corridor->regionAssembly(b, r)->isValid()) {
+                    const auto targets = corridor->imp().regionSurfaceTargets(b, r);
+                    const std::string name = nameOf(*corridor->regionAssembly(b, r));
+                    EXPECT_EQ(targets.empty(), name == "Street through a junction") << name;
+                    for (const CxDbObjectId target : targets)
+                        EXPECT_EQ(target, expected);
+                }
     }
 }
 
