@@ -110,8 +110,11 @@ public:
             open<RvcDbCorridor>(open<RvcDbIntersection>(junction_, Access::read)->corridorId(), Access::write);
         if (!corridor) return "The corridor is gone.";
         corridor->rebuildAll(false);
-        for (const RvcEvent& event : eventLog(file_.get()))
+        const bool hasGround = !junction(Access::read)->description().empty();
+        for (const RvcEvent& event : eventLog(file_.get())) {
+            if (event.message.starts_with("[") && hasGround) return event.message; // from a cross-section
             if (!event.message.starts_with("[")) choices_.tell("  > " + event.message);
+        }
         if (!haveCornersRoom()) return "";
         return Pavement(*corridor).faultsOf(*junction(Access::read)) + slopesBesideGround(*corridor) +
                gapsBesideJunction();
@@ -351,8 +354,8 @@ private:
             if (!profile) return;
             std::vector<ProfilePoint> points = profile->points();
             const double start = open<RvcDbAlignment>(roads_[lengthened], Access::read)->startStation();
-            if (points.front().station > start + metre_)
-                points.insert(points.begin(), {start, points.front().elevation});
+            points.front().elevation += *profile->gradeAt(points.front().station) * (start - points.front().station);
+            points.front().station = start;
             profile->setPoints(std::move(points));
         });
     }
