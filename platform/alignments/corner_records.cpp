@@ -119,7 +119,7 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
 /// is cut out, and all its sections end where the edge crosses itself.
 class Edge {
 public:
-    /// `begins` and `ends`: whether the alignment does so at the first and the last section. Else the road may go on.
+    /// `begins` and `ends`: whether the road does so at the first and the last section. Else it may go on.
     Edge(std::span<const Corner> corners, std::span<const Section> sections, std::span<const double> offsets,
          const IRvcCorridorCallbacks& corridor, bool begins, bool ends, bool isLeft)
         : corners_(corners),
@@ -504,8 +504,13 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
     const std::vector<Corner> corners = cornersBetween(curve, stations.front(), stations.back(), width);
     if (corners.empty()) return {};
     const std::vector<Section> sections = placeSections(curve, stations, corners);
-    const bool begins = !curve.isClosed() && stations.front() <= curve.startStation() + onCorner,
-               ends = !curve.isClosed() && stations.back() >= curve.endStation() - onCorner;
+    // Beside a curb return that runs on along its edges the corner ends, and the road there is built along its own
+    // line.
+    const auto& curbReturn = alignment.curbReturnData();
+    const double start = curve.startStation(), first = curbReturn ? start + curbReturn->cornerStart : start,
+                 last = curbReturn ? start + curbReturn->cornerEnd : curve.endStation();
+    const bool begins = !curve.isClosed() && stations.front() <= first + onCorner,
+               ends = !curve.isClosed() && stations.back() >= last - onCorner;
     Edge left(corners, sections, leftOffsets, corridor, begins, ends, true),
         right(corners, sections, rightOffsets, corridor, begins, ends, false);
     for (size_t i = 0; i < sections.size(); ++i) {
