@@ -174,6 +174,7 @@ std::optional<std::vector<Link>> surfaceOf(const SweptRoad::Across& across) {
                 runs.push_back(link);
         for (const auto& [line, ends] : region) {
             Link link{ends[0], ends[1]};
+            if (link.left.x > link.right.x) std::swap(link.left, link.right); // the line of a path may run back
             for (const Link& run : runs) {
                 if (link.left.x >= run.left.x - same && link.left.x <= run.right.x + same) link.left = run.right;
                 if (link.right.x >= run.left.x - same && link.right.x <= run.right.x + same) link.right = run.left;
@@ -336,6 +337,22 @@ std::string compareEarthwork(Choices& choices, const RandomRoad& road, const std
     return {};
 }
 
+/// Lets a road run the other way. Its pavement stays as large when it is straight: in a bend a lane on one side gets
+/// longer or shorter.
+std::string reverse(const RandomRoad& road) {
+    const StationSpan whole{0, road.length};
+    const auto pavement = [&] { return solidsOf(*open<RvcDbCorridor>(road.corridor, Access::read), "Pave1", whole); };
+    const double before = pavement();
+    auto alignment = open<RvcDbAlignment>(road.road.alignment, Access::write);
+    const bool isStraight = alignment->pointAt(0)->distanceTo(*alignment->pointAt(road.length)) > road.length - 1e-6;
+    alignment->reverse();
+    alignment.close(); // its profile turns, too
+    open<RvcDbCorridor>(road.corridor, Access::write)->rebuildAll(true);
+    const double after = pavement();
+    if (!isStraight || std::abs(after - before) < 1e-6 * (1 + before)) return {};
+    return formatText("The solids \"Pave1\" had %.6f and have %.6f", before, after);
+}
+
 } // namespace
 
 std::string playAmounts(Choices& choices) {
@@ -348,12 +365,17 @@ std::string playAmounts(Choices& choices) {
     // Paths end somewhere inside sharp corners.
     const bool hasCorners = choices.oneIn(2);
     const RandomRoad road(drawing, choices, {.hasCorners = hasCorners, .hasPaths = !hasCorners, .hasSurfaces = true});
+    if (choices.oneIn(4)) {
+        choices.tell("It is reversed and built again");
+        if (std::string fault = reverse(road); !fault.empty()) return fault;
+    }
     std::vector<double> stations;
     for (const CorridorRegion& region : open<RvcDbCorridor>(road.corridor, Access::read)->imp().baselines[0].regions) {
         if (region.stationData().empty()) return "A region was not built.";
         for (const auto& [station, result] : region.stationData())
             stations.push_back(station);
     }
+    std::ranges::sort(stations);
     const std::string fault = compareStretches(choices, road, stations);
     return fault.empty() ? compareEarthwork(choices, road, stations) : fault;
 }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace {
 
@@ -226,12 +227,16 @@ std::optional<Element> endsOf(const PlacedSection& section, const RvcSubassembly
 
 SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::string_view code) : kind_(kind) {
     const CorridorBaseline& baseline = corridor.imp().baselines[0];
-    for (uint32_t region = 0; region < baseline.regions.size(); ++region) {
+    std::vector<uint32_t> regions(baseline.regions.size());
+    std::iota(regions.begin(), regions.end(), 0);
+    std::ranges::sort(regions, {}, [&](uint32_t region) { return baseline.regionSpan(region).start; });
+    for (const uint32_t region : regions) {
         std::vector<Row>& rows = regions_.emplace_back();
         for (SectionWalk walk(baseline, region); walk.nextStation();) {
             Row& row = rows.emplace_back();
             row.station = walk.station();
-            if (kind == ElementKind::point && rows.size() == 1 && region > 0) row.before = &regions_[region - 1].back();
+            if (kind == ElementKind::point && rows.size() == 1 && regions_.size() > 1)
+                row.before = &std::prev(regions_.end(), 2)->back();
             row.centre = walk.lines()[0].placement.at(0, 0, nullptr);
             row.way = walk.lines()[0].placement.direction();
             while (const PlacedSection* section = walk.nextSection()) {
