@@ -1,6 +1,7 @@
 #include "roadway/intersection/given_lines.h"
 
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/region.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/region_builder.h"
 
@@ -13,6 +14,14 @@ using Builder = RvcIxCorridorRegionBuilder;
 bool isNothing(const RvcVantrelParamValue& target) {
     const auto* lines = target.getIf<std::vector<TesObjectReference>>();
     return lines ? lines->empty() : !target.get<CxDbObjectId>();
+}
+
+/// The target of a region that it gets again when it comes back; null: none is erased.
+const RvcVantrelParamValue* lostTarget(const RvcDbCorridor& corridor, const RvcDbCorridor::TargetPlace& place,
+                                       std::string_view name) {
+    const auto& lost = *corridor.imp().regionAt(place.baseline, place.region)->lostTargets;
+    const auto found = lost.find(place.subassembly);
+    return found == lost.end() ? nullptr : found->second.map(place.kind).find(name);
 }
 
 /// Gives a region the targets that it is to have now. A user's own ones stay; when the region has got the mirror image
@@ -30,14 +39,19 @@ void replaceTargets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
         });
         if (before == left.end()) continue;
         const RvcVantrelParamValue* given = corridor.regionTarget(placeOf(*before), before->name);
+        if (isMirrored && before->kind == ParamKind::surface)
+            if (const auto* lost = lostTarget(corridor, placeOf(*before), before->name)) given = lost;
         const bool isOwn = given ? *given != before->value : !isNothing(before->value);
         if (!isOwn || (isMirrored && given))
             corridor.setRegionTarget(placeOf(wanted), wanted.name, RvcVantrelParamValue(isOwn ? *given : wanted.value));
         left.erase(before);
     }
     if (!isMirrored) return;
-    for (const Builder::Target& gone : old)
+    for (const Builder::Target& gone : old) {
         corridor.setRegionTargets(placeOf(gone), RvcVantrelScriptParamMap(*typeOf(gone.kind)));
+        if (lostTarget(corridor, placeOf(gone), gone.name))
+            corridor.imp().editRegion(baseline, region)->lostTargets.write().erase(gone.subassembly);
+    }
 }
 
 } // namespace

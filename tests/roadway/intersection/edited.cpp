@@ -3,6 +3,7 @@
 #include "platform/host/db/tables.h"
 #include "platform/settings/name_templates.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
@@ -569,13 +570,18 @@ TEST_F(EditedJunction, FollowsItsRoadsAgainWhenSomethingComesBack) {
 TEST_F(EditedJunction, AimsAllItsRegionsAtAGroundThatComesBack) {
     const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
     make([&](auto& wanted) { wanted.regionOption = ground; });
+    const auto parts = [](const CorridorRegion& region) {
+        return open<RvcDbAssembly>(region.assemblyId, Access::read)->getAssemblyData().getSubassemblyIds();
+    };
     const auto countAimed = [&] {
         size_t count = 0;
         for (const CorridorBaseline& baseline : open<RvcDbCorridor>(corridorId, Access::read)->imp().baselines)
             for (const CorridorRegion& region : baseline.regions)
                 for (const auto& [subassembly, params] : *region.subassemblyParams)
                     for (const auto& [name, value] : params.map(ParamKind::surface).values())
-                        count += value.get<CxDbObjectId>() == ground;
+                        if (value.get<CxDbObjectId>() == ground)
+                            count +=
+                                std::ranges::count(parts(region), subassembly) ? 1 : 1000; // one of an old assembly
         return count;
     };
     const auto erase = [&](CxDbObjectId each, bool erasing) {
@@ -593,6 +599,7 @@ TEST_F(EditedJunction, AimsAllItsRegionsAtAGroundThatComesBack) {
         repairIntersectionCurbReturns(id, true, count);
         EXPECT_EQ(count.created, 1);
     }
+    open<RvcDbAlignment>(main, Access::write)->reverse(); // its regions get the mirror images of their assemblies
     erase(ground, false);
     EXPECT_EQ(countAimed(), before);
 }
