@@ -305,10 +305,10 @@ private:
         const std::vector<CxGePoint3d> line = RvcGeUtils::inSpace(line_.vertices);
         const auto isMet = [&](double from, double to) {
             if (from - corridorTolerance <= crossing && crossing <= to + corridorTolerance) return false;
-            const auto before = boundary.find(from), behind = boundary.find(to);
-            if (before == boundary.end() || behind == boundary.end()) return false;
-            const CxGePoint2d ground[]{before->second.right, behind->second.right, behind->second.centre,
-                                       behind->second.left,  before->second.left,  before->second.centre};
+            BoundaryStrip strip;
+            strip.add(boundary, {from, to});
+            const std::vector<CxGePoint2d> ground = strip.take();
+            if (ground.size() < 4) return false;
             constexpr double least = 0.001; // what is shorter only touches the line
             return std::ranges::any_of(RvcGeUtils::clipPolyline(ground, line), [&](const CxGePoint3dArray& piece) {
                 return piece.front().planDistanceTo(piece.back()) > least;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <ranges>
 #include <utility>
 
@@ -56,7 +57,13 @@ void forEachSection(const CorridorBaseline& baseline, const CorridorRegion& regi
         const auto* bends = placement.hasOwnAlignment() ? nullptr : section.sectionPlacement();
         const auto pointAt = [&](double reach) { return placement.at(reach + beside, 0, bends).inPlan(); };
         const Reach reach = reachOf(section, name, onlyCoded);
-        add(station, BoundaryPoints{pointAt(reach.right), pointAt(reach.left), pointAt(0)});
+        const bool hasSlopes = bends && bends->excludes;
+        const double slopeRight =
+                         hasSlopes && bends->excludedHigh < reach.right ? std::max(bends->excludedHigh, 0.0) : 0,
+                     slopeLeft = hasSlopes && bends->excludedLow > reach.left ? std::min(bends->excludedLow, 0.0) : 0;
+        add(station, BoundaryPoints{pointAt(reach.right),
+                                    pointAt(reach.left),
+                                    {pointAt(slopeRight), pointAt(0), pointAt(slopeLeft)}});
     }
 }
 
@@ -100,11 +107,17 @@ PlanBox groundOf(const CorridorBaseline& baseline, const CorridorRegion& region,
 
 namespace {
 
-/// Whether a cross-section is bent so much that a straight line between its ends leaves out some ground.
-bool isBent(const BoundaryPoints& section) {
+/// The places at which a cross-section is bent so much that a straight line between its ends leaves out some ground,
+/// from the right to the left.
+std::vector<CxGePoint2d> bendsOf(const BoundaryPoints& section) {
     constexpr double least = 0.001;
     const PlanVector across = section.right - section.left;
-    return std::abs(across.cross(section.centre - section.left)) > least * across.length();
+    std::vector<CxGePoint2d> bends;
+    for (const CxGePoint2d& place : section.bends)
+        if (std::abs(across.cross(place - section.left)) > least * across.length() &&
+            (bends.empty() || bends.back() != place))
+            bends.push_back(place);
+    return bends;
 }
 
 /// Whether the ground between two cross-sections runs back, be it in part: they cross each other or one of the sides.
@@ -121,8 +134,9 @@ bool runsBack(const BoundaryPoints& before, const BoundaryPoints& behind) {
 
 void BoundaryStrip::add(const RegionBoundary& boundary, const StationSpan& span) {
     const double t = CxGeContext::gTol.equalPoint;
-    for (const auto& [station, points] : boundary)
-        if (span.covers(station, t)) sections_.push_back(points);
+    for (auto each = boundary.lower_bound(span.start - t); each != boundary.end() && each->first <= span.end + t;
+         ++each)
+        sections_.push_back(each->second);
 }
 
 std::vector<CxGePoint2d> BoundaryStrip::take() {
@@ -130,10 +144,11 @@ std::vector<CxGePoint2d> BoundaryStrip::take() {
     std::vector<CxGePoint2d> outline;
     for (const BoundaryPoints& section : sections)
         outline.push_back(section.right);
-    if (sections.size() > 1 && isBent(sections.back())) outline.push_back(sections.back().centre);
+    const bool isStrip = sections.size() > 1;
+    if (isStrip) std::ranges::copy(bendsOf(sections.back()), std::back_inserter(outline));
     for (auto section = sections.rbegin(); section != sections.rend(); ++section)
         outline.push_back(section->left);
-    if (sections.size() > 1 && isBent(sections.front())) outline.push_back(sections.front().centre);
+    if (isStrip) std::ranges::reverse_copy(bendsOf(sections.front()), std::back_inserter(outline));
     return outline;
 }
 
@@ -141,8 +156,12 @@ void BoundaryStrip::finish(std::vector<std::vector<CxGePoint2d>>& outlines) {
     const auto finishPart = [&] {
         if (auto outline = take(); outline.size() > 2) outlines.push_back(std::move(outline));
     };
-    // Ground that runs back would take away what lies over it in the same outline.
     for (const BoundaryPoints& section : std::exchange(sections_, {})) {
+        // Where two regions meet, a bent section ends the outline of its own.
+        if (!sections_.empty() && sections_.back().bends[1] == section.bends[1] &&
+            !(bendsOf(sections_.back()).empty() && bendsOf(section).empty()))
+            finishPart();
+        // Ground that runs back would take away what lies over it in the same outline.
         if (!sections_.empty() && runsBack(sections_.back(), section)) {
             const BoundaryPoints before = sections_.back();
             finishPart();

@@ -6,15 +6,18 @@
 #include "roadway/roadwaystate/region_search.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 
+#include <array>
 #include <utility>
 
 struct RegionSolids;
 struct SolidsToCut;
 
-/// The outermost points of one cross-section, and the place that it is drawn from. On a side without points it ends
-/// there; at a corner it is bent there.
+/// The outermost points of one cross-section. On a side without points it ends in the place that it is drawn from.
 struct BoundaryPoints {
-    CxGePoint2d right, left, centre;
+    CxGePoint2d right, left;
+    /// Where the section may be bent at a corner: at the place that it is drawn from, and where slopes begin. From the
+    /// right to the left; without slopes all are one.
+    std::array<CxGePoint2d, 3> bends;
 };
 using RegionBoundary = std::map<double, BoundaryPoints>;
 

@@ -18,8 +18,8 @@ const RvcCorridorRegionSearch::Tree* RvcImpCorridor::searchTree(uint32_t baselin
         CxDbExtents& box = stations.emplace_back();
         const auto place = findStation(boundary, station);
         if (place == boundary.end()) return;
-        const auto& [right, left, centre] = place->second;
-        for (const CxGePoint2d& point : {right, left, centre})
+        const auto& [right, left, bends] = place->second;
+        for (const CxGePoint2d& point : {right, left, bends[0], bends[1], bends[2]})
             box.addPoint({point.x, point.y, 0});
     };
     if (info)

@@ -176,9 +176,9 @@ TEST_F(Outlines, BoxesOfRegionsLeaveOutWhatIsHidden) {
 }
 
 TEST(BoundaryStrip, CoversAllGroundWhereSectionsAreBentOrRunBack) {
-    const auto across = [](double x) { return BoundaryPoints{{x, -4}, {x, 4}, {x, 0}}; };
-    const BoundaryPoints bent{{8, -4}, {8, 4}, {12, 0}};
-    const std::pair<RegionBoundary, double> cases[]{{{{0, across(0)}, {10, bent}}, 80},
+    const auto across = [](double x) { return BoundaryPoints{{x, -4}, {x, 4}, {{{x, 0}, {x, 0}, {x, 0}}}}; };
+    const BoundaryPoints bent{{8, -4}, {8, 4}, {{{12, -4}, {12, 0}, {12, 4}}}};
+    const std::pair<RegionBoundary, double> cases[]{{{{0, across(0)}, {10, bent}}, 96},
                                                     {{{0, across(0)}, {10, across(10)}, {20, across(5)}}, 80}};
     for (const auto& [boundary, area] : cases) {
         BoundaryStrip strip;
