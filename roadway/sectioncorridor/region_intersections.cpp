@@ -264,15 +264,23 @@ private:
         const auto crossing = squareCrossing(offset.offsetAlignmentId, false);
         const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read),
                    own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
-        const auto place = crossing && main ? main->stationOffsetOf(crossing->point) : std::nullopt;
-        if (!place || !isAlongSection(offset.offsetAlignmentId, crossing->station)) return {};
-        // Beside a corner of the main one its section may lead elsewhere.
-        const auto beside = main->stationOn(*own, place->station);
-        if (!beside || std::abs(*beside - crossing->station) > corridorTolerance) return {};
+        if (!crossing || !main || !isAlongSection(offset.offsetAlignmentId, crossing->station)) return {};
+        // Beside a corner or another leg of the main one its cross-section may lead elsewhere.
+        const auto leadsThere = [&](std::optional<double> station) {
+            const auto beside = station ? main->stationOn(*own, *station) : std::nullopt;
+            return beside && std::abs(*beside - crossing->station) <= corridorTolerance;
+        };
+        const auto onMain = squareCrossing(baseline.alignmentId, false);
+        std::optional<double> station = onMain ? std::optional(onMain->station) : std::nullopt;
+        if (!leadsThere(station)) {
+            const auto nearest = main->stationOffsetOf(crossing->point);
+            station = nearest ? std::optional(nearest->station) : std::nullopt;
+            if (!leadsThere(station)) return {};
+        }
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
-        if (span && span->covers(place->station) && !cutOnBaseline_.contains(key.offsetBaselineName))
-            add({.region = key, .station = place->station, .offsetStation = crossing->station});
-        return place->station;
+        if (span && span->covers(*station) && !cutOnBaseline_.contains(key.offsetBaselineName))
+            add({.region = key, .station = *station, .offsetStation = crossing->station});
+        return station;
     }
 
     /// Whether the cross-section of a station runs along the line; near a corner it turns away.
