@@ -84,7 +84,7 @@ public:
 
 private:
     static std::string others(const std::vector<double>& found) {
-        std::string told = found.empty() ? ", and has nothing" : ", and has";
+        std::string told = ", and has";
         for (const double elevation : found)
             told += formatText(" %.4f", elevation);
         return told;
@@ -110,16 +110,13 @@ private:
                 return answer.layers.empty() ? formatText("it has something at %.4f, but there is nothing", elevation)
                                              : formatText("it is at %.4f, not between %.4f and %.4f", elevation,
                                                           answer.layers[0].low, answer.layers[0].high);
-        bool isThere = false, isFound = false;
         for (const LaidRoad::Layer& layer : answer.layers) {
             if (!layer.isSure) continue;
-            const bool isShown = std::ranges::any_of(found, [&](double each) { return isOn(each, layer); });
-            if (!isSurface && !isShown)
+            if (found.empty()) return "it has nothing where the road lies";
+            // A surface shows one layer, and where cross-sections end in one place the elevation of the first one.
+            if (!isSurface && std::ranges::none_of(found, [&](double each) { return isOn(each, layer); }))
                 return formatText("it lacks what lies between %.4f and %.4f", layer.low, layer.high) + others(found);
-            isThere = true;
-            isFound |= isShown;
         }
-        if (isThere && !isFound) return "it has nothing where the road lies";
         return {};
     }
 
