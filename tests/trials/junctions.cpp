@@ -19,6 +19,7 @@
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
 #include "roadway/intersection/quadrants.h"
+#include "roadway/intersection/upkeep.h"
 #include "tests/support/pavement.h"
 #include "tests/trials/trials.h"
 
@@ -91,13 +92,13 @@ public:
     /// Changes something, each time as a command.
     void edit() {
         using Edit = void (RandomJunction::*)();
-        constexpr std::array<Edit, 16> edits{
-            &RandomJunction::rebuild,   &RandomJunction::moveRoad,    &RandomJunction::lengthenRoad,
-            &RandomJunction::reverse,   &RandomJunction::turnRoad,    &RandomJunction::changeCrown,
-            &RandomJunction::assign,    &RandomJunction::widen,       &RandomJunction::changeCorner,
-            &RandomJunction::undo,      &RandomJunction::makeAgain,   &RandomJunction::eraseForAWhile,
-            &RandomJunction::reopen,    &RandomJunction::editProfile, &RandomJunction::changeTraffic,
-            &RandomJunction::changeSide};
+        constexpr std::array<Edit, 17> edits{
+            &RandomJunction::rebuild,    &RandomJunction::moveRoad,    &RandomJunction::lengthenRoad,
+            &RandomJunction::reverse,    &RandomJunction::turnRoad,    &RandomJunction::changeCrown,
+            &RandomJunction::assign,     &RandomJunction::widen,       &RandomJunction::changeCorner,
+            &RandomJunction::undo,       &RandomJunction::makeAgain,   &RandomJunction::eraseForAWhile,
+            &RandomJunction::reopen,     &RandomJunction::editProfile, &RandomJunction::changeTraffic,
+            &RandomJunction::changeSide, &RandomJunction::repair};
         const Edit chosen = choices_.oneOf(edits);
         eventLog(file_.get()).clear();
         if (junction_.isAlive()) (this->*chosen)();
@@ -493,6 +494,27 @@ private:
                                                                                         : trafficOnTheLeft);
             assignAnew(there->getCrownMode());
         });
+    }
+    /// Erases a line around the junction for good, and has what is missing then made again.
+    void repair() {
+        const auto there = junction(Access::read);
+        const auto& edges = there->getRoads()[choices_.below(2)];
+        const auto& edge = choices_.oneIn(2) ? edges.right : edges.left;
+        const IntersectionQuadrant& corner = there->getQuadrants()[choices_.below(there->getQuadrants().size())];
+        const std::pair<const char*, CxDbObjectId> lines[]{{"curb return", corner.curbReturnAlignmentId()},
+                                                           {"profile of a curb return", corner.curbReturnProfileId()},
+                                                           {"edge of a road", edge.alignmentId},
+                                                           {"profile of an edge", edge.profileId}};
+        const auto& [what, line] = choices_.oneOf(lines);
+        if (!line.isAlive()) return;
+        command(formatText("The %s is erased", what), [&] { open<CxDbObject>(line, Access::write)->erase(); });
+        command("What is missing is made again", [&] {
+            RepairCount count;
+            for (auto* const each : {repairIntersectionOffsetAlignments, repairIntersectionOffsetProfiles,
+                                     repairIntersectionCurbReturns, repairIntersectionCurbReturnProfiles})
+                each(junction_, true, count);
+        });
+        whole_ = file_->undo().undoCount();
     }
     /// Chooses something of the junction that a user may erase.
     std::pair<const char*, CxDbObjectId> anyPart() {
