@@ -181,8 +181,7 @@ void numberEqualNames(std::span<IntersectionQuadrant> quadrants) {
 bool BuiltQuadrants::isLike(QuadrantLayout other, const std::vector<IntersectionQuadrant>& others) const {
     const auto isCorner = [](const IntersectionQuadrant& quadrant) { return quadrant.angle() != 0; };
     return layout == other && quadrants.size() == others.size() &&
-           (layout != QuadrantLayout::tee ||
-            std::ranges::count_if(quadrants, isCorner) == std::ranges::count_if(others, isCorner));
+           std::ranges::count_if(quadrants, isCorner) == std::ranges::count_if(others, isCorner);
 }
 
 BuiltQuadrants buildQuadrants(IntersectionType type, const std::vector<IntersectionRoad>& roads) {

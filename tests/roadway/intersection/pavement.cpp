@@ -2,7 +2,8 @@
 #include "tests/support/pavement.h"
 
 #include "platform/common/text.h"
-#include "platform/surfaces/tin.h"
+#include "platform/settings/name_templates.h"
+#include "platform/surfaces/surface_entity.h"
 #include "sample/junctions.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 #include "tests/support/road_lines.h"
