@@ -90,7 +90,7 @@ private:
         std::ranges::for_each(skin_.lines, spread);
         std::for_each(skin_.lines.rbegin(), skin_.lines.rend(), spread);
         for (size_t i = 0; i < ahead_.size(); ++i)
-            if (!hasBefore[i]) ahead_[i] = -ahead_[i];
+            if (!hasBefore[i] && !isOfSectionBeside_[i]) ahead_[i] = -ahead_[i];
     }
 
     /// Lets a place in the plane where sections meet count as the side on which its neighbours in each of them lie.
@@ -98,11 +98,13 @@ private:
         std::vector<bool> isPivot(distances_.size());
         for (const Skin::Line& line : skin_.lines)
             if (line.joinsSections && distances_[line.start] == 0 && distances_[line.end] == 0 &&
-                skin_.points[line.start].isEqualTo(skin_.points[line.end], leastLength))
+                skin_.points[line.start].planDistanceTo(skin_.points[line.end]) <= leastLength)
                 isPivot[line.start] = isPivot[line.end] = true;
+        isOfSectionBeside_.resize(distances_.size());
         const auto follow = [&](uint32_t point, uint32_t neighbour) {
-            if (isPivot[point] && ahead_[point] == 0)
-                ahead_[point] = distances_[neighbour] != 0 ? distances_[neighbour] : ahead_[neighbour];
+            if (!isPivot[point] || ahead_[point] != 0) return;
+            isOfSectionBeside_[point] = distances_[neighbour] != 0 || isOfSectionBeside_[neighbour];
+            ahead_[point] = distances_[neighbour] != 0 ? distances_[neighbour] : ahead_[neighbour];
         };
         const auto followBothWays = [&](const Skin::Line& line) {
             if (line.joinsSections) return;
@@ -179,9 +181,13 @@ private:
     Corner crossing(uint32_t line) const {
         const auto& [start, end, tags, joinsSections] = skin_.lines[line];
         // An edge of a section in the plane is crossed where the body leaves it to both sides.
-        const bool isInPlane = distances_[start] == 0 && distances_[end] == 0 && ahead_[start] * ahead_[end] < 0;
-        for (const uint32_t point : {start, end})
-            if (distances_[point] == 0 && !isInPlane) return {skin_.points[point], skin_.pointTags[point]};
+        const bool isInPlane =
+            !joinsSections && distances_[start] == 0 && distances_[end] == 0 && ahead_[start] * ahead_[end] < 0;
+        if (!isInPlane) {
+            const bool isEnd = distances_[end] == 0 && (distances_[start] != 0 || isOfSectionBeside_[start]);
+            const uint32_t point = isEnd ? end : start;
+            if (distances_[point] == 0) return {skin_.points[point], skin_.pointTags[point]};
+        }
         const std::vector<double>& sides = isInPlane ? ahead_ : distances_;
         const double share = sides[start] / (sides[start] - sides[end]);
         const CxGePoint3d place = skin_.points[start] + (skin_.points[end] - skin_.points[start]) * share;
@@ -251,6 +257,7 @@ private:
     const Skin& skin_;
     std::vector<double> distances_; // of the points from the plane, to the left
     std::vector<double> ahead_;     // of points in the plane: on which side of it the body goes on; 0: nobody knows
+    std::vector<bool> isOfSectionBeside_; // of places where several sections end: that one lies elsewhere
     bool zeroIsLeft_ = true;
     Segments next_;
 };

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 using namespace Kgm;
 
 namespace {
@@ -96,14 +98,17 @@ TEST(Slice, ASheetIsCutFromWhereItLeavesASectionInThePlaneToBothSides) {
     EXPECT_EQ(cut[0].edges[0].end.position, CxGePoint3d(3, 0, 1));
 }
 
-// Like a road in a tight bend, whose sections all end in its centre.
-TEST(Slice, ASectionInThePlaneOnWhichTheNextOneEndsIsCut) {
-    const Body sheet =
-        ruledLoft({*makeWire(CxGePoint3dArray{{0, 0, 0}, {4, 0, 2}}), *makeWire(CxGePoint3dArray{{0, 3, 0}, {4, 0, 2}}),
-                   *makeWire(CxGePoint3dArray{{4, 6, 0}, {4, 0, 2}})},
-                  Loft::sheet);
-    const std::vector<Wire> cut = slice(sheet, {-1, 0}, {9, 0}, -9, 9);
-    ASSERT_EQ(only(cut), "0,0,0 -- ");
-    EXPECT_EQ(cut[0].edges[0].end.position, CxGePoint3d(4, 0, 2));
-    EXPECT_TRUE(slice(sheet, {-1, 0}, {9, 0}, -9, 9, false).empty());
+// Like a road that climbs through a tight bend, whose sections all end in its centre.
+TEST(Slice, ASectionInThePlaneIsCutWholeWhereItsNeighboursEndOnIt) {
+    std::vector<Wire> wires;
+    for (const auto& [x, y, climb] : {std::tuple{0, -3, 0}, {0, 0, 1}, {0, 3, 2}, {4, 6, 3}})
+        wires.push_back(*makeWire(CxGePoint3dArray{{double(x), double(y), 0.0 + climb}, {4, 0, 2.0 + climb}}));
+    const auto endOf = [&](size_t first, bool withStart) {
+        const std::vector<Wire> cut = slice(ruledLoft({wires.begin() + long(first), wires.end()}, Loft::sheet), {-1, 0},
+                                            {9, 0}, -9, 9, withStart);
+        return cut.size() == 1 ? cut[0].edges[0].end.position : CxGePoint3d();
+    };
+    for (const size_t first : {0, 1})
+        EXPECT_EQ(endOf(first, true), CxGePoint3d(4, 0, 3)) << first;
+    EXPECT_EQ(endOf(1, false), CxGePoint3d()) << "what comes before has it";
 }
