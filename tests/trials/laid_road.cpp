@@ -107,7 +107,7 @@ bool LaidRoad::isPassed(const std::vector<Section>& sections, size_t number, con
             continue;
         // In tight bends many sections end in one place.
         const auto& [from, to] = links->second[place];
-        const bool isFromShared = from.planDistanceTo(link.from) < 1e-6, isToShared = to.planDistanceTo(link.to) < 1e-6;
+        const bool isFromShared = from.distanceTo(link.from) < 1e-6, isToShared = to.distanceTo(link.to) < 1e-6;
         const auto sideOf = [&](const CxGePoint3d& end) {
             return along.cross(end.inPlan() - link.from.inPlan()) / along.length();
         };
