@@ -3,6 +3,7 @@
 #include "platform/geometry/curves.h"
 
 #include <numbers>
+#include <utility>
 
 /// The elevation of a place on the line between two points.
 static double elevationAt(const CxGePoint2d& place, const CxGePoint3d& from, const CxGePoint3d& to) {
@@ -10,23 +11,27 @@ static double elevationAt(const CxGePoint2d& place, const CxGePoint3d& from, con
     return length > 0 ? std::lerp(from.z, to.z, from.inPlan().distanceTo(place) / length) : to.z;
 }
 
-size_t StripEdge::add(const CxGePoint3d& point, double turned) {
+size_t StripEdge::add(const CxGePoint3d& point, double heading) {
     const size_t count = points_.size();
-    if (count > 0 && points_.back().isEqualTo(point)) return count;
-    if (count > 1 &&
-        (points_[count - 1].inPlan() - points_[count - 2].inPlan()).dot(point.inPlan() - points_[count - 1].inPlan()) <
-            0)
-        turns_.push_back(count - 1);
-    const auto fold = findFold(point.inPlan(), turned);
+    if (count > 0 && points_.back().isEqualTo(point)) {
+        headings_.back() = heading;
+        return count;
+    }
+    if (count > 0) {
+        const PlanVector ahead{std::cos(headings_.back()), std::sin(headings_.back())};
+        const bool ranBack = std::exchange(runsBack_, ahead.dot(point.inPlan() - points_.back().inPlan()) < 0);
+        if (runsBack_ != ranBack) turns_.push_back(count - 1);
+    }
+    const auto fold = findFold(point.inPlan());
     if (fold) {
         const CxGePoint3d &from = points_[fold->segment], &to = points_[fold->segment + 1];
         const double elevation = (elevationAt(fold->at, from, to) + elevationAt(fold->at, points_.back(), point)) / 2;
         cutBehind(fold->segment);
         points_.emplace_back(fold->at.x, fold->at.y, elevation);
-        turned_.push_back(turned);
+        headings_.push_back(heading);
     }
     points_.push_back(point);
-    turned_.push_back(turned);
+    headings_.push_back(heading);
     return fold ? fold->segment + 1 : count;
 }
 
@@ -47,7 +52,7 @@ void StripEdge::addBoxes(size_t segment) {
 /// Cuts the edge off behind a segment. Boxes may stay larger than what is left in them.
 void StripEdge::cutBehind(size_t segment) {
     points_.resize(segment + 1);
-    turned_.resize(segment + 1);
+    headings_.resize(segment + 1);
     while (!turns_.empty() && turns_.back() > segment)
         turns_.pop_back();
     size_t left = segment;
@@ -58,7 +63,7 @@ void StripEdge::cutBehind(size_t segment) {
 }
 
 /// The first segment that the next one crosses, if the edge has turned back since.
-std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to, double turned) {
+std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to) {
     if (turns_.empty()) return {};
     for (size_t segment = levels_.empty() ? 0 : levels_[0].size(); segment + 1 < points_.size(); ++segment)
         addBoxes(segment);
@@ -75,7 +80,7 @@ std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to, double
             const auto found = self(self, level - 1, 2 * place);
             return found ? found : self(self, level - 1, 2 * place + 1);
         }
-        if (std::abs(turned - turned_[place + 1]) >= std::numbers::pi) return {};
+        if (std::abs(headings_.back() - headings_[place]) >= std::numbers::pi) return {};
         const auto at = segmentCrossing(points_[place].inPlan(), points_[place + 1].inPlan(), from, to, tolerance);
         return at ? std::optional(Fold{place, *at}) : std::nullopt;
     };
@@ -83,9 +88,8 @@ std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to, double
 }
 
 void Strip::add(const CxGePoint3d& left, const CxGePoint3d& right, const PlanVector& way) {
-    if (!across_.empty()) turned_ += way_.turnTo(way);
-    way_ = way;
-    const size_t leftBefore = left_.add(left, turned_), rightBefore = right_.add(right, turned_);
+    heading_ += PlanVector{std::cos(heading_), std::sin(heading_)}.turnTo(way);
+    const size_t leftBefore = left_.add(left, heading_), rightBefore = right_.add(right, heading_);
     while (!across_.empty() && (across_.back().left >= leftBefore || across_.back().right >= rightBefore))
         across_.pop_back();
     across_.push_back({this->left().size() - 1, this->right().size() - 1});

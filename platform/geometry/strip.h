@@ -15,10 +15,10 @@
 /// turned by half a circle in between, as on a ramp, it passes over itself and stays whole.
 class StripEdge {
 public:
-    /// Adds a point, unless it repeats the last one; `turned` is how far the road has turned up to there. Where a loop
-    /// is cut off the elevation lies halfway between both lines. Gives how many of the points before are left.
-    /// Logarithmic.
-    size_t add(const CxGePoint3d& point, double turned);
+    /// Adds a point, unless it repeats the last one, and the direction in which the road leads on from there: an angle
+    /// that counts whole turns. Where a loop is cut off the elevation lies halfway between both lines. Gives how many
+    /// of the points before are left. Logarithmic.
+    size_t add(const CxGePoint3d& point, double heading);
     const CxGePoint3dArray& points() const { return points_; }
 
 private:
@@ -28,11 +28,12 @@ private:
         size_t segment; // that is crossed
         CxGePoint2d at;
     };
-    std::optional<Fold> findFold(const CxGePoint2d& to, double turned);
+    std::optional<Fold> findFold(const CxGePoint2d& to);
 
     CxGePoint3dArray points_;
-    std::vector<double> turned_; // up to each point
-    std::vector<size_t> turns_;  // where it turns back
+    std::vector<double> headings_; // at each point
+    std::vector<size_t> turns_;    // where it begins or ends to run back against the road
+    bool runsBack_ = false;
     // Boxes around each segment, around two, around four and so on. Most edges never turn back and need none.
     std::vector<std::vector<PlanBox>> levels_;
 };
@@ -62,6 +63,5 @@ private:
 
     StripEdge left_, right_;
     std::vector<Across> across_;
-    PlanVector way_;
-    double turned_ = 0;
+    double heading_ = 0;
 };

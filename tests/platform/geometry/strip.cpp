@@ -6,40 +6,40 @@
 
 namespace {
 
-StripEdge edgeThrough(const CxGePoint3dArray& points) {
-    StripEdge edge;
-    for (const CxGePoint3d& point : points)
-        edge.add(point, 0);
-    return edge;
-}
-
 CxGePoint3d onCircle(double radius, double angle, double z = 0) {
     return {radius * std::cos(angle), radius * std::sin(angle), z};
 }
 
 TEST(StripEdge, CutsOffTheLoopInsideATightBend) {
     // The road runs east and turns south about the origin; its inner edge lies 2 behind that.
-    StripEdge edge = edgeThrough({{-9, -2, 1}, {-5, -2, 1}, {0, -2, 1}, {-1.4, -1.4, 1}, {-2, 0, 1}});
+    constexpr double south = -std::numbers::pi / 2;
+    StripEdge edge;
+    for (const auto& [point, heading] : {std::pair(CxGePoint3d{-9, -2, 1}, 0.0),
+                                         {{-5, -2, 1}, 0},
+                                         {{0, -2, 1}, 0},
+                                         {{-1.4, -1.4, 1}, south / 2},
+                                         {{-2, 0, 1}, south}})
+        edge.add(point, heading);
     EXPECT_EQ(edge.points().size(), 5u);
-    edge.add({-2, -8, 3}, 0);
+    edge.add({-2, -8, 3}, south);
     EXPECT_EQ(edge.points(), (CxGePoint3dArray{{-9, -2, 1}, {-5, -2, 1}, {-2, -2, 1.25}, {-2, -8, 3}}));
-    edge.add({-2, -8, 3}, 0);
+    edge.add({-2, -8, 3}, south);
     EXPECT_EQ(edge.points().size(), 4u);
 }
 
 TEST(StripEdge, KeepsARampThatPassesOverItself) {
     StripEdge edge;
     for (int i = 0; i <= 100; ++i)
-        edge.add(onCircle(50 - 0.1 * i, 0.1 * i, 0.05 * i) + CxGeVector3d{0.9 * i, 0, 0}, 0.1 * i);
+        edge.add(onCircle(50 - 0.1 * i, 0.1 * i, 0.05 * i) + CxGeVector3d{0.9 * i, 0, 0},
+                 0.1 * i + std::numbers::pi / 2);
     EXPECT_EQ(edge.points().size(), 101u);
 
-    // One with a sharp corner turns back there, but not over itself.
+    // Around a sharp corner an edge turns back, but not against the road. This one crosses itself on the way to the
+    // last one.
     StripEdge sharp;
-    double turned = 0;
-    for (const CxGePoint3d& point : {CxGePoint3d{0, 0, 0}, {50, 0, 0}, {20, 40, 3}, {20, -20, 6}}) {
-        sharp.add(point, turned);
-        turned += 2.1;
-    }
+    for (const auto& [point, heading] :
+         {std::pair(CxGePoint3d{0, 0, 0}, 0.0), {{50, 0, 0}, 2.2}, {{20, 40, 3}, 4.7}, {{20, -20, 6}, 2.5}})
+        sharp.add(point, heading);
     EXPECT_EQ(sharp.points().size(), 4u);
 }
 
