@@ -200,18 +200,24 @@ struct CutAndFill {
 };
 CutAndFill cutAndFill(const std::vector<Link>& surface, const std::function<double(double)>& ground,
                       const StationSpan& offsets) {
+    constexpr double step = 0.1; // so far the ground counts as straight
     CutAndFill sum;
     for (const Link& link : surface) {
-        const double start = std::max(link.left.x, offsets.start), end = std::min(link.right.x, offsets.end);
-        if (start >= end) continue;
+        const double first = std::max(link.left.x, offsets.start), last = std::min(link.right.x, offsets.end);
+        if (first >= last) continue;
         const auto height = [&](double x) {
             return ground(x) - std::lerp(link.left.y, link.right.y, (x - link.left.x) / (link.right.x - link.left.x));
         };
-        const double before = height(start), after = height(end);
-        const double crossing = before * after < 0 ? std::lerp(start, end, before / (before - after)) : start;
-        for (const double area :
-             {(crossing - start) * before / 2, (end - crossing) * (crossing == start ? before + after : after) / 2})
-            (area > 0 ? sum.cut : sum.fill) += std::abs(area);
+        const int count = static_cast<int>(std::ceil((last - first) / step));
+        for (int i = 0; i < count; ++i) {
+            const double start = std::lerp(first, last, double(i) / count),
+                         end = std::lerp(first, last, double(i + 1) / count);
+            const double before = height(start), after = height(end);
+            const double crossing = before * after < 0 ? std::lerp(start, end, before / (before - after)) : start;
+            for (const double area :
+                 {(crossing - start) * before / 2, (end - crossing) * (crossing == start ? before + after : after) / 2})
+                (area > 0 ? sum.cut : sum.fill) += std::abs(area);
+        }
     }
     return sum;
 }
@@ -290,6 +296,7 @@ std::string compareEarthwork(Choices& choices, const RandomRoad& road, const std
     const std::string shape = choices.oneOf(shapes);
     const CxDbObjectId id = addSampleLines(drawing, road, shape);
     const std::array widths{drawingLength(&drawing, 45, 150), 4.3, 1.1, -0.6};
+    const StationSpan whole{-widths[0], widths[0]};
     constexpr std::array turns{0.0, 0.0, 0.3, -0.5};
     std::vector<Line> lines;
     const auto add = [&](const Line& line) {
@@ -308,8 +315,8 @@ std::string compareEarthwork(Choices& choices, const RandomRoad& road, const std
     if (choices.oneIn(2)) { // two neighbours that reach over the whole road
         const double station = choices.oneOf(stations);
         const auto next = std::ranges::upper_bound(stations, station + 1);
-        add({station, {-widths[0], widths[0]}, 0});
-        if (next != stations.end()) add({*next, {-widths[0], widths[0]}, 0});
+        add({station, whole, 0});
+        if (next != stations.end()) add({*next, whole, 0});
     }
     std::ranges::stable_sort(lines, {}, &Line::station);
 
@@ -325,8 +332,7 @@ std::string compareEarthwork(Choices& choices, const RandomRoad& road, const std
             if (const double found = materials[m].stations[i].area; std::abs(found - areas[m]) > 0.002 * (1 + areas[m]))
                 return formatText("%s at %.6f: %.6f, and %.6f by its cross-section", materials[m].name, line.station,
                                   found, areas[m]);
-        if (!areKnown || materials.size() < 3 || line.offsets.end < widths[0] || line.offsets != lines[i - 1].offsets)
-            continue;
+        if (!areKnown || materials.size() < 3 || line.offsets != whole || lines[i - 1].offsets != whole) continue;
         const auto& [before, now] = std::tie(materials[2].stations[i - 1], materials[2].stations[i]);
         const auto swept = earthworks.volumeBetween(lines[i - 1], line);
         const double growth = std::abs(now.area - before.area) * (line.station - lines[i - 1].station) / 2;
@@ -364,7 +370,12 @@ std::string playAmounts(Choices& choices) {
     }
     // Paths end somewhere inside sharp corners.
     const bool hasCorners = choices.oneIn(2);
-    const RandomRoad road(drawing, choices, {.hasCorners = hasCorners, .hasPaths = !hasCorners, .hasSurfaces = true});
+    const RandomRoad road(drawing, choices,
+                          {.hasCorners = hasCorners,
+
+                           .hasPaths = !hasCorners,
+                           .hasSurfaces = true,
+                           .hasHills = choices.oneIn(2)});
     if (choices.oneIn(4)) {
         choices.tell("It is reversed and built again");
         if (std::string fault = reverse(road); !fault.empty()) return fault;

@@ -99,6 +99,21 @@ CxDbObjectId addGround(CxDbDatabase& drawing, Choices& choices, const std::strin
     return ground;
 }
 
+/// Raises hills and hollows beside the road and on it.
+void addHills(Choices& choices, const SampleRoad& road, double length) {
+    const auto ground = open<RvcDbSurfaceTin>(road.ground, Access::write);
+    const auto alignment = open<RvcDbAlignment>(road.alignment, Access::read);
+    for (size_t count = choices.below(9); count > 0; --count) {
+        const double station = choices.between(0, length, 37), beside = choices.between(0, 30, 7) - 15,
+                     height = choices.between(0, 5) - 2;
+        CxGePoint3d top = *alignment->pointAt(station, beside);
+        top.z = ground->elevationAt(top).value_or(0) + height;
+        ground->editSurface().addPointArray(std::span(&top, 1));
+        choices.tell(
+            formatText("The ground changes by %g at station %.4f, %.4f beside the road", height, station, beside));
+    }
+}
+
 /// Aims those subassemblies of a region at a surface that ask for one of this name.
 void aim(RvcDbCorridor& corridor, uint32_t region, std::string_view name, CxDbObjectId surface,
          std::initializer_list<std::string_view> asking) {
@@ -150,6 +165,7 @@ RandomRoad::RandomRoad(CxDbDatabase& drawing, Choices& choices, const Kind& kind
     const std::vector<ProfilePoint> levels{{0, 10}, {length, choices.between(10, 10 + length / 25)}};
     road.profile = drawing.add(std::make_unique<RvcDbVAlignment>(road.alignment, levels))->objectId();
     road.ground = addGround(drawing, choices, "Ground", 0);
+    if (kind.hasHills) addHills(choices, road, length);
     const CxDbObjectId rock = addGround(drawing, choices, "Rock", 2);
 
     auto made = drawing.add(std::make_unique<RvcDbCorridor>());

@@ -20,6 +20,7 @@ struct RandomRoad {
         bool hasTightBends = false; // tighter than the road is wide
         bool hasPaths = false;      // beside it, on offset baselines
         bool hasSurfaces = false;
+        bool hasHills = false;
     };
 
     /// Makes a road and tells what it is like.

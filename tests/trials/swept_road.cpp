@@ -161,9 +161,12 @@ private:
         // nobody knows where a cross-section turns beside a corner.
         constexpr double atStation = 0.0002; // a stretch may end at a cross-section so near
         const Amount whole = between(a, b);
+        const Element middle = ::between(a, b, 0.5);
+        const double twist = std::abs(whole.value - between(a, middle).value - between(middle, b).value);
         const double turn = from_.way.inPlan().turnTo(to_.way.inPlan());
         const bool isBent = leadOf(a, from_.centre, from_.way) > 1e-6 || leadOf(b, to_.centre, to_.way) > 1e-6;
-        sum_.atEnds += whole.unknown + std::abs(whole.value) * (isBent ? 1 : turn * turn / 2 + atStation / length());
+        sum_.atEnds +=
+            whole.unknown + 2 * twist + std::abs(whole.value) * (isBent ? 1 : turn * turn / 2 + atStation / length());
     }
 
     /// Both lanes have the centre line.
