@@ -143,13 +143,16 @@ CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double widt
     if (!start || !end) return CurbReturnFault::noRoom;
     const AlignmentCurve line(straightLine(start->point, end->point));
     const PlanVector along = end->point.inPlan() - start->point.inPlan();
-    const auto reachBeside = [&](const AlignmentFrame& edge) {
-        const double turn = std::abs(edge.direction.inPlan().turnTo(along));
-        return width * std::tan(std::min(turn, AlignmentCorner::largestTurn) / 2);
+    const auto reachAround = [&](double turn) {
+        return width * std::tan(std::min(std::abs(turn), AlignmentCorner::largestTurn) / 2);
+    };
+    const double whole = reachAround(start->direction.inPlan().turnTo(end->direction.inPlan()));
+    const auto reachBeside = [&](const AlignmentFrame& edge, double cut) { // a short chamfer is as good as one corner
+        return std::max(reachAround(edge.direction.inPlan().turnTo(along)), whole - cut);
     };
     const double first = incoming.corner + touch.incoming, last = outgoing.corner + touch.outgoing;
-    way = incoming.line.part(first - reachBeside(*start), first);
-    const AlignmentPath behind = outgoing.line.part(last, last + reachBeside(*end));
+    way = incoming.line.part(first - reachBeside(*start, -touch.incoming), first);
+    const AlignmentPath behind = outgoing.line.part(last, last + reachBeside(*end, touch.outgoing));
     const double lengthBehind = AlignmentCurve(behind).length();
     touch.incoming -= AlignmentCurve(way).length();
     touch.outgoing += lengthBehind;
