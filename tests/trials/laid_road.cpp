@@ -46,6 +46,16 @@ Foot footOn(const std::array<CxGePoint3d, 3>& corners, const CxGePoint2d& place)
     return best;
 }
 
+bool isConvex(const CxGePoint2dArray& outline) {
+    bool turnsLeft = false, turnsRight = false;
+    for (size_t i = 0, count = outline.size(); i < count; ++i) {
+        const PlanVector to = outline[(i + 1) % count] - outline[i], on = outline[(i + 2) % count] - outline[i];
+        turnsLeft |= to.cross(on) > 1e-9;
+        turnsRight |= to.cross(on) < -1e-9;
+    }
+    return !turnsLeft || !turnsRight;
+}
+
 } // namespace
 
 LaidRoad::Strip LaidRoad::strip(const Link& before, const Link& behind) {
@@ -196,15 +206,20 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
         layer->high = std::max(layer->high, found.high);
     }
     if (!layer) return {};
-    // A line crosses a twisted strip in a curve, for which people see a straight piece.
-    layer->low -= highest - lowest;
-    layer->high += highest - lowest;
+    const CxGePoint2dArray outline{a.inPlan(), b.inPlan(), d.inPlan(), c.inPlan()};
+    if (isConvex(outline)) {
+        // A line crosses a twisted strip in a curve, for which people see a straight piece.
+        layer->low -= highest - lowest;
+        layer->high += highest - lowest;
+    } else { // beside a sharp corner it may be folded
+        layer->low = std::min({a.z, b.z, c.z, d.z}) - rounding;
+        layer->high = std::max({a.z, b.z, c.z, d.z}) + rounding;
+    }
     layer->isSure = !(strip.beginsRegion && toBefore <= near);
     layer->isOnSection = std::min(toBefore, toBehind) <= onSection;
     layer->endsHere = layer->isOnSection && toBehind <= toBefore && c.inPlan().distanceTo(place) > near &&
                       d.inPlan().distanceTo(place) > near;
     const double margin = near + drift;
-    const CxGePoint2dArray outline{a.inPlan(), b.inPlan(), d.inPlan(), c.inPlan()};
     for (const PlanVector& way : {PlanVector{margin, 0}, {-margin, 0}, {0, margin}, {0, -margin}})
         layer->isSure = layer->isSure && RvcGeUtils::isInPolygon(place + way, outline);
     return layer;
