@@ -197,10 +197,11 @@ private:
                 corridor_.setRegionTarget({b, r, target.subassembly, target.kind}, target.name, target.value);
     }
 
-    /// Whether a station is the one that a layout has added there: it is called so, and moves with the corridor.
+    /// Whether a station is the one that a layout has added there: it is called so, and moves with the corridor. One
+    /// from before an edit does not count, however near it is: on a tight arc its section would lead elsewhere.
     static bool isAt(const AddedStation& added, double station) {
-        return added.description == resourceText(addedByIntersection) &&
-               std::abs(added.station - station) <= corridorTolerance;
+        constexpr double rounding = 1e-6;
+        return added.description == resourceText(addedByIntersection) && std::abs(added.station - station) <= rounding;
     }
 
     /// Adds the stations that a region lacks.
