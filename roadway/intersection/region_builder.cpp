@@ -52,6 +52,18 @@ RvcIntersectionInfo infoOf(const RvcImpIntersection& intersection) {
     return info;
 }
 
+/// The edge of the main road up to which a curb return was laid between two others. After a road was turned it is still
+/// the old one, at which the region aims, until the curb return follows.
+const IntersectionRoad::OffsetLine* edgeBehind(const RvcImpIntersection& intersection,
+                                               const IntersectionQuadrant& corner) {
+    const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
+    const CxDbObjectId known = line && line->curbReturnData() ? line->curbReturnData()->edgeBehind : CxDbObjectId();
+    const IntersectionRoad& main = intersection.roads.front();
+    for (const IntersectionRoad::OffsetLine* edge : {&main.left, &main.right})
+        if (!known.isNull() && edge->alignmentId == known) return edge;
+    return intersection.edgeBehind(corner);
+}
+
 /// Where only the main road keeps its crown, that is there up to its edge. Of all others the half beside the corner is
 /// built from the curb return.
 void aimAlongCurbReturn(const RvcImpIntersection& intersection, const IntersectionQuadrant& corner,
@@ -70,7 +82,7 @@ void aimAlongCurbReturn(const RvcImpIntersection& intersection, const Intersecti
     aim(legs->incoming, incomingEdge);
     aim(legs->outgoing, outgoingEdge);
     if (intersection.crownThrough() == CrownMode::mainRoad)
-        if (const auto* behind = intersection.edgeBehind(corner)) aimAt(region.alongCurbReturn, lineOf(*behind));
+        if (const auto* behind = edgeBehind(intersection, corner)) aimAt(region.alongCurbReturn, lineOf(*behind));
 }
 
 double stationBeside(const IntersectionRoad* road, const CxGePoint3d& point) {
