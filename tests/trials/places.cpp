@@ -6,6 +6,7 @@
 #include "platform/settings/units.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "tests/trials/laid_road.h"
