@@ -33,7 +33,8 @@ public:
         const auto now = [&](size_t i) {
             return road.stationOf({numbers_[i + 1], numbers_[i + 2], 0}, corridorTolerance).value_or(numbers_[i]);
         };
-        return StationSpan{now(first), now(first + perEnd)};
+        const auto [start, end] = std::minmax({now(first), now(first + perEnd)}); // the road may run the other way now
+        return StationSpan{start, end};
     }
     static void add(std::vector<double>& numbers, const RvcDbAlignment& road, const StationSpan& span) {
         for (const double station : {span.start, span.end}) {

@@ -345,6 +345,28 @@ TEST_F(IntersectionCreation, TakesThePlaceOfAnErasedOne) {
     }
 }
 
+TEST_F(IntersectionCreation, AdjoinsARoadAgainThatWasTurnedAroundWhileItWasErased) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const CxDbObjectId junction = intersectionId(), ofUser = RvcIntersectionCreator::createCorridor(&drawing);
+    {
+        const auto corridor = open<RvcDbCorridor>(ofUser, Access::write);
+        const StationSpan there = *open<RvcDbIntersection>(junction, Access::read)->getStationRange(main);
+        corridor->insertRegionWithRange(corridor->addBaseline(main), {}, {}, {100, there.start});
+    }
+    const auto erase = [&](bool erasing) {
+        const CommandScope command(drawing, "ERASE");
+        open<RvcDbIntersection>(junction, Access::write, {.acceptErased = true})->erase(erasing);
+    };
+    erase(true);
+    open<RvcDbAlignment>(main, Access::write)->reverse();
+    open<RvcDbAlignment>(side, Access::write)->setPath({{30, -300}, std::numbers::pi / 2, 0, {{600}}});
+    erase(false);
+    EXPECT_NEAR(open<RvcDbCorridor>(ofUser, Access::read)->regionStartStation(0, 0)->station,
+                open<RvcDbIntersection>(junction, Access::read)->getStationRange(main)->end, 1e-6);
+}
+
 TEST_F(IntersectionCreation, MovesAdjoiningRegionsWhereBothCurbReturnsLieBesideTheCrossing) {
     const CxDbObjectId main = addStraight("Main", 0);
     const double direction = 160 * degree;
