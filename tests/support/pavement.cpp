@@ -2,6 +2,7 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
+#include "platform/settings/units.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
@@ -49,7 +50,9 @@ Pavement::Range Pavement::Strip::elevationsBeside(const CxGePoint3d& place) cons
     return found;
 }
 
-Pavement::Pavement(const RvcDbCorridor& corridor, double slack) : slack_(std::max(slack, 2e-3)) {
+Pavement::Pavement(const RvcDbCorridor& corridor, double slack)
+    : slack_(std::max(slack, 2e-3)),
+      leastStep_(drawingLength(corridor.database(), 0.002, 0.0066)) {
     for (const CorridorBaseline& baseline : corridor.imp().baselines)
         for (const CorridorRegion& region : baseline.regions)
             addRegion(baseline, region);
@@ -144,7 +147,7 @@ std::string Pavement::unevenness() const {
         }
     }
     std::string faults;
-    if (highest > 2e-3) faults += formatText("a step of %.4f at %.2f %.2f; ", highest, highestAt.x, highestAt.y);
+    if (highest > leastStep_) faults += formatText("a step of %.4f at %.2f %.2f; ", highest, highestAt.x, highestAt.y);
     if (covered) faults += formatText("%d points of sidewalks on the pavement; ", int(covered));
     if (crossing) faults += formatText("%d places where sidewalks cross; ", int(crossing));
     return faults;

@@ -49,5 +49,5 @@ private:
     std::string unevenness() const;
 
     std::vector<Strip> strips_;
-    double slack_;
+    double slack_, leastStep_;
 };

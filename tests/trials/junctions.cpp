@@ -343,6 +343,7 @@ private:
         });
     }
     void lengthenRoad() {
+        const CommandScope together(*file_, "EDIT");
         size_t lengthened = 0;
         editPath("begins 40 earlier", [&](AlignmentPath& path, size_t number) {
             const PlanVector back{std::cos(path.direction), std::sin(path.direction)};
@@ -543,7 +544,9 @@ private:
         constexpr std::array<void (RandomJunction::*)(), 4> edits{
             &RandomJunction::moveRoad, &RandomJunction::lengthenRoad, &RandomJunction::reverse,
             &RandomJunction::editProfile};
-        (this->*choices_.oneOf(edits))();
+        // Nobody can tell afterwards where a junction was that was away while its roads changed several times.
+        for (size_t count = part == junction_ ? 1 : 1 + choices_.below(3); count > 0; --count)
+            (this->*choices_.oneOf(edits))();
         command("It comes back", [&] { erase(false); });
         whole_ = file_->undo().undoCount();
     }
@@ -565,7 +568,7 @@ std::string playJunctions(Choices& choices) {
     RandomJunction junction(choices);
     if (!junction.make()) return {};
     if (choices.oneIn(3)) junction.buildRoads();
-    for (size_t count = choices.below(8); count > 0; --count)
+    for (size_t count = choices.below(16); count > 0; --count)
         junction.edit();
     return junction.faults();
 }
