@@ -308,10 +308,10 @@ private:
     /// Where the sections of a loop end. Near the end of the alignment its sides may meet beyond that: then they end
     /// where the last section crosses the line of the corner.
     CxGePoint2d meetingPlace(const Vertex& loop) const {
-        const auto distance = [&](const Corner& corner) { return std::abs(corner.station - loop.corner); };
-        const CxGePoint2d corner = std::ranges::min_element(corners_, {}, distance)->point.inPlan();
         CxGePoint2d place = loop.place;
+        const auto distance = [&](const Corner& corner) { return std::abs(corner.station - loop.corner); };
         const auto stayBefore = [&](const Section& end, const PlanVector& beyond) {
+            const CxGePoint2d corner = std::ranges::min_element(corners_, {}, distance)->point.inPlan();
             const double whole = beyond.dot(place - corner), allowed = beyond.dot(end.centre - corner);
             if (allowed > 0 && whole > allowed) place = corner + (place - corner) * (allowed / whole);
         };
