@@ -423,7 +423,8 @@ std::optional<RvcRoadwayStateData> mainSectionAt(const RvcImpCorridor& corridor,
 
 void endAtCorners(RvcImpCorridor& corridor, uint32_t index) {
     const CorridorBaseline& baseline = corridor.baselines[index];
-    if (!baseline.areCornersOutOfDate() && !baseline.areLinesOutOfDate()) return;
+    // As long as there were no corners, only the lines tell whether the results are others.
+    if (baseline.cornersBuiltFrom ? !baseline.areCornersOutOfDate() : !baseline.areLinesOutOfDate()) return;
     std::vector<uint32_t> all(baseline.regions.size());
     std::iota(all.begin(), all.end(), 0);
     const bool areThere = endNearCorners(corridor, index, all);
