@@ -5,26 +5,27 @@
 #include <algorithm>
 
 void OutlineRuns::goOn(double station, std::vector<Outline>&& outlines) {
+    if (outlines.size() != open_.size()) open_ = runsOf(outlines);
+    for (size_t i = 0; i < outlines.size(); ++i) {
+        if (open_[i] == none) {
+            open_[i] = runs_.size();
+            runs_.emplace_back();
+        }
+        runs_[open_[i]].stations.push_back(station);
+        runs_[open_[i]].outlines.push_back(std::move(outlines[i]));
+    }
+}
+
+std::vector<size_t> OutlineRuns::runsOf(std::span<const Outline> outlines) const {
     std::vector<PlanBox> before, now;
     for (const size_t run : open_)
         before.push_back(runs_[run].outlines.back().reach);
     for (const Outline& outline : outlines)
         now.push_back(outline.reach);
-
-    constexpr size_t none = SIZE_MAX;
-    std::vector<size_t> runOf(outlines.size(), none);
+    std::vector<size_t> runs(outlines.size(), none);
     for (const auto& [last, next] : pairInOrder(before, now))
-        runOf[next] = open_[last];
-
-    for (size_t i = 0; i < outlines.size(); ++i) {
-        if (runOf[i] == none) {
-            runOf[i] = runs_.size();
-            runs_.emplace_back();
-        }
-        runs_[runOf[i]].stations.push_back(station);
-        runs_[runOf[i]].outlines.push_back(std::move(outlines[i]));
-    }
-    open_ = std::move(runOf);
+        runs[next] = open_[last];
+    return runs;
 }
 
 // ---- Gaps

@@ -26,6 +26,10 @@ public:
     std::vector<OutlineRun>& all() { return runs_; }
 
 private:
+    static constexpr size_t none = SIZE_MAX;
+    /// The runs that outlines go on, of which there are more or fewer than at the last station; `none` for new ones.
+    std::vector<size_t> runsOf(std::span<const Outline> outlines) const;
+
     std::vector<OutlineRun> runs_; // in the order of their beginnings
     std::vector<size_t> open_;     // the places of those that the last station has, in their order there
 };
