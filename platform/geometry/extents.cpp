@@ -2,16 +2,9 @@
 
 #include "platform/geometry/matrix.h"
 
-#include <algorithm>
-
 CxGePoint3d CxDbExtents::centre() const {
     if (isEmpty()) return {};
     return minimum_ + (maximum_ - minimum_) * 0.5;
-}
-
-void CxDbExtents::addPoint(const CxGePoint3d& p) {
-    minimum_ = {std::min(minimum_.x, p.x), std::min(minimum_.y, p.y), std::min(minimum_.z, p.z)};
-    maximum_ = {std::max(maximum_.x, p.x), std::max(maximum_.y, p.y), std::max(maximum_.z, p.z)};
 }
 
 void CxDbExtents::addExt(const CxDbExtents& other) {

@@ -3,6 +3,7 @@
 
 #include "platform/geometry/point.h"
 
+#include <algorithm>
 #include <limits>
 
 class CxGeMatrix3d;
@@ -23,7 +24,10 @@ public:
     /// The middle of the box; of an empty one the origin.
     CxGePoint3d centre() const;
 
-    void addPoint(const CxGePoint3d& point);
+    void addPoint(const CxGePoint3d& p) {
+        minimum_ = {std::min(minimum_.x, p.x), std::min(minimum_.y, p.y), std::min(minimum_.z, p.z)};
+        maximum_ = {std::max(maximum_.x, p.x), std::max(maximum_.y, p.y), std::max(maximum_.z, p.z)};
+    }
     void addExt(const CxDbExtents& other);
     /// Widens the box by the margin on both sides.
     void expandBy(const CxGeVector3d& margin);
