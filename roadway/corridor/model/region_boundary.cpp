@@ -24,9 +24,13 @@ Reach reachOf(const RvcRoadwayStateData& section, std::string_view assemblyBasel
             reach.right = std::max(reach.right, point.y + shift.y);
             reach.left = std::min(reach.left, point.y + shift.y);
         };
+        bool hasOthers = false; // a link with a code may lead to them
         for (const RvcSubassemblyPointData& point : data->points())
-            if (!onlyCoded || isCoded(point)) add(point);
-        if (!onlyCoded) continue;
+            if (!onlyCoded || isCoded(point))
+                add(point);
+            else
+                hasOthers = true;
+        if (!hasOthers) continue;
         for (const RvcSubassemblyLinkData& link : data->links())
             for (const uint32_t index : link.pointIndices)
                 if (const auto* point = isCoded(link) ? data->point(index) : nullptr) add(*point);
