@@ -45,7 +45,8 @@ int32_t RvcCorridorRegionSearch::setIntervalSize(int32_t stations) {
     return size;
 }
 
-RvcCorridorRegionSearch::Tree RvcCorridorRegionSearch::makeTree(const std::vector<CxDbExtents>& stations) {
+RvcCorridorRegionSearch::Tree RvcCorridorRegionSearch::makeTree(std::vector<double> stations,
+                                                                std::span<const CxDbExtents> ground) {
     const size_t size = globalState<IntervalSize>().stations;
     std::vector<std::unique_ptr<Node>> leaves;
     for (size_t first = 0; first < stations.size(); first += size) {
@@ -53,8 +54,8 @@ RvcCorridorRegionSearch::Tree RvcCorridorRegionSearch::makeTree(const std::vecto
         leaf->index = static_cast<int32_t>(leaves.size());
         const size_t end = std::min(first + size, stations.size());
         for (size_t i = first > 0 ? first - 1 : 0; i < end; ++i)
-            leaf->box.addExt(stations[i]);
+            leaf->box.addExt(ground[i]);
         leaves.push_back(std::move(leaf));
     }
-    return {buildTree(std::move(leaves)), static_cast<int32_t>(size)};
+    return {buildTree(std::move(leaves)), static_cast<int32_t>(size), std::move(stations)};
 }

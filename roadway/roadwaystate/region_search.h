@@ -30,9 +30,10 @@ public:
     struct Tree {
         std::unique_ptr<Node> root;
         int32_t intervalSize = 0;
+        std::vector<double> stations;
     };
-    /// Makes a tree from the ground that each station covers; an empty box stands for a station without any.
-    static Tree makeTree(const std::vector<CxDbExtents>& stations);
+    /// Makes a tree of stations from the ground that each of them covers; an empty box stands for one without any.
+    static Tree makeTree(std::vector<double> stations, std::span<const CxDbExtents> ground);
     /// The search trees by the GUID of their assembly baseline; the main one has the null GUID.
     using Trees = std::map<Guid, Tree>;
 

@@ -94,7 +94,11 @@ private:
     static PlanBox groundOf(const RvcImpCorridor& corridor, const RegionOnGround& place) {
         const CorridorBaseline& baseline = corridor.baselines[place.baseline];
         const CorridorRegion& region = baseline.regions[place.region];
-        PlanBox ground = ::groundOf(baseline, region, "");
+        PlanBox ground;
+        const auto addSections = [&](std::string_view offsetBaseline) {
+            const auto* tree = corridor.searchTree(place.baseline, place.region, offsetBaseline);
+            if (tree && tree->root) ground.add(PlanBox::around(tree->root->box));
+        };
         // A line may also cross an alignment where there is no result yet: no place on it is farther from its start
         // than it is long.
         const auto addStretch = [&](CxDbObjectId id, const StationSpan& span) {
@@ -108,9 +112,10 @@ private:
             around.expandBy(length + 2 * corridorTolerance);
             ground.add(around);
         };
+        addSections("");
         addStretch(baseline.alignmentId, place.range);
         for (const std::string& name : region.offsetBaselineNames()) {
-            ground.add(::groundOf(baseline, region, name));
+            addSections(name);
             addStretch(region.findOffsetBaseline(name)->offsetAlignmentId, everywhere);
         }
         return ground;
@@ -234,13 +239,12 @@ private:
     void findInRegion(const CorridorBaseline& baseline, Key key, const StationSpan& range) {
         const CorridorRegion& region = baseline.regions[key.regionIndex];
         const auto crossing = squareCrossing(baseline.alignmentId, line_.takesNearest);
-        const std::vector<double> stations = static_cast<const StationMap&>(region).stations();
         if (!crossing) {
-            findInTree(key, stations);
+            findInTree(key);
         } else {
             if (range.covers(crossing->station) && !cutOnBaseline_.contains(key.offsetBaselineName))
                 add({.region = key, .station = crossing->station});
-            findElsewhere(key, stations, crossing->station);
+            findElsewhere(key, crossing->station);
         }
 
         key.kind = Key::offsetBaseline;
@@ -252,9 +256,9 @@ private:
                                               : crossing                         ? std::optional(crossing->station)
                                                                                  : std::nullopt;
             if (!met)
-                findInTree(key, offset.stations());
+                findInTree(key);
             else
-                findElsewhere(key, offset.stations(), *met);
+                findElsewhere(key, *met);
         }
     }
 
@@ -303,18 +307,16 @@ private:
 
     /// Adds what a line that crosses the road at right angles meets of it elsewhere: a line may end on the lane of
     /// another leg, before it comes to its axis.
-    void findElsewhere(const Key& key, const std::vector<double>& stations, double crossing) {
+    void findElsewhere(const Key& key, double crossing) {
         if (line_.takesNearest) return;
         const auto* tree = model_.searchTree(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
         if (!tree) return;
         const CorridorBaseline& baseline = model_.baselines[key.baselineIndex];
-        const RegionBoundary& boundary =
-            regionBoundary(baseline, baseline.regions[key.regionIndex], key.offsetBaselineName);
         const std::vector<CxGePoint3d> line = RvcGeUtils::inSpace(line_.vertices);
         const auto isMet = [&](double from, double to) {
             if (from - corridorTolerance <= crossing && crossing <= to + corridorTolerance) return false;
             BoundaryStrip strip;
-            strip.add(boundary, {from, to});
+            strip.add(regionBoundary(baseline, baseline.regions[key.regionIndex], key.offsetBaselineName), {from, to});
             const std::vector<CxGePoint2d> ground = strip.take();
             if (ground.size() < 4) return false;
             constexpr double least = 0.001; // what is shorter only touches the line
@@ -322,7 +324,7 @@ private:
                 return piece.front().planDistanceTo(piece.back()) > least;
             });
         };
-        for (const std::vector<double>& near : stationsNearLine(*tree, stations, line_.vertices)) {
+        for (const std::vector<double>& near : stationsNearLine(*tree, line_.vertices)) {
             std::vector<double> met;
             for (size_t i = 1; i < near.size(); ++i) {
                 const bool goesOn = isMet(near[i - 1], near[i]);
@@ -337,12 +339,12 @@ private:
         }
     }
 
-    void findInTree(const Key& key, const std::vector<double>& stations) {
+    void findInTree(const Key& key) {
         const auto* tree = model_.searchTree(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
         if (!tree) return;
         const bool isStraightCrossing =
             squareCrossing(model_.baselines[key.baselineIndex].alignmentId, false).has_value();
-        for (std::vector<double>& crossed : stationsNearLine(*tree, stations, line_.vertices))
+        for (std::vector<double>& crossed : stationsNearLine(*tree, line_.vertices))
             hits_.push_back({.kind = RvcSectionHitRecord::fromSolidModel,
                              .region = key,
                              .stations = std::move(crossed),

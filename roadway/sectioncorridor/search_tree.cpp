@@ -31,8 +31,8 @@ std::vector<const Node*> collectLeavesAtPoint(const Node* node, const CxGePoint2
     return leaves;
 }
 
-std::vector<double> getIntervalStations(const RvcCorridorRegionSearch::Tree& tree, std::span<const double> stations,
-                                        int32_t leaf) {
+std::vector<double> getIntervalStations(const RvcCorridorRegionSearch::Tree& tree, int32_t leaf) {
+    const std::vector<double>& stations = tree.stations;
     if (leaf < 0 || tree.intervalSize <= 0) return {};
     const size_t begin = size_t(leaf) * size_t(tree.intervalSize);
     const size_t first = begin > 0 ? begin - 1 : 0, end = std::min(begin + tree.intervalSize, stations.size());
@@ -41,11 +41,11 @@ std::vector<double> getIntervalStations(const RvcCorridorRegionSearch::Tree& tre
 }
 
 std::vector<std::vector<double>> stationsNearLine(const RvcCorridorRegionSearch::Tree& tree,
-                                                  std::span<const double> stations, std::span<const CxGePoint2d> line) {
+                                                  std::span<const CxGePoint2d> line) {
     std::vector<std::vector<double>> stretches;
     int32_t last = -2;
     for (const Node* leaf : collectHits(tree.root.get(), line)) {
-        std::vector<double> covered = getIntervalStations(tree, stations, leaf->index);
+        std::vector<double> covered = getIntervalStations(tree, leaf->index);
         if (covered.empty()) continue;
         if (leaf->index == last + 1)
             stretches.back().insert(stretches.back().end(), covered.begin() + 1, covered.end()); // the first is shared

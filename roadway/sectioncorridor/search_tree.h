@@ -11,13 +11,12 @@ bool boxCrossesPolyline(PlanBox box, std::span<const CxGePoint2d> line);
 std::vector<const RvcCorridorRegionSearch::Node*> collectHits(const RvcCorridorRegionSearch::Node* node,
                                                               std::span<const CxGePoint2d> line);
 
-/// The stations that a leaf covers, out of the list that the tree was made from.
-std::vector<double> getIntervalStations(const RvcCorridorRegionSearch::Tree& tree, std::span<const double> stations,
-                                        int32_t leaf);
+/// The stations that a leaf covers.
+std::vector<double> getIntervalStations(const RvcCorridorRegionSearch::Tree& tree, int32_t leaf);
 
 /// The stations around each stretch that the line may cut: what neighbouring leaves cover is one stretch.
 std::vector<std::vector<double>> stationsNearLine(const RvcCorridorRegionSearch::Tree& tree,
-                                                  std::span<const double> stations, std::span<const CxGePoint2d> line);
+                                                  std::span<const CxGePoint2d> line);
 
 // ---- What only other modules call
 /// The leaves whose ground holds the place or has it on its edge, in the order of their stations.

@@ -9,7 +9,6 @@
 #include "roadway/solids/region_solids.h"
 
 #include <algorithm>
-#include <ranges>
 
 namespace {
 
@@ -59,12 +58,8 @@ void runLoftSelfTest() {
 void drawSearchTree(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, std::string_view offset) {
     CxDbDatabase* drawing = CxDbDatabase::working();
     const auto* tree = corridor.getRegionRecord(baseline, region, offset);
-    std::vector<double> stations = corridor.getRegionStations(baseline, region);
-    if (const auto beside = corridor.getOffsetBaselineStationMap(baseline, region, offset)) {
-        stations.clear();
-        std::ranges::copy(*beside | std::views::keys, std::back_inserter(stations));
-    }
-    if (!drawing || !tree || !tree->root || stations.empty()) return;
+    if (!drawing || !tree || !tree->root) return;
+    const std::vector<double>& stations = tree->stations;
     std::vector<const RvcCorridorRegionSearch::Node*> nodes{tree->root.get()};
     while (!nodes.empty()) {
         const auto& node = *nodes.back();

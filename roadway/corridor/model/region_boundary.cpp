@@ -45,10 +45,10 @@ bool hasCodes(const RvcRoadwayStateData& section) {
     });
 }
 
-/// Calls `add(station, points)` with the outermost points of each cross-section that has a place.
-template <class Add>
-void forEachSection(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view name,
-                    bool onlyCoded, Add add) {
+/// The outermost points of each cross-section that has a place.
+RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view name,
+                            bool onlyCoded) {
+    RegionBoundary boundary;
     const auto* offset = name.empty() ? nullptr : region.findOffsetBaseline(name);
     SectionPlacement placement(baseline, offset ? offset->offsetAlignmentId : CxDbObjectId());
     const bool isBeside = !name.empty() && !placement.hasOwnAlignment();
@@ -65,18 +65,11 @@ void forEachSection(const CorridorBaseline& baseline, const CorridorRegion& regi
         const double slopeRight =
                          hasSlopes && bends->excludedHigh < reach.right ? std::max(bends->excludedHigh, 0.0) : 0,
                      slopeLeft = hasSlopes && bends->excludedLow > reach.left ? std::min(bends->excludedLow, 0.0) : 0;
-        add(station, BoundaryPoints{pointAt(reach.right),
-                                    pointAt(reach.left),
-                                    {pointAt(slopeRight), pointAt(0), pointAt(slopeLeft)}});
+        boundary.emplace_hint(boundary.end(), station,
+                              BoundaryPoints{pointAt(reach.right),
+                                             pointAt(reach.left),
+                                             {pointAt(slopeRight), pointAt(0), pointAt(slopeLeft)}});
     }
-}
-
-RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view name,
-                            bool onlyCoded) {
-    RegionBoundary boundary;
-    forEachSection(baseline, region, name, onlyCoded, [&](double station, const BoundaryPoints& points) {
-        boundary.emplace_hint(boundary.end(), station, points);
-    });
     return boundary;
 }
 
@@ -94,17 +87,6 @@ const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const Cor
 RegionBoundary reachOfAllPoints(const CorridorBaseline& baseline, const CorridorRegion& region,
                                 std::string_view assemblyBaseline) {
     return makeBoundary(baseline, region, assemblyBaseline, false);
-}
-
-PlanBox groundOf(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view assemblyBaseline) {
-    auto& known = baseline.findingsInPlan(region).ground;
-    if (const auto found = known.find(assemblyBaseline); found != known.end()) return found->second;
-    PlanBox ground;
-    forEachSection(baseline, region, assemblyBaseline, false, [&](double, const BoundaryPoints& points) {
-        ground.add(points.right);
-        ground.add(points.left);
-    });
-    return known.emplace(assemblyBaseline, ground).first->second;
 }
 
 // ---- Outlines

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "platform/geometry/outlines.h"
-#include "platform/geometry/plan_box.h"
 #include "roadway/corridor/model/baseline.h"
 
 /// The boundary of a region by station, for one baseline of the assembly; the empty name means the
@@ -15,8 +14,6 @@ const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const Cor
 /// How far a region reaches with all of its points, by station. Looks at every result each time.
 RegionBoundary reachOfAllPoints(const CorridorBaseline& baseline, const CorridorRegion& region,
                                 std::string_view assemblyBaseline);
-/// The box around all points of a region.
-PlanBox groundOf(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view assemblyBaseline);
 
 /// Makes outlines: along the right side of the sections and back along the left one.
 class BoundaryStrip {

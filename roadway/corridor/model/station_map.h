@@ -1,7 +1,6 @@
 // The results of a region, station by station.
 #pragma once
 
-#include "platform/geometry/plan_box.h"
 #include "roadway/corridor/model/imp_corridor.h"
 #include "roadway/roadwaystate/region_search.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
@@ -86,7 +85,6 @@ public:
         Revision lines; // as they were then
         std::optional<CxDbExtents> extents;
         std::map<std::string, RegionBoundary, std::less<>> boundaries; // by assembly baseline
-        std::map<std::string, PlanBox, std::less<>> ground;            // likewise
         RvcCorridorRegionSearch::Trees searchTrees;
         // See roadway/solids.
         std::shared_ptr<const RegionSolids> solids;

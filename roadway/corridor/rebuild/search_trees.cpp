@@ -13,20 +13,16 @@ const RvcCorridorRegionSearch::Tree* RvcImpCorridor::searchTree(uint32_t baselin
     if (tree.root) return &tree;
 
     const RegionBoundary boundary = reachOfAllPoints(baselines[baselineIndex], *region, offset);
-    std::vector<CxDbExtents> stations;
-    const auto add = [&](double station) {
-        CxDbExtents& box = stations.emplace_back();
+    std::vector<double> stations = info ? info->stations() : static_cast<const StationMap*>(region)->stations();
+    std::vector<CxDbExtents> ground;
+    for (const double station : stations) {
+        CxDbExtents& box = ground.emplace_back();
         const auto place = findStation(boundary, station);
-        if (place == boundary.end()) return;
+        if (place == boundary.end()) continue;
         const auto& [right, left, bends] = place->second;
         for (const CxGePoint2d& point : {right, left, bends[0], bends[1], bends[2]})
             box.addPoint({point.x, point.y, 0});
-    };
-    if (info)
-        std::ranges::for_each(info->stations(), add);
-    else
-        for (const auto& [station, result] : region->stationData())
-            add(station);
-    tree = RvcCorridorRegionSearch::makeTree(stations);
+    }
+    tree = RvcCorridorRegionSearch::makeTree(std::move(stations), ground);
     return &tree;
 }

@@ -54,7 +54,6 @@ TEST_F(SectionCutter, CutsSolidsWhereTheLineRunsAskew) {
 
     const std::vector<CxGePoint2d> alongTheAxis{{0, -2}, {30, -2}}; // of a road whose cross-sections lie upright
     EXPECT_FALSE(cut(alongTheAxis).empty());
-
 }
 
 TEST_F(SectionCutter, MeasuresFromTheAlignmentOfTheLine) {
@@ -157,13 +156,13 @@ TEST(SectionSearchTree, LeavesCoverRunsOfStationsThatTouch) {
         stations.push_back(i);
         ground.push_back({{double(i), -5, 0}, {double(i), 5, 0}});
     }
-    const auto tree = RvcCorridorRegionSearch::makeTree(ground);
-    const auto interval = [&](int32_t leaf) { return getIntervalStations(tree, stations, leaf); };
+    const auto tree = RvcCorridorRegionSearch::makeTree(stations, ground);
+    const auto interval = [&](int32_t leaf) { return getIntervalStations(tree, leaf); };
     EXPECT_EQ(interval(0).size(), 10u);
     EXPECT_EQ(interval(1).front(), 9);
     EXPECT_EQ(interval(2), (std::vector<double>{19, 20, 21, 22, 23, 24}));
     EXPECT_TRUE(interval(3).empty());
-    const auto near = [&](std::vector<CxGePoint2d> line) { return stationsNearLine(tree, stations, line); };
+    const auto near = [&](std::vector<CxGePoint2d> line) { return stationsNearLine(tree, line); };
     EXPECT_EQ(near({{3, 9}, {3, 5}}).at(0).back(), 9) << "touching is enough";
     EXPECT_EQ(near({{3, 0}, {4, 0}}).size(), 1u) << "inside";
     EXPECT_EQ(near({{8, 6}, {22, 4}}).size(), 1u) << "neighbours are one stretch";
