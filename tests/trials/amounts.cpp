@@ -260,8 +260,9 @@ public:
         const auto turn = alignment_->frameAt(from.station)
                               ->direction.inPlan()
                               .turnTo(alignment_->frameAt(to.station)->direction.inPlan());
-        const bool isAtBorder = std::ranges::count(stations_, from.station) > 1; // the line shows the region before
-        if (std::ranges::any_of(stations_, isBetween) || isAtBorder || std::abs(turn) > 0.5) return {};
+        const auto isAtBorder = [&](const Line& line) { return std::ranges::count(stations_, line.station) > 1; };
+        if (std::ranges::any_of(stations_, isBetween) || isAtBorder(from) || isAtBorder(to) || std::abs(turn) > 0.5)
+            return {};
         SweptRoad::Amount volume = shapes_.between({from.station, to.station}, false);
         volume.unknown += volume.atEnds + turn * turn / 4 * volume.value;
         return volume;

@@ -166,7 +166,7 @@ private:
         const double turn = from_.way.inPlan().turnTo(to_.way.inPlan());
         const bool isBent = leadOf(a, from_.centre, from_.way) > 1e-6 || leadOf(b, to_.centre, to_.way) > 1e-6;
         sum_.atEnds +=
-            whole.unknown + 2 * twist + std::abs(whole.value) * (isBent ? 1 : turn * turn / 2 + atStation / length());
+            whole.unknown + 2 * twist + std::abs(whole.value) * (isBent ? 1 : turn * turn + atStation / length());
     }
 
     /// Both lanes have the centre line.
