@@ -73,6 +73,7 @@ Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments() {
     if (status == Crvx::eNotImplemented)
         postEvent({RvcEvent::warning, name(), resourceText(isOtherKind, name())}, database());
     fitOffsetAlignments();
+    lockByCrown();
     reportLostCurbReturns();
     return status;
 }

@@ -87,10 +87,16 @@ void RvcDbIntersection::setCrownMode(CrownMode mode) {
     const GivenLines ofRegions(imp());
     storeField(*this, imp().crownMode, mode);
     ofRegions.replace(*this);
+    lockByCrown();
+}
+void RvcDbIntersection::lockByCrown() {
     const CxDbObjectId lock = objectId().isNull() ? CxDbObjectId() : findIntersectionPviLocking(objectId());
-    if (lock.isNull()) return;
+    if (lock.isNull() || !imp().hasJunction() || !getRoads().front().profileId.isAlive()) return;
+    const int32_t wanted = imp().crownThrough() == CrownMode::mainRoad ? RvcDbAssocPviLocking::throughEdges
+                                                                       : RvcDbAssocPviLocking::throughMiddle;
+    if (open<RvcDbAssocPviLocking>(lock, Access::read)->kind() == wanted) return;
     const bool isLocked = queryIntersectionPviLocking(objectId());
-    RvcIntersectionCreator::createIntersectionPviLocking(this); // through other places of the main road
+    RvcIntersectionCreator::createIntersectionPviLocking(this);
     if (!isLocked) unlockIntersectionPvis(objectId());
 }
 void RvcDbIntersection::setGradeRules(const RvcIntersectionGradeRules& rules) {

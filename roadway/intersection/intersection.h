@@ -161,6 +161,9 @@ private:
     /// Lets profiles of edges that followed the old profile of a road follow the new one.
     void rebaseOffsetProfiles(CxDbObjectId before, CxDbObjectId now);
     void connectLines();
+    /// Leads the profiles of the side roads through the places of the main road that its crown asks for. The lock stays
+    /// as it was while the roads do not meet.
+    void lockByCrown();
     /// Lets the lock of the side roads, the regions and the actions follow the lines that the intersection names now.
     void connect(const GivenLines& ofRegions);
     void reportPartedRoads() const;

@@ -523,6 +523,13 @@ TEST_F(EditedJunction, WaitsForRoadsThatHaveParted) {
     EXPECT_EQ(stretchesOf(corridorId), before);
     moveSide(-1990);
     expectLikeFresh("back");
+
+    moveSide(2000);
+    junction(Access::write)->setCrownMode(CrownMode::everyRoad);
+    moveSide(-2000);
+    const auto lock = open<RvcDbAssocPviLocking>(findIntersectionPviLocking(id), Access::read);
+    ASSERT_TRUE(lock);
+    EXPECT_EQ(lock->kind(), RvcDbAssocPviLocking::throughMiddle);
 }
 
 TEST_F(EditedJunction, FollowsItsRoadsAgainWhenSomethingComesBack) {
