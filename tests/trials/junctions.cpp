@@ -545,7 +545,8 @@ private:
             &RandomJunction::moveRoad, &RandomJunction::lengthenRoad, &RandomJunction::reverse,
             &RandomJunction::editProfile};
         // Nobody can tell afterwards where a junction was that was away while its roads changed several times.
-        for (size_t count = part == junction_ ? 1 : 1 + choices_.below(3); count > 0; --count)
+        const bool isBuilding = part == junction_ || part == junction(Access::read)->corridorId();
+        for (size_t count = isBuilding ? 1 : 1 + choices_.below(3); count > 0; --count)
             (this->*choices_.oneOf(edits))();
         command("It comes back", [&] { erase(false); });
         whole_ = file_->undo().undoCount();
