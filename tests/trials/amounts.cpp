@@ -200,7 +200,7 @@ struct CutAndFill {
 };
 CutAndFill cutAndFill(const std::vector<Link>& surface, const std::function<double(double)>& ground,
                       const StationSpan& offsets) {
-    constexpr double step = 0.1; // so far the ground counts as straight
+    constexpr double step = 0.03; // so far the ground counts as straight
     CutAndFill sum;
     for (const Link& link : surface) {
         const double first = std::max(link.left.x, offsets.start), last = std::min(link.right.x, offsets.end);

@@ -67,14 +67,15 @@ Amount triangle(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c
     const CxGeVector3d normal = (b - a).cross(c - a);
     const double inSpace = normal.length();
     if (inPlan) return {normal.z, 0};
-    return {std::copysign(inSpace, normal.z), std::abs(normal.z) < 1e-3 * inSpace ? 2 * inSpace : 0};
+    const double upright = std::abs(normal.z) < 1e-3 * inSpace ? 2 * inSpace : 0;
+    return {std::copysign(inSpace, normal.z), 0, upright};
 }
 
 Amount areaBetween(const Element& from, const Element& to, bool inPlan) {
     Amount one = triangle(from[0], from[1], to[0], inPlan), other = triangle(from[0], from[1], to[1], inPlan);
     one.add(triangle(from[1], to[1], to[0], inPlan));
     other.add(triangle(from[0], to[1], to[0], inPlan));
-    return {std::abs(one.value + other.value) / 4, std::abs(one.value - other.value) / 4 + one.unknown + other.unknown};
+    return {std::abs(one.value + other.value) / 4, std::abs(one.value - other.value) / 4, one.atEnds + other.atEnds};
 }
 
 Amount amountBetween(const Element& from, const Element& to, ElementKind kind, bool inPlan, const CxGeVector3d& way) {
@@ -193,7 +194,7 @@ private:
     /// Adds elements that may begin or end on the way, or go on as others.
     void addLoose(const std::vector<Element>& elements) {
         for (const Element& each : elements) {
-            const double lead = leadOf(each, from_.centre, from_.way) + leadOf(each, to_.centre, to_.way);
+            const double lead = 2 * (leadOf(each, from_.centre, from_.way) + leadOf(each, to_.centre, to_.way));
             const double all = std::abs(between(each, moved(each, from_.way * std::max(lead, length()))).value);
             sum_.unknown += all;
             if (!isWhole() && kind_ != ElementKind::shape) sum_.atEnds += all;

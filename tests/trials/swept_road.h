@@ -17,7 +17,7 @@ public:
     struct Amount {
         double value = 0;
         double unknown = 0; // so much more or less it may be, where the road changes on the way
-        double atEnds = 0;  // and so much, because the stretch begins and ends between cross-sections
+        double atEnds = 0;  // and so much, because a stretch begins or ends between cross-sections, or at a step
         bool isFolded = false;
 
         void add(const Amount& other) {
