@@ -71,6 +71,7 @@ public:
     /// Builds the roads up to the junction in a corridor of their own, as users do.
     void buildRoads() {
         choices_.tell("The roads are built up to the junction");
+        areRoadsBuilt_ = true;
         const CommandScope command(*file_, "BUILD");
         const auto corridor = file_->add(std::make_unique<RvcDbCorridor>());
         corridor->setName(roadCorridor);
@@ -544,9 +545,9 @@ private:
         constexpr std::array<void (RandomJunction::*)(), 4> edits{
             &RandomJunction::moveRoad, &RandomJunction::lengthenRoad, &RandomJunction::reverse,
             &RandomJunction::editProfile};
-        // Nobody can tell afterwards where a junction was that was away while its roads changed several times.
-        const bool isBuilding = part == junction_ || part == junction(Access::read)->corridorId();
-        for (size_t count = isBuilding ? 1 : 1 + choices_.below(3); count > 0; --count)
+        // Meanwhile the regions do not follow. Nobody can tell afterwards which roads had reached up to a junction that
+        // has moved several times.
+        for (size_t count = areRoadsBuilt_ || part == junction_ ? 1 : 1 + choices_.below(3); count > 0; --count)
             (this->*choices_.oneOf(edits))();
         command("It comes back", [&] { erase(false); });
         whole_ = file_->undo().undoCount();
@@ -559,8 +560,9 @@ private:
     CxDbObjectIdArray roads_;
     CxDbObjectId junction_;
     RvcIntersectionCreationData wanted_;
-    std::string silence_; // what the user should have been told
-    size_t whole_ = 1;    // with so many steps to undo all of the junction is there
+    bool areRoadsBuilt_ = false; // up to the junction
+    std::string silence_;        // what the user should have been told
+    size_t whole_ = 1;           // with so many steps to undo all of the junction is there
 };
 
 } // namespace
