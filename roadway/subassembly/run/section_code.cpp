@@ -135,11 +135,16 @@ template void CrossSection::set(const Output<int32_t>&, int32_t);
 template void CrossSection::set(const Output<double>&, double);
 template void CrossSection::set(const Output<std::string_view>&, std::string_view);
 
+constexpr uint32_t mostElements = 100'000;
+
+[[noreturn]] static void refuseMore() {
+    constexpr ResourceText drawsTooMuch{1884};
+    throw std::length_error(resourceText(drawsTooMuch, mostElements));
+}
+
 /// Ends code that draws for ever, before it has taken all memory.
 static void expectSane(uint32_t index) {
-    constexpr uint32_t most = 100'000;
-    static constexpr ResourceText drawsTooMuch{1884};
-    if (index >= most) throw std::length_error(resourceText(drawsTooMuch, most));
+    if (index >= mostElements) refuseMore();
 }
 
 CrossSection::Point CrossSection::point(double offset, double elevation, const Codes& codes) {
