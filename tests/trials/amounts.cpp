@@ -328,9 +328,11 @@ std::string compareEarthwork(Choices& choices, const RandomRoad& road, const std
     for (size_t i = 0; i < lines.size(); ++i) {
         const Line& line = lines[i];
         const Earthworks::Areas areas = earthworks.areasAt(line);
+        // Between two cross-sections a surface folds a twisted slope in two triangles.
+        const double slack = std::ranges::count(stations, line.station) ? 0.002 : 0.01;
         const bool areKnown = !std::isnan(std::exchange(last, areas[2]) + areas[2]);
         for (size_t m = 0; m < materials.size(); ++m)
-            if (const double found = materials[m].stations[i].area; std::abs(found - areas[m]) > 0.002 * (1 + areas[m]))
+            if (const double found = materials[m].stations[i].area; std::abs(found - areas[m]) > slack * (1 + areas[m]))
                 return formatText("%s at %.6f: %.6f, and %.6f by its cross-section", materials[m].name, line.station,
                                   found, areas[m]);
         if (!areKnown || materials.size() < 3 || line.offsets != whole || lines[i - 1].offsets != whole) continue;
