@@ -348,7 +348,7 @@ RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
 
 /// Removes from a corridor what an erased intersection has left where a new one is going to build: its corners, and the
 /// regions of the roads between them.
-void removeLeftRegions(const RvcImpIntersection& left, RvcDbCorridor& corridor) {
+void removeLeftRegions(const RvcImpIntersection& left, const RvcImpIntersection& now, RvcDbCorridor& corridor) {
     std::vector<Guid> gone;
     for (uint32_t b = 0; b < corridor.baselineCount(); ++b)
         if (std::ranges::count(left.quadrants, *corridor.baselineAlignmentId(b),
@@ -356,11 +356,15 @@ void removeLeftRegions(const RvcImpIntersection& left, RvcDbCorridor& corridor) 
             gone.push_back(*corridor.getBaselineGuid(b));
     if (gone.empty()) return;
     for (const IntersectionRoad& road : left.roads) {
-        const StationSpan there = *left.getStationRange(road.alignmentId);
-        for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, there) | std::views::reverse) {
+        const StationSpan there = *left.getStationRange(road.alignmentId),
+                          here = *now.getStationRange(road.alignmentId);
+        const StationSpan both{std::min(there.start, here.start), std::max(there.end, here.end)};
+        for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, both) | std::views::reverse) {
             const StationSpan span = corridor.imp().baselines[b].regionSpan(r);
-            if (overlap(span, there) < span.end - span.start - leastOverlap || corridor.isRegionFromIntersection(b, r))
-                continue;
+            const double length = span.end - span.start;
+            // Those that had waited for their roads may lie outside the old junction.
+            const bool isLeft = overlap(span, there) >= length - leastOverlap || overlap(span, here) > length / 2;
+            if (!isLeft || corridor.isRegionFromIntersection(b, r)) continue;
             corridor.deleteRegion(b, r);
             if (corridor.regionCount(b) == 0u) gone.push_back(*corridor.getBaselineGuid(b));
         }
@@ -462,7 +466,7 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
     if (isOther) {
         imp().corridorRegions = {};
         const RvcImpIntersection left = findLeftJunction(*this);
-        removeLeftRegions(left, *corridor);
+        removeLeftRegions(left, imp(), *corridor);
         if (imp().corridorId.isNull()) noteJunctionEnds(*this, left);
     }
     imp().regionAssemblies = std::move(assemblies);
