@@ -190,9 +190,14 @@ public:
         goTo(beyond);
         CornerRecords::Side ends(sections_.size());
         for (const Vertex& each : line_)
-            if (each.kind == Vertex::loop)
+            if (each.kind == Vertex::loop) {
                 std::fill(ends.begin() + each.first, ends.begin() + each.last + 1,
                           CornerRecord{each.corner, each.start, each.station, meetingPlace(each)});
+                for (size_t first = each.first, last; first <= each.last; first = last + 1) {
+                    last = std::min(sections_[first].last, each.last);
+                    shorten(first, last, ends);
+                }
+            }
         for (const Vertex& each : line_) // a section at a corner may have only one of its ends in the loop
             if (each.kind == Vertex::ownEnd)
                 ends[each.first] = CornerRecord{each.station, each.station, each.station, each.place};
@@ -202,6 +207,25 @@ public:
     }
 
 private:
+    /// Ends the sections of one region on the way to their common point if that lies far beyond all of them: another
+    /// region is so wide. Their edge then stays beside the road.
+    void shorten(size_t first, size_t last, CornerRecords::Side& ends) const {
+        constexpr double drawnOut = 1.5; // regions that grow narrower towards the corner reach nearly as far
+        const auto shareOf = [&](size_t i) {
+            const PlanVector there = ends[i]->point - sections_[i].centre;
+            const double distance =
+                std::min(std::abs(sections_[i].before.cross(there)), std::abs(sections_[i].after.cross(there)));
+            return distance > drawnOut * std::abs(offsets_[i]) ? std::abs(offsets_[i]) / distance : 1;
+        };
+        for (size_t i = first; i <= last; ++i)
+            if (shareOf(i) == 1) return;
+        for (size_t i = first; i <= last; ++i) {
+            const CxGePoint2d centre = sections_[i].centre;
+            ends[i]->point = centre + (ends[i]->point - centre) * shareOf(i);
+            ends[i]->isShort = true;
+        }
+    }
+
     struct Vertex {
         CxGePoint2d place;
         double station = 0, heading = 0;

@@ -127,6 +127,16 @@ TEST(CornerRecords, LetARegionMeetAtItsCornerThoughANarrowerOneBeginsNearby) {
 }
 
 // The ground rises to the east, so that slopes get shorter along the road. Behind the corner they begin nearer to it.
+TEST(CornerRecords, DrawNoSectionOutToWhereThoseOfAWiderRegionMeet) {
+    const Road road({{50}, {.length = 78, .corner = 1.5}, {.length = 70, .corner = 1.5}},
+                    {{66, 3.5, 3.5}, {131, 90, 3.5}, {198, 3.5, 3.5}});
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+    EXPECT_EQ(road.crossings(), 0);
+    for (size_t i = 0; i < ends.size(); ++i)
+        if (ends[i] && road.widths[i].left == -3.5)
+            EXPECT_LT(road.alignment.pointAt(road.where[i])->inPlan().distanceTo(ends[i]->point), 5) << road.where[i];
+}
+
 TEST(CornerRecords, LetSectionsMeetWhereTheirTargetIsAlsoBetweenTwoRegions) {
     const double turn = 0.6;
     Road road({{.length = 40}, {.length = 40, .corner = turn}}, {{40, 6, 0}, {80, 4, 0}});
