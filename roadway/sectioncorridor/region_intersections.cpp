@@ -312,13 +312,18 @@ private:
         const auto* tree = model_.searchTree(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
         if (!tree) return;
         const CorridorBaseline& baseline = model_.baselines[key.baselineIndex];
+        const RegionBoundary& boundary =
+            regionBoundary(baseline, baseline.regions[key.regionIndex], key.offsetBaselineName);
         const std::vector<CxGePoint3d> line = RvcGeUtils::inSpace(line_.vertices);
+        const PlanVector way = line_.vertices.back() - line_.vertices.front();
+        const auto isLeft = [&](const CxGePoint2d& place) { return way.cross(place - line_.vertices.front()) > 0; };
+        BoundaryStrip strip;
         const auto isMet = [&](double from, double to) {
             if (from - corridorTolerance <= crossing && crossing <= to + corridorTolerance) return false;
-            BoundaryStrip strip;
-            strip.add(regionBoundary(baseline, baseline.regions[key.regionIndex], key.offsetBaselineName), {from, to});
+            strip.add(boundary, {from, to});
             const std::vector<CxGePoint2d> ground = strip.take();
-            if (ground.size() < 4) return false;
+            const auto left = std::ranges::count_if(ground, isLeft);
+            if (ground.size() < 4 || left == 0 || left == std::ssize(ground)) return false; // it lies beside the line
             constexpr double least = 0.001; // what is shorter only touches the line
             return std::ranges::any_of(RvcGeUtils::clipPolyline(ground, line), [&](const CxGePoint3dArray& piece) {
                 return piece.front().planDistanceTo(piece.back()) > least;

@@ -13,29 +13,36 @@ namespace {
 
 struct Reach {
     double right = 0, left = 0;
+    bool operator==(const Reach&) const = default;
 };
 
 template <class Element> bool isCoded(const Element& element) { return !element.codes.empty(); }
 
-Reach reachOf(const RvcRoadwayStateData& section, std::string_view assemblyBaseline, bool onlyCoded) {
-    Reach reach;
+/// How far a section reaches with all of its points, and with those that have a code or lie on a link with one.
+struct Reaches {
+    Reach all, coded;
+};
+Reaches reachesOf(const RvcRoadwayStateData& section, std::string_view assemblyBaseline) {
+    Reaches reaches;
     for (const auto& [subassembly, data, shift] : sectionsInAssembly(section, assemblyBaseline)) {
-        const auto add = [&](const RvcSubassemblyPointData& point) {
+        const auto add = [&](Reach& reach, const RvcSubassemblyPointData& point) {
             reach.right = std::max(reach.right, point.y + shift.y);
             reach.left = std::min(reach.left, point.y + shift.y);
         };
         bool hasOthers = false; // a link with a code may lead to them
-        for (const RvcSubassemblyPointData& point : data->points())
-            if (!onlyCoded || isCoded(point))
-                add(point);
+        for (const RvcSubassemblyPointData& point : data->points()) {
+            add(reaches.all, point);
+            if (isCoded(point))
+                add(reaches.coded, point);
             else
                 hasOthers = true;
+        }
         if (!hasOthers) continue;
         for (const RvcSubassemblyLinkData& link : data->links())
             for (const uint32_t index : link.pointIndices)
-                if (const auto* point = isCoded(link) ? data->point(index) : nullptr) add(*point);
+                if (const auto* point = isCoded(link) ? data->point(index) : nullptr) add(reaches.coded, *point);
     }
-    return reach;
+    return reaches;
 }
 
 bool hasCodes(const RvcRoadwayStateData& section) {
@@ -60,15 +67,27 @@ RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegi
                      : 0;
         const auto* bends = placement.hasOwnAlignment() ? nullptr : section.sectionPlacement();
         const auto pointAt = [&](double reach) { return placement.at(reach + beside, 0, bends).inPlan(); };
-        const Reach reach = reachOf(section, name, onlyCoded);
-        const bool hasSlopes = bends && bends->excludes;
-        const double slopeRight =
-                         hasSlopes && bends->excludedHigh < reach.right ? std::max(bends->excludedHigh, 0.0) : 0,
-                     slopeLeft = hasSlopes && bends->excludedLow > reach.left ? std::min(bends->excludedLow, 0.0) : 0;
-        boundary.emplace_hint(boundary.end(), station,
-                              BoundaryPoints{pointAt(reach.right),
-                                             pointAt(reach.left),
-                                             {pointAt(slopeRight), pointAt(0), pointAt(slopeLeft)}});
+        const auto pointsOf = [&](const Reach& reach) {
+            const bool hasSlopes = bends && bends->excludes;
+            const double slopeRight =
+                             hasSlopes && bends->excludedHigh < reach.right ? std::max(bends->excludedHigh, 0.0) : 0,
+                         slopeLeft =
+                             hasSlopes && bends->excludedLow > reach.left ? std::min(bends->excludedLow, 0.0) : 0;
+            BoundaryPoints points{
+                pointAt(reach.right), pointAt(reach.left), {pointAt(slopeRight), pointAt(0), pointAt(slopeLeft)}, {}};
+            points.ground = PlanBox::around(points.bends);
+            points.ground.add(points.right);
+            points.ground.add(points.left);
+            return points;
+        };
+        const Reaches reaches = reachesOf(section, name);
+        BoundaryPoints points = pointsOf(reaches.all);
+        if (onlyCoded && reaches.coded != reaches.all) {
+            const PlanBox ground = points.ground;
+            points = pointsOf(reaches.coded);
+            points.ground = ground;
+        }
+        boundary.emplace_hint(boundary.end(), station, points);
     }
     return boundary;
 }
@@ -82,11 +101,6 @@ const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const Cor
     if (found != known.end()) return found->second;
     const bool isCoded = std::ranges::any_of(region.stationData() | std::views::values, hasCodes);
     return known.emplace(assemblyBaseline, makeBoundary(baseline, region, assemblyBaseline, isCoded)).first->second;
-}
-
-RegionBoundary reachOfAllPoints(const CorridorBaseline& baseline, const CorridorRegion& region,
-                                std::string_view assemblyBaseline) {
-    return makeBoundary(baseline, region, assemblyBaseline, false);
 }
 
 // ---- Outlines

@@ -11,10 +11,6 @@
 const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const CorridorRegion& region,
                                      std::string_view assemblyBaseline = {});
 
-/// How far a region reaches with all of its points, by station. Looks at every result each time.
-RegionBoundary reachOfAllPoints(const CorridorBaseline& baseline, const CorridorRegion& region,
-                                std::string_view assemblyBaseline);
-
 /// Makes outlines: along the right side of the sections and back along the left one.
 class BoundaryStrip {
 public:

@@ -1,6 +1,7 @@
 // The results of a region, station by station.
 #pragma once
 
+#include "platform/geometry/plan_box.h"
 #include "roadway/corridor/model/imp_corridor.h"
 #include "roadway/roadwaystate/region_search.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
@@ -17,6 +18,7 @@ struct BoundaryPoints {
     /// Where the section may be bent at a corner: at the place that it is drawn from, and where slopes begin. From the
     /// right to the left; without slopes all are one.
     std::array<CxGePoint2d, 3> bends;
+    PlanBox ground; // around the whole section, with points that do not count for the boundary
 };
 using RegionBoundary = std::map<double, BoundaryPoints>;
 

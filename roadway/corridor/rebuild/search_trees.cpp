@@ -12,16 +12,15 @@ const RvcCorridorRegionSearch::Tree* RvcImpCorridor::searchTree(uint32_t baselin
     auto& tree = baselines[baselineIndex].findingsInPlan(*region).searchTrees[info ? info->key : Guid()];
     if (tree.root) return &tree;
 
-    const RegionBoundary boundary = reachOfAllPoints(baselines[baselineIndex], *region, offset);
+    const RegionBoundary& boundary = regionBoundary(baselines[baselineIndex], *region, offset);
     std::vector<double> stations = info ? info->stations() : static_cast<const StationMap*>(region)->stations();
     std::vector<CxDbExtents> ground;
     for (const double station : stations) {
         CxDbExtents& box = ground.emplace_back();
         const auto place = findStation(boundary, station);
         if (place == boundary.end()) continue;
-        const auto& [right, left, bends] = place->second;
-        for (const CxGePoint2d& point : {right, left, bends[0], bends[1], bends[2]})
-            box.addPoint({point.x, point.y, 0});
+        const PlanBox& inPlan = place->second.ground;
+        box = {{inPlan.low.x, inPlan.low.y, 0}, {inPlan.high.x, inPlan.high.y, 0}};
     }
     tree = RvcCorridorRegionSearch::makeTree(std::move(stations), ground);
     return &tree;
