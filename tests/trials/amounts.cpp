@@ -8,9 +8,8 @@
 #include "roadway/quantities/criteria.h"
 #include "roadway/quantities/name_mapping.h"
 #include "roadway/quantities/pay_item_quantities.h"
-#include "roadway/solids/solid_generation.h"
 #include "roadway/styles/code_set_style.h"
-#include "tests/trials/random_road.h"
+#include "tests/trials/random_job.h"
 #include "tests/trials/swept_road.h"
 #include "tests/trials/trials.h"
 
@@ -36,14 +35,8 @@ double paid(const RvcDbCorridor& corridor, const RvcPayItemId& item, const Stati
 
 /// The volume of the solids with a code that a stretch of the road gives.
 double solidsOf(const RvcDbCorridor& corridor, std::string_view code, const StationSpan& stretch) {
-    RvcCorridorSolidBaselineEntry entry = buildBaselineEntry(corridor, 0, {});
-    for (RvcCorridorSolidRegionGroup& group : entry.groups)
-        std::erase_if(group.regions, [&](RvcCorridorSolidRegionEntry& region) {
-            region.span = {std::max(region.span.start, stretch.start), std::min(region.span.end, stretch.end)};
-            return region.span.end - region.span.start < corridorTolerance;
-        });
     double volume = 0;
-    for (const GeneratedSolid& solid : generateSolids(corridor, {entry}).solids)
+    for (const GeneratedSolid& solid : solidsBetween(corridor, stretch))
         if (!solid.record.isLink && solid.record.codes.contains(code)) volume += solid.body.volume();
     return volume;
 }

@@ -136,6 +136,16 @@ void measureEarthwork(CxDbObjectId sampleLines, Measures& measures) {
         }
 }
 
+std::vector<GeneratedSolid> solidsBetween(const RvcDbCorridor& corridor, const StationSpan& stretch) {
+    RvcCorridorSolidBaselineEntry entry = buildBaselineEntry(corridor, 0, {});
+    for (RvcCorridorSolidRegionGroup& group : entry.groups)
+        std::erase_if(group.regions, [&](RvcCorridorSolidRegionEntry& region) {
+            region.span = {std::max(region.span.start, stretch.start), std::min(region.span.end, stretch.end)};
+            return region.span.end - region.span.start < corridorTolerance;
+        });
+    return generateSolids(corridor, {entry}).solids;
+}
+
 void addEarthwork(CxDbObjectId sampleLines, CxDbObjectId ground, CxDbObjectId corridor) {
     const auto group = open<RvcDbSampleLineGroup>(sampleLines, Access::write);
     group->addSource({.object = {ground}});

@@ -1,6 +1,7 @@
 // A whole job on a random road: what is built along it, what somebody edits, and what comes of it.
 #pragma once
 
+#include "roadway/solids/solid_generation.h"
 #include "tests/trials/random_road.h"
 
 #include <functional>
@@ -22,6 +23,8 @@ std::string difference(const Measures& one, const Measures& other, double length
 void measureRoad(const RvcDbCorridor& corridor, Measures& measures);
 /// Adds the earthworks between sample lines.
 void measureEarthwork(CxDbObjectId sampleLines, Measures& measures);
+/// The solids that a stretch of the first baseline gives.
+std::vector<GeneratedSolid> solidsBetween(const RvcDbCorridor& corridor, const StationSpan& stretch);
 /// Makes a group of sample lines compute the earthworks between the ground and the first surface of a corridor.
 void addEarthwork(CxDbObjectId sampleLines, CxDbObjectId ground, CxDbObjectId corridor);
 

@@ -8,7 +8,6 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/quantities/pay_item_quantities.h"
 #include "roadway/sectioncorridor/section_corridor.h"
-#include "roadway/solids/solid_generation.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/run/section_code.h"
 #include "roadway/subassembly/subassembly.h"
@@ -88,14 +87,8 @@ double pavementIn(const RvcDbCorridor& corridor, const StationSpan& stretch) {
 }
 
 double volumeIn(const RvcDbCorridor& corridor, const StationSpan& stretch) {
-    RvcCorridorSolidBaselineEntry entry = buildBaselineEntry(corridor, 0, {});
-    for (RvcCorridorSolidRegionGroup& group : entry.groups)
-        std::erase_if(group.regions, [&](RvcCorridorSolidRegionEntry& region) {
-            region.span = {std::max(region.span.start, stretch.start), std::min(region.span.end, stretch.end)};
-            return region.span.end - region.span.start < corridorTolerance;
-        });
     double volume = 0;
-    for (const GeneratedSolid& solid : generateSolids(corridor, {entry}).solids)
+    for (const GeneratedSolid& solid : solidsBetween(corridor, stretch))
         volume += solid.body.volume();
     return volume;
 }
