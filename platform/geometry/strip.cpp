@@ -64,7 +64,7 @@ void StripEdge::cutBehind(size_t segment) {
 
 /// The first segment that the next one crosses, if the edge has turned back since.
 std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to) {
-    if (turns_.empty()) return {};
+    if (turns_.empty() || points_.size() < 2) return {};
     for (size_t segment = levels_.empty() ? 0 : levels_[0].size(); segment + 1 < points_.size(); ++segment)
         addBoxes(segment);
     const CxGePoint2d from = points_.back().inPlan();
