@@ -421,11 +421,12 @@ private:
         size_t undone = 0, redone = 0;
         for (size_t wanted = 1 + choices_.below(4); undone < wanted && stack.undoCount() > whole_; ++undone)
             stack.undo();
-        for (size_t wanted = choices_.below(undone + 1); redone < undone; ++redone) {
-            junction_ = RvcDbIntersection::getIntersectionIds(file_.get()).back();
-            if (redone >= wanted) break;
+        const auto junctions = [&] { return RvcDbIntersection::getIntersectionIds(file_.get()); };
+        for (const size_t wanted = choices_.below(undone + 1); redone < undone; ++redone) {
+            if (redone >= wanted && !junctions().empty()) break;
             stack.redo();
         }
+        junction_ = junctions().back();
         if (undone > 0) choices_.tell(formatText("%zu steps are undone, then %zu redone", undone, redone));
     }
     void makeAgain() {
