@@ -133,8 +133,9 @@ TEST(CornerRecords, DrawNoSectionOutToWhereThoseOfAWiderRegionMeet) {
     const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
     EXPECT_EQ(road.crossings(), 0);
     for (size_t i = 0; i < ends.size(); ++i)
-        if (ends[i] && road.widths[i].left == -3.5)
+        if (ends[i] && road.widths[i].left == -3.5) {
             EXPECT_LT(road.alignment.pointAt(road.where[i])->inPlan().distanceTo(ends[i]->point), 5) << road.where[i];
+        }
 }
 
 TEST(CornerRecords, LetSectionsMeetWhereTheirTargetIsAlsoBetweenTwoRegions) {

@@ -335,12 +335,13 @@ TEST_F(IntersectionCreation, TakesThePlaceOfAnErasedOne) {
         if (corridor->baselineCount() == 0u)
             corridor->insertRegionWithRange(corridor->addBaseline(main), {}, {}, {100, start});
         EXPECT_NEAR(corridor->regionEndStation(0, 0)->station, start, 1e-6) << "the road reaches up to the new one";
-        if (radius == 6)
+        if (radius == 6) {
             EXPECT_EQ(stretchesOf(known), "Intersection - (2) - NE - Quadrant 0-9\n"
                                           "Intersection - (2) - SE - Quadrant 0-9\n"
                                           "Intersection - (2) - SW - Quadrant 0-9\n"
                                           "Intersection - (2) - NW - Quadrant 0-9\n"
                                           "Main 291-309\n");
+        }
         junction->erase();
     }
 }
