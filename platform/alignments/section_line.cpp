@@ -85,7 +85,8 @@ void SectionLine::leadTo(const RoadStretch::Place& place, const AlignmentCorner&
     // The place may lie straight ahead of one leg: only from half way between both its offset is never 0.
     square_ = across_ * (1 / across_.dot(across_));
     given_ = way.dot(square_);
-    (corner.turn < 0 ? left_ : right_) = {0, way * (1 / given_), station_};
+    Bend& outer = corner.turn < 0 ? left_ : right_; // named, as GCC 12 assigns lists wrongly to a choice of two
+    outer = {0, way * (1 / given_), station_};
 }
 
 std::vector<SectionLine::Piece> SectionLine::from(double offset, bool toRight) const {
