@@ -295,7 +295,7 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     if (form.type == CurbReturnForm::chamfer) {
         if (!(form.chamferIncoming > 0 && form.chamferOutgoing > 0)) return CurbReturnFault::noCurve;
         const double width = std::max(std::abs(offsetOf(incoming)), std::abs(offsetOf(outgoing)));
-        if (const auto fault = layChamfer(coming, leaving, width, behind && !behind->isEmpty(), touch, curve);
+        if (const auto fault = layChamfer(coming, leaving, width, behind != nullptr, touch, curve);
             fault != CurbReturnFault::none)
             return fault;
     } else {
@@ -429,7 +429,8 @@ CurbReturnFault CurbReturn::lay(AlignmentPath& path) {
         behind = road ? surroundingsOf(*road, *edge, *nearest, form).edge : edge->curve();
     }
     CurbReturnPath laid;
-    if (const auto fault = layCurbReturn(incoming.road(), outgoing.road(), *nearest, form, laid, &behind);
+    if (const auto fault =
+            layCurbReturn(incoming.road(), outgoing.road(), *nearest, form, laid, behind.isEmpty() ? nullptr : &behind);
         fault != CurbReturnFault::none)
         return fault;
     junction = *nearest;

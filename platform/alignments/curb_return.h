@@ -64,7 +64,7 @@ enum class CurbReturnFault {
 };
 
 /// Lays the way around a corner, between two edges that meet near the junction. On failure it says why, and is empty.
-/// `behind`: the edge of a third road up to which the corner reaches.
+/// `behind`: the edge of a third road up to which the corner reaches; null: there is none.
 CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outgoing, const CxGePoint3d& junction,
                               const CurbReturnForm& form, CurbReturnPath& laid, const AlignmentCurve* behind = nullptr);
 
