@@ -376,12 +376,8 @@ std::string playAmounts(Choices& choices) {
         choices.tell("It is reversed and built again");
         if (std::string fault = reverse(road); !fault.empty()) return fault;
     }
-    std::vector<double> stations;
-    for (const CorridorRegion& region : open<RvcDbCorridor>(road.corridor, Access::read)->imp().baselines[0].regions) {
-        if (region.stationData().empty()) return "A region was not built.";
-        for (const auto& [station, result] : region.stationData())
-            stations.push_back(station);
-    }
+    std::vector<double> stations = road.stations();
+    if (stations.empty()) return "A region was not built.";
     std::ranges::sort(stations);
     const std::string fault = compareStretches(choices, road, stations);
     return fault.empty() ? compareEarthwork(choices, road, stations) : fault;

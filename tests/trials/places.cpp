@@ -179,15 +179,8 @@ std::string playPlaces(Choices& choices) {
     }
     const RandomRoad road(drawing, choices,
                           {.hasCorners = true, .hasTightBends = true, .hasPaths = true, .hasSurfaces = true});
-    std::vector<double> stations;
-    {
-        const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);
-        for (const CorridorRegion& region : corridor->imp().baselines[0].regions) {
-            if (region.stationData().empty()) return "A region was not built.";
-            for (const auto& [station, result] : region.stationData())
-                stations.push_back(station);
-        }
-    }
+    const std::vector<double> stations = road.stations();
+    if (stations.empty()) return "A region was not built.";
     const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);
     if (std::string fault = findBent(corridor->imp()); !fault.empty()) return fault;
     const LaidRoad top(*corridor, "Top"), datum(*corridor, "Datum");

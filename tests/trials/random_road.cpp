@@ -214,6 +214,16 @@ RandomRoad::RandomRoad(CxDbDatabase& drawing, Choices& choices, const Kind& kind
         group->addSource({{corridor}, RvcSampledObjectInfo::corridorSurface, surface.guid});
 }
 
+std::vector<double> RandomRoad::stations() const {
+    std::vector<double> stations;
+    for (const CorridorRegion& region : open<RvcDbCorridor>(corridor, Access::read)->imp().baselines[0].regions) {
+        if (region.stationData().empty()) return {};
+        for (const auto& [station, result] : region.stationData())
+            stations.push_back(station);
+    }
+    return stations;
+}
+
 void RandomRoad::moveTo(const CxDbDatabase& copy) {
     for (CxDbObjectId* id : {&road.alignment, &road.profile, &road.ground, &corridor, &sampleLines_})
         *id = copy.getCxDbObjectId(id->handle());

@@ -6,6 +6,8 @@
 #include "sample/road.h"
 #include "tests/trials/trial.h"
 
+#include <vector>
+
 /// A road with a corridor that is built. The plainest one is straight, level and has one region.
 struct RandomRoad {
     SampleRoad road;
@@ -28,6 +30,8 @@ struct RandomRoad {
     RandomRoad(CxDbDatabase& drawing, Choices& choices, const Kind& kind);
     /// Adds a line across the road that cuts its corridor, square to it or turned, and gives its section.
     CxDbObjectId cut(double station, double turn = 0) const;
+    /// The stations of all cross-sections, region by region. None: a region was not built.
+    std::vector<double> stations() const;
     /// Goes on in a copy of the drawing that has all objects under the same handles.
     void moveTo(const CxDbDatabase& copy);
 
