@@ -47,6 +47,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     for (const auto& [each, counts] : corridor->getOverriddenStations(b))
         edited.insert(each);
 
+    const RvcDbCorridor::RegionEnd end = *corridor->regionEndStation(b, old);
     corridor->setRegionEndStation(b, old, station, false);
     // What users have split is their own.
     intersectionHooks().releaseRegion(id, *corridor->getBaselineGuid(b), *corridor->getRegionGuid(b, old));
@@ -54,6 +55,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     const std::string name = *corridor->regionName(b, old) + " " + resourceText(copy);
     const auto made = insertRegion(id, b, *settings, name, {station, range.span.end});
     if (*made <= old) ++old;
+    corridor->setRegionEndStation(b, *made, end.station, end.follows);
     applyRegionSettings(id, b, *made, *settings);
     corridor->setRegionVisible(b, *made, *corridor->regionVisible(b, old));
     corridor->imp().editRegion(b, *made)->editFlags = corridor->imp().regionAt(b, old)->editFlags;

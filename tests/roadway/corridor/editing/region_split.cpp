@@ -59,6 +59,13 @@ TEST_F(RegionSplit, SplitRegionsShareWhatTheOneHad) {
     EXPECT_TRUE(region(0, 0).hasStationEdits(edited));
 }
 
+TEST_F(RegionSplit, TheRestFollowsTheEndOfTheRoadAsTheRegionDid) {
+    corridor->setRegionEndStation(0, 0, 0, true);
+    split(60);
+    EXPECT_TRUE(corridor->regionEndStation(0, 1)->follows);
+    EXPECT_FALSE(corridor->regionEndStation(0, 0)->follows);
+}
+
 TEST_F(RegionSplit, SplittingARegionDoesNotLengthenItsOffsetBaselines) {
     corridor->setOffsetBaselineStartStation(0, 0, "Ditch", 40);
     corridor->setOffsetBaselineEndStation(0, 0, "Ditch", 60);
