@@ -17,9 +17,35 @@ struct Followed {
     bool isThere = true; // false: the line does not reach the place any more
 };
 
-/// The old station of an end of the line, or of a joint between elements. None: it does not lie on the old course.
-std::optional<double> oldStationOf(const AlignmentCurve& line, double joint, const AlignmentCurve& old) {
-    return old.stationOf(*line.pointAt(joint), onLine);
+bool haveSameElements(const AlignmentCurve& one, const AlignmentCurve& other) {
+    return one.path().elements.size() == other.path().elements.size();
+}
+
+/// The station with the same distance as on the other course from the start (0) or the end (1) of its element.
+double atSameDistance(const AlignmentCurve& line, const AlignmentCurve& other, size_t element, double from,
+                      double station) {
+    return station + *line.stationAt({element, from}) - *other.stationAt({element, from});
+}
+
+/// The station at which a line passes a place of another course. It may do so more than once: the station or the
+/// element that the place has there tells which passage is meant. None: the line lies elsewhere.
+std::optional<double> passageOf(const AlignmentCurve& line, const AlignmentCurve& other, double station) {
+    const CxGePoint3d point = *other.pointAt(station);
+    std::array likely{station, station, station, station};
+    if (const ElementPlace place = *other.placeAt(station, true); haveSameElements(line, other))
+        likely = {station, *line.stationAt(place), atSameDistance(line, other, place.element, 0, station),
+                  atSameDistance(line, other, place.element, 1, station)};
+    for (const double same : likely)
+        if (const auto there = line.pointAt(same); there && there->planDistanceTo(point) <= onLine) return same;
+    return line.stationOf(point, onLine);
+}
+
+/// The station at which a line still has a place of its old course. Where it comes back to itself it may have lost the
+/// place, and pass there with another one.
+std::optional<double> keptOf(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
+    const auto there = passageOf(line, old, station);
+    const auto back = there ? passageOf(old, line, *there) : std::nullopt;
+    return back && std::abs(*back - station) <= visiblyApart ? there : std::nullopt;
 }
 
 /// Moves a place that the line does not reach from where it ends now.
@@ -33,7 +59,7 @@ std::optional<double> movedFromCut(const AlignmentCurve& line, const AlignmentCu
     const double start = *old.stationAt({element, 0}), end = *old.stationAt({element, 1});
     for (const bool atEnd : {false, true}) {
         const double joint = *line.stationAt({element, atEnd ? 1.0 : 0.0});
-        const double cut = oldStationOf(line, joint, old).value_or(station);
+        const double cut = keptOf(old, line, joint).value_or(station);
         if (atEnd ? cut <= start || cut >= station : cut <= station || cut >= end) continue;
         const bool isInside = joint > line.startStation() && joint < line.endStation();
         return isInside ? joint : beyond(line, joint, std::abs(station - cut));
@@ -45,14 +71,8 @@ double movedToNearest(const AlignmentCurve& line, const AlignmentCurve& old, dou
     const double nearest = line.stationOffsetOf(*old.pointAt(station))->station;
     if (nearest > line.startStation() && nearest < line.endStation()) return nearest;
     const double end = nearest < line.endStation() ? line.startStation() : line.endStation();
-    const auto cut = oldStationOf(line, end, old);
+    const auto cut = keptOf(old, line, end);
     return cut ? beyond(line, end, std::abs(station - *cut)) : nearest;
-}
-
-/// The station with the same distance as before from the start (0) or the end (1) of its element.
-double atSameDistance(const AlignmentCurve& line, const AlignmentCurve& old, size_t element, double from,
-                      double station) {
-    return station + *line.stationAt({element, from}) - *old.stationAt({element, from});
 }
 
 /// Moves a place with its element. The first and the last one may have got another length, too: there it keeps its
@@ -76,22 +96,13 @@ Followed movedWithElement(const AlignmentCurve& line, const AlignmentCurve& old,
 
 /// Follows a station between two courses that run the same way.
 Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
-    const auto point = old.pointAt(station);
-    if (!point) { // beyond an end it keeps its distance from there
+    if (!old.pointAt(station)) { // beyond an end it keeps its distance from there
         const double end = station > old.endStation() ? old.endStation() : old.startStation();
         return {follow(line, old, end).station + station - end};
     }
+    if (const auto kept = keptOf(line, old, station)) return {*kept};
+    if (!haveSameElements(line, old)) return {movedToNearest(line, old, station), false};
     const ElementPlace place = *old.placeAt(station, true);
-    const bool hasElement = line.path().elements.size() == old.path().elements.size();
-    // The line may pass the place more than once: the old station or element tells which passage is meant.
-    std::array likely{station, station, station, station};
-    if (hasElement)
-        likely = {station, *line.stationAt(place), atSameDistance(line, old, place.element, 0, station),
-                  atSameDistance(line, old, place.element, 1, station)};
-    for (const double same : likely)
-        if (const auto there = line.pointAt(same); there && there->planDistanceTo(*point) <= onLine) return {same};
-    if (const auto there = line.stationOf(*point, onLine)) return {*there};
-    if (!hasElement) return {movedToNearest(line, old, station), false};
     if (const auto moved = movedFromCut(line, old, place.element, station)) return {*moved, false};
     return movedWithElement(line, old, place, station);
 }

@@ -71,6 +71,9 @@ TEST_F(StationPlacesTest, StayOnTheirRoundWhereTheRoadComesBackToItsBeginning) {
     followed({{0, 0}, 0, 100, {{335, 0.02, 0.02}}}); // longer, with other numbers
     EXPECT_NEAR(stations[0], 105, 1e-6);
     EXPECT_NEAR(stations[1], 420, 1e-6);
+    followed({{0, 0}, 0, 100, {{318, 0.02, 0.02}}}); // shorter: the second one is lost, though the road passes there
+    EXPECT_NEAR(stations[0], 105, 1e-6);
+    EXPECT_NEAR(stations[1], 420, 1e-6);
 }
 
 TEST_F(StationPlacesTest, KeepTheirDistanceFromTheEndThatHasMovedLessAlongTheRoad) {
