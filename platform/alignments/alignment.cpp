@@ -26,14 +26,12 @@ void RvcDbAlignment::setCourse(AlignmentCurve curve) {
     if (superelevation_.stations.empty() && equations_.empty()) return;
     ownStations_.countAlong(old);
     ownStations_.follow(curve_, [&](const StationMove& move) {
-        for (CriticalStation& critical : superelevation_.stations) {
+        for (CriticalStation& critical : superelevation_.stations)
             critical.station = move(critical.station);
-            move.exchange(critical.left, critical.right);
-        }
         for (StationEquation& equation : equations_)
             equation.raw = move(equation.raw);
         if (move.isReversed) {
-            std::ranges::reverse(superelevation_.stations);
+            superelevation_.turnAround();
             equations_.clear(); // they counted in the other direction
         }
     });

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -72,6 +73,16 @@ double Superelevation::elevationAdjustment(double station, double firstOffset, d
         return slopes ? slopes->outsideLane * std::abs(offset) : 0;
     };
     return rise(firstOffset) - rise(secondOffset);
+}
+
+void Superelevation::turnAround() {
+    std::ranges::reverse(stations);
+    for (CriticalStation& entry : stations)
+        std::swap(entry.left, entry.right);
+    if (mode == AxisOfRotation::leftEdge)
+        mode = AxisOfRotation::rightEdge;
+    else if (mode == AxisOfRotation::rightEdge)
+        mode = AxisOfRotation::leftEdge;
 }
 
 void Superelevation::sign(RvcSignature& signature, double from, double to) const {

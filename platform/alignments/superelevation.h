@@ -62,6 +62,8 @@ struct Superelevation {
     std::optional<AxisOfRotation> axisOfRotationAt(double station) const;
     /// What brings the point at the second offset back to the level of the first.
     double elevationAdjustment(double station, double firstOffset, double secondOffset) const;
+    /// Exchanges left and right, and the order of the entries: the road leans as before when it runs the other way.
+    void turnAround();
     /// Adds all that is seen of it between two stations, and nothing of what lies outside.
     void sign(RvcSignature& signature, double from, double to) const;
 

@@ -76,7 +76,7 @@ TEST_F(AlignmentTest, IsFiledUndoneAndCopied) {
 TEST_F(AlignmentTest, KeepsWhatBelongsToItsStationsInPlace) {
     RvcDbAlignment road(ramp);
     const CrossSlopes down{0, 0, -0.04, 0}, up{0, 0, 0.04, 0};
-    road.setSuperelevation({{{50}, {150, 0, down, up}}, {}});
+    road.setSuperelevation({{{50}, {150, 0, down, up}}, AxisOfRotation::leftEdge});
     road.setStationEquations({{150, 1000}});
     AlignmentPath path = ramp;
     path.startStation = 500;
@@ -86,6 +86,7 @@ TEST_F(AlignmentTest, KeepsWhatBelongsToItsStationsInPlace) {
     road.reverse();
     EXPECT_NEAR(road.superelevation().stations[0].station, 580, 1e-6);
     EXPECT_EQ(road.superelevation().stations[0].left, up);
+    EXPECT_EQ(road.superelevation().mode, AxisOfRotation::rightEdge);
     EXPECT_EQ(road.displayStation(660), 660) << "the equation counted in the other direction";
 }
 
