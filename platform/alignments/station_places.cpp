@@ -236,7 +236,8 @@ void StationPlaces::fields(FieldList& file) {
         if (file.reading()) line = std::make_shared<const AlignmentCurve>(std::move(path));
     };
     if (file.kind() != FilerKind::file) fileLine(line_);
-    std::vector<Line> lines; // each once
+    if (file.reading()) known_.clear(); // their lines are not among those that are read
+    std::vector<Line> lines;            // each once
     for (const auto& [station, place] : known_)
         for (const Line& line : {place.first.line, place.lost.line})
             if (line && !std::ranges::count(lines, line)) lines.push_back(line);

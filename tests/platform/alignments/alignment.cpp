@@ -106,6 +106,17 @@ TEST_F(AlignmentTest, LeansWhereItDidOnceItRunsAsBefore) {
     EXPECT_EQ(road->displayStation(170), 1000);
 }
 
+TEST_F(AlignmentTest, LeansWhereItDidWhenOneOfTwoTurnsIsUndone) {
+    const CxDbObjectId id = add(ramp);
+    edit(id, [](RvcDbAlignment& road) { road.setSuperelevation({{{120}}}); });
+    const auto turn = [&] { edit(id, [](RvcDbAlignment& road) { road.reverse(); }); };
+    turn();
+    turn();
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    turn();
+    EXPECT_NEAR(open<RvcDbAlignment>(id, Access::read)->superelevation().stations[0].station, 120, 1e-6);
+}
+
 TEST_F(AlignmentTest, FindsTheStationsThatPeopleRead) {
     RvcDbAlignment road(ramp);
     EXPECT_EQ(road.rawStations(150), std::vector{150.0});
