@@ -81,6 +81,9 @@ public:
     std::optional<double> stationOn(const RvcDbAlignment& other, double station, Side side = bothSides) const {
         return curve().stationOn(other.curve(), station, side);
     }
+    std::optional<double> stationFacing(const RvcDbAlignment& other, double station, double from, double to) const {
+        return curve().stationFacing(other.curve(), station, from, to);
+    }
     /// Where two of the alignments cross or touch: pair by pair, along the first of each pair, equal points once.
     static std::vector<CxGePoint3d> crossings(const CxDbObjectIdArray& alignments);
 

@@ -134,3 +134,31 @@ std::optional<double> AlignmentCurve::stationOf(const CxGePoint3d& point, double
     if (foot->gap > (atEnd ? std::max(tolerance, endMiss) : tolerance)) return {};
     return startStation() + std::clamp(foot->distance, 0.0, length());
 }
+
+std::optional<double> AlignmentCurve::stationFacing(const AlignmentCurve& other, double station, double from,
+                                                    double to) const {
+    const auto place = other.pointAt(station);
+    if (isEmpty() || !place) return {};
+    constexpr double slack = 1e-6, sameStation = 1e-4;
+    const CxGePoint2d point = local(*place);
+    double nearest = PlanBox::nowhere;
+    std::optional<double> found;
+    const auto consider = [&](double distance, const CxGePoint2d& foot) {
+        const double gap = foot.distanceTo(point), here = startStation() + distance;
+        if (gap >= nearest || here < from - sameStation || here > to + sameStation) return;
+        const auto met = stationOn(other, here);
+        if (!met || std::abs(*met - station) > sameStation) return;
+        nearest = gap;
+        found = here;
+    };
+    boxes_.search(
+        nearest, [&](const PlanBox& box) { return box.distanceTo(point); },
+        [&](size_t number) {
+            const auto& piece = pieces_[number];
+            feetOn(piece, point, slack,
+                   [&](double guide) { consider(piece.distance + piece.alongAt(guide), piece.at(guide).point); });
+            if (piece.corner != 0) consider(piece.distance, piece.start.point);
+            return nearest;
+        });
+    return found;
+}

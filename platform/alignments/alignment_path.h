@@ -177,6 +177,9 @@ public:
     /// SectionLine. The cross-section ends where it meets another leg of this alignment, as in a hairpin.
     std::optional<double> stationOn(const AlignmentCurve& other, double station,
                                     AlignmentSide side = AlignmentSide::bothSides) const;
+    /// The station in a range whose cross-section meets another alignment at a station of that, see `stationOn`; of
+    /// several the nearest. Other legs of this alignment may lie nearer to the place.
+    std::optional<double> stationFacing(const AlignmentCurve& other, double station, double from, double to) const;
 
     /// Where two alignments cross or touch, in order along this one. Of a common stretch come its two ends. Ends may
     /// miss by 1e-5.

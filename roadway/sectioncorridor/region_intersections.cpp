@@ -269,20 +269,9 @@ private:
         const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read),
                    own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         if (!crossing || !main || !isAlongSection(offset.offsetAlignmentId, crossing->station)) return {};
-        // Beside a corner or another leg of the main one its cross-section may lead elsewhere.
-        const auto leadsThere = [&](std::optional<double> station) {
-            const auto beside = station ? main->stationOn(*own, *station) : std::nullopt;
-            return beside && std::abs(*beside - crossing->station) <= corridorTolerance;
-        };
-        const auto onMain = squareCrossing(baseline.alignmentId, false);
-        std::optional<double> station = onMain ? std::optional(onMain->station) : std::nullopt;
-        if (!leadsThere(station)) {
-            const auto nearest = main->stationOffsetOf(crossing->point);
-            station = nearest ? std::optional(nearest->station) : std::nullopt;
-            if (!leadsThere(station)) return {};
-        }
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
-        if (span && span->covers(*station) && !cutOnBaseline_.contains(key.offsetBaselineName))
+        const auto station = span ? main->stationFacing(*own, crossing->station, span->start, span->end) : std::nullopt;
+        if (station && !cutOnBaseline_.contains(key.offsetBaselineName))
             add({.region = key, .station = *station, .offsetStation = crossing->station});
         return station;
     }

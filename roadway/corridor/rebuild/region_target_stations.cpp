@@ -48,9 +48,8 @@ void CorridorRegion::addOffsetBaselineEnds(const RvcDbAlignment& main, const Sta
         const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         if (!own) continue;
         for (const double end : {own->startStation(), own->endStation()}) {
-            const auto place = own->pointAt(end);
-            const auto there = place ? main.stationOffsetOf(*place) : std::nullopt;
-            if (there && part.start < there->station && there->station < part.end) stations.insert(there->station);
+            const auto there = main.stationFacing(*own, end, part.start, part.end);
+            if (there && part.start < *there && *there < part.end) stations.insert(*there);
         }
     }
 }

@@ -234,6 +234,15 @@ TEST(AlignmentCurve, HasNoCrossSectionsBeyondItsOtherLeg) {
     EXPECT_FALSE(road.stationOn(path, 20)) << "across from there it runs beside the other leg";
 }
 
+TEST(AlignmentCurve, FacesAPathToWhichItsOtherLegIsNearer) {
+    // The road turns to the left and comes back between its first leg and the path beside that.
+    const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {20 * pi, 0.05, 0.05}, {100}}}), path({{0, 50}, 0, 0, {{100}}});
+    const AlignmentCurve beside({{0, -30}, 0, 0, {{100}}});
+    EXPECT_NEAR(*road.stationFacing(path, 40, 0, road.endStation()), 160 + 20 * pi, 1e-9);
+    EXPECT_FALSE(road.stationFacing(path, 40, 0, 100)) << "the other leg lies between";
+    EXPECT_NEAR(*road.stationFacing(beside, 40, 0, road.endStation()), 40, 1e-9);
+}
+
 TEST(AlignmentCurve, CrossesAndTouchesOthers) {
     const AlignmentCurve road(ramp);
     // Two roads cross this one at its clothoid and its arc, the second one backwards
