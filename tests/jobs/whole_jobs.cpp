@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/host/db/clone.h"
+#include "platform/host/db/polyline.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/sample_line.h"
 #include "platform/services/event_log.h"
@@ -163,6 +164,20 @@ TEST_F(WholeJob, AStreetWithTrafficOnTheLeft) {
     const double walks = 2 * (200 + (200 - 23) + 2 * 88.5) + 2 * quarter * (7.53 * 7.53 - 5.53 * 5.53);
     EXPECT_NEAR(solidVolume(corridor, "Pave1"), 0.04 * pavement, 0.05);
     EXPECT_NEAR(solidVolume(corridor, "Sidewalk"), 0.1 * walks, 0.1);
+}
+
+TEST_F(WholeJob, AStreetBetweenTwoCurbsThatWereDrawn) {
+    const CxDbObjectId line = addStraight(drawing, {0, 0}, 100), assembly = addAssembly("Street", {{"Lane", 0}}),
+                       street = addCorridor("Street", line, 100, assembly);
+    std::vector<TesObjectReference> curbs;
+    for (const double y : {3.0, -5.0})
+        curbs.emplace_back(
+            drawing.add(std::make_unique<CxDb3dPolyline>(CxGePoint3dArray{{0, y, 0}, {100, y, 0}}))->objectId());
+    for (const CxDbObjectId lane : open<RvcDbAssembly>(assembly, Access::read)->getSubassemblyIdsByGroup())
+        open<RvcDbCorridor>(street, Access::write)
+            ->setRegionTarget({0, 0, lane, ParamKind::offsetTargets}, "Lane Edge", curbs);
+    build(street);
+    EXPECT_NEAR(solidVolume(street, "Pave1"), 100 * (3 + 5) * 0.04, 1e-6);
 }
 
 TEST_F(WholeJob, AnOldRoadRenewedInASuperelevatedBend) {

@@ -127,6 +127,7 @@ bool RvcDbCorridor::setRegionTarget(const TargetPlace& place, std::string_view n
     const auto type = typeOf(place.kind);
     if (!type) return false;
     RvcVantrelParamValue target(*type);
+    target.bySide = objects.size() > 1;
     const bool isSet = target.set(objects) || (objects.size() == 1 && target.set(objects.front().id()));
     return isSet && setRegionTarget(place, name, target);
 }

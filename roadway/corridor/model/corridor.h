@@ -155,8 +155,9 @@ public:
     /// Sets a single target. With `clearFirst` it replaces all others, unless it is there already.
     bool setRegionTarget(const TargetPlace& place, std::string_view name, const RvcVantrelParamValue& target,
                          bool clearFirst = false);
-    /// Aims a subassembly at objects, in place of those that it had under this name. A surface, a profile and an
-    /// alignment are single ones. False: they cannot be aimed at, or there is no such place.
+    /// Aims a subassembly at objects, in place of those that it had under this name. Of several lines it follows the
+    /// nearest on its own side. A surface, a profile and an alignment are single ones. False: they cannot be aimed at,
+    /// or there is no such place.
     bool setRegionTarget(const TargetPlace& place, std::string_view name,
                          const std::vector<TesObjectReference>& objects);
     /// Sets the layers whose objects the name takes up at each rebuild.
