@@ -5,7 +5,10 @@
 
 namespace {
 
-constexpr double touching = 1e-8; // a point this near to a triangle lies on it
+// A point this near to a triangle lies on it. Surfaces have a corner where edges cross only to a step of their grid, so
+// that a line along a border would leave it otherwise.
+constexpr double touching = 1e-7;
+constexpr double joined = 1e-6; // pieces of a line this near to each other are one
 
 size_t next(size_t corner) { return corner == 2 ? 0 : corner + 1; }
 size_t previous(size_t corner) { return corner == 0 ? 2 : corner - 1; }
@@ -17,7 +20,7 @@ struct Crossed {
     CxGePoint2d from;
     PlanVector way;
     std::array<double, 3> shares, speeds{}, margins;
-    double area, height = 0, heightSpeed = 0; // doubled area; the elevation over the start of the line
+    double area; // doubled
 
     Crossed(const std::array<CxGePoint3d, 3>& corners, const CxGePoint3d& start, const PlanVector& along)
         : corners(corners),
@@ -30,12 +33,18 @@ struct Crossed {
             margins[i] = touching * std::sqrt((b - a).dot(b - a));
         }
         area = (corners[1].inPlan() - corners[0].inPlan()).cross(corners[2].inPlan() - corners[0].inPlan());
+    }
+    /// The elevation of the triangle at a place on the line. Where that lies beside it the triangle counts as far as it
+    /// goes: a narrow one that went on would soon lie far above or below its neighbours.
+    double heightAt(double distance) const {
+        const double level = corners[0].z;
+        double above = 0, whole = 0;
         for (size_t i = 0; i < 3; ++i) {
-            height += shares[i] * corners[i].z;
-            heightSpeed += speeds[i] * corners[i].z;
+            const double share = std::max(shares[i] + speeds[i] * distance, 0.0);
+            above += share * (corners[i].z - level);
+            whole += share;
         }
-        height /= area;
-        heightSpeed /= area;
+        return level + above / whole;
     }
     bool isOverStart() const {
         return area > 0 && shares[0] >= -margins[0] && shares[1] >= -margins[1] && shares[2] >= -margins[2] &&
@@ -49,12 +58,14 @@ struct Crossed {
         const double distance = (b - a).dot(from - a), slack = margins[i];
         return distance >= -slack && distance <= (b - a).dot(b - a) + slack;
     }
-    /// The stretch of the line that lies over the triangle.
+    /// The stretch of the line that lies over the triangle, or all but along one of its sides.
     LineStretch stretch() const {
         LineStretch stretch{0};
         if (!(area > 0)) stretch.end = -1;
-        for (size_t i = 0; i < 3; ++i)
-            stretch.cut(-margins[i] - shares[i], PlanBox::nowhere, inverseOf(speeds[i]));
+        for (size_t i = 0; i < 3; ++i) {
+            const bool isAlong = std::abs(speeds[i]) * joined < margins[i];
+            stretch.cut((isAlong ? -margins[i] : 0) - shares[i], PlanBox::nowhere, inverseOf(speeds[i]));
+        }
         if (!(stretch.start <= stretch.end)) return stretch;
         // The margins of a narrow triangle meet far beyond its tip.
         const double square = way.dot(way), slack = touching / std::sqrt(square);
@@ -75,15 +86,14 @@ bool isNeedle(const std::array<CxGePoint3d, 3>& corners) {
 
 /// The distance at which a ray meets a triangle.
 std::optional<double> distanceToHit(const Crossed& triangle, double startHeight, double climb, bool isUpright) {
-    const double above = startHeight - triangle.height;
+    const auto aboveAt = [&](double distance) { return startHeight + climb * distance - triangle.heightAt(distance); };
     if (isUpright) {
-        if (!triangle.isOverStart() || above * climb > touching) return {};
-        return std::abs(above);
+        if (!triangle.isOverStart() || aboveAt(0) * climb > touching) return {};
+        return std::abs(aboveAt(0));
     }
     const auto [start, end] = triangle.stretch();
     if (!(start <= end)) return {};
-    const double speed = climb - triangle.heightSpeed;
-    const double aboveStart = above + speed * start, aboveEnd = above + speed * end;
+    const double aboveStart = aboveAt(start), aboveEnd = aboveAt(end);
     if (std::abs(aboveStart) <= touching) return start;
     if ((aboveStart > 0) != (aboveEnd > 0)) return start + (end - start) * aboveStart / (aboveStart - aboveEnd);
     if (std::abs(aboveEnd) <= touching) return end;
@@ -126,7 +136,7 @@ std::optional<double> SurfaceMesh::elevationAt(const CxGePoint3d& place) const {
         [&](size_t number) {
             const Crossed triangle(there_[number], place, {});
             if (!triangle.isOverStart()) return 0.0;
-            elevation = triangle.height;
+            elevation = triangle.heightAt(0);
             return found;
         });
     return elevation;
@@ -143,7 +153,7 @@ std::optional<double> SurfaceMesh::elevationNear(const CxGePoint3d& place, uint3
             return (a - place.inPlan()).cross(b - place.inPlan()) < 0;
         };
         const size_t side = isOutside(0) ? 0 : isOutside(1) ? 1 : isOutside(2) ? 2 : 3;
-        if (side == 3 && !isDeleted && !isNeedle(corners)) return Crossed(corners, place, {}).height;
+        if (side == 3 && !isDeleted && !isNeedle(corners)) return Crossed(corners, place, {}).heightAt(0);
         if (side == 3 || neighbours[side] == TriangleMesh::none) break;
         triangle = neighbours[side];
     }
@@ -174,7 +184,6 @@ std::optional<CxGePoint3d> SurfaceMesh::firstHit(const CxGePoint3d& start, const
 }
 
 std::vector<CxGePoint3dArray> SurfaceMesh::cutAlong(const CxGePoint3d& from, const CxGePoint3d& to) const {
-    constexpr double joined = 1e-6;
     struct Piece {
         double start, end, startHeight, endHeight;
     };
@@ -193,8 +202,7 @@ std::vector<CxGePoint3dArray> SurfaceMesh::cutAlong(const CxGePoint3d& from, con
     tree_.search(0, bound, [&](size_t number) {
         const Crossed triangle(there_[number], from, along);
         const double start = triangle.stretch().start, end = std::min(triangle.stretch().end, length);
-        const auto heightAt = [&](double distance) { return triangle.height + triangle.heightSpeed * distance; };
-        if (end - start > joined) pieces.push_back({start, end, heightAt(start), heightAt(end)});
+        if (end - start > joined) pieces.push_back({start, end, triangle.heightAt(start), triangle.heightAt(end)});
         return 0.0;
     });
     std::ranges::sort(pieces, {}, &Piece::start);
