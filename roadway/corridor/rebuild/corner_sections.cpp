@@ -256,9 +256,8 @@ public:
         const auto frame = left || right ? alignment_.frameAt(station) : std::nullopt;
         if (!frame) return {};
         const double level = levelAt(station);
-        const Sides& sides = sections_.sidesOf(sections()[section]);
-        const Bend toLeft = left ? bend(*left, sides.left, *frame, level) : Bend(),
-                   toRight = right ? bend(*right, sides.right, *frame, level) : Bend();
+        const Bend toLeft = left ? bend(*left, section, true, *frame, level) : Bend(),
+                   toRight = right ? bend(*right, section, false, *frame, level) : Bend();
         RvcSectionSideTransforms all{.left = toLeft.transform, .right = toRight.transform};
         all.excludes = all.isAbsolute = toLeft.reachesGround || toRight.reachesGround;
         if (all.excludes) {
@@ -330,14 +329,13 @@ private:
 
     /// Turns and stretches a side so that it ends in the corner's point. A slope is bent from where it begins, and that
     /// place stays, unless the road itself would cross its neighbours.
-    Bend bend(const Meeting& meeting, const Side& side, const AlignmentFrame& frame, double level) const {
+    Bend bend(const Meeting& meeting, size_t section, bool left, const AlignmentFrame& frame, double level) const {
+        const Side& side = sideOf(section, left);
         if (side.end.x == 0) return {};
         const auto placeOf = [&](double offset) { return frame.pointAt(offset).inPlan(); };
         const bool hasSlope = side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance());
         const auto ground =
-            hasSlope && !meeting.isLevel
-                ? elevationOf(surfaceAt(placeOf(side.end.x), level + side.end.y, side.surfaces), meeting.point)
-                : std::nullopt;
+            hasSlope && !meeting.isLevel ? elevationOf(surfaceAt(section, left), meeting.point) : std::nullopt;
         if (!ground)
             return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), meeting.point,
                                 level - levelAt(meeting.station))};
@@ -354,14 +352,29 @@ private:
                     CxGeMatrix2d::scaling(to.length() / from.length(), start),
                 {newEnd.x, newEnd.y, elevation}};
     }
-    /// The surface on which a side ends. One that aims at several, as slopes in rock do, need not end on any.
-    static CxDbObjectId surfaceAt(const CxGePoint2d& end, double elevation, const CxDbObjectIdArray& surfaces) {
-        if (surfaces.size() == 1) return surfaces.front();
-        const auto found = std::ranges::find_if(surfaces, [&](CxDbObjectId surface) {
-            const auto there = elevationOf(surface, end);
-            return there && fuzzyEqual(*there, elevation, corridorTolerance);
-        });
-        return found == surfaces.end() ? CxDbObjectId() : *found;
+    const Side& sideOf(size_t section, bool left) const {
+        const Sides& sides = sections_.sidesOf(sections()[section]);
+        return left ? sides.left : sides.right;
+    }
+    /// The surface on which a side ends. One that aims at several, as slopes in rock do, ends on the one that its end
+    /// touches; beside a corner, and between two results, the end may miss it, and other cross-sections of the region
+    /// tell. Null: none of them ends on any.
+    CxDbObjectId surfaceAt(size_t section, bool left) const {
+        const CxDbObjectIdArray& surfaces = sideOf(section, left).surfaces;
+        if (surfaces.size() < 2) return surfaces.empty() ? CxDbObjectId() : surfaces.front();
+        const auto touched = [&](size_t each) {
+            const auto frame = alignment_.frameAt(sections()[each].station);
+            const CxGePoint2d& end = sideOf(each, left).end;
+            const auto found = std::ranges::find_if(surfaces, [&](CxDbObjectId surface) {
+                const auto there = frame ? elevationOf(surface, frame->pointAt(end.x).inPlan()) : std::nullopt;
+                return there && fuzzyEqual(*there, levelAt(sections()[each].station) + end.y, corridorTolerance);
+            });
+            return found == surfaces.end() ? CxDbObjectId() : *found;
+        };
+        CxDbObjectId surface = touched(section);
+        for (size_t i = 0; surface.isNull() && i < sections().size(); ++i)
+            if (sections()[i].region == sections()[section].region) surface = touched(i);
+        return surface;
     }
     static std::optional<double> elevationOf(CxDbObjectId surface, const CxGePoint2d& place) {
         const auto target = open<CxDbObject>(surface, Access::read);
