@@ -100,14 +100,14 @@ std::optional<double> AlignmentCurve::stationOn(const AlignmentCurve& other, dou
         const Hit hit = other.hit(from, along, bothWays);
         const double distance = hit ? hit->point.planDistanceTo(from) : 0;
         if (distance <= beside) return hit;
-        const Hit back = this->hit(hit->point, from - hit->point, false);
+        const Hit back = this->hit(hit->point, from - hit->point, true);
         return !back || back->point.planDistanceTo(hit->point) >= distance - beside ? hit : Hit();
     };
     const auto hit =
         line->firstMet(0, side, [&](const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) -> Hit {
             if (const Hit found = meet(from, along, bothWays); found || !bothWays) return found;
             const Hit ahead = meet(from, along, false), behind = meet(from, -along, false);
-            return ahead ? ahead : behind; // the nearer one lies behind another leg of this alignment
+            return ahead ? ahead : behind; // the nearer one lies beside another leg of this alignment
         });
     return hit ? std::optional(hit->station) : std::nullopt;
 }

@@ -174,7 +174,7 @@ public:
     /// may miss by 1e-5.
     std::optional<AlignmentHit> hit(const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) const;
     /// The station of another alignment where it is met by the cross-section that stands at a station of this one, see
-    /// SectionLine. The cross-section ends where it meets another leg of this alignment, as in a hairpin.
+    /// SectionLine. A place that lies beside another leg of this alignment, as in a hairpin, counts there.
     std::optional<double> stationOn(const AlignmentCurve& other, double station,
                                     AlignmentSide side = AlignmentSide::bothSides) const;
     /// The station in a range whose cross-section meets another alignment at a station of that, see `stationOn`; of

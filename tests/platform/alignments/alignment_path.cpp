@@ -232,6 +232,9 @@ TEST(AlignmentCurve, HasNoCrossSectionsBeyondItsOtherLeg) {
     const AlignmentCurve path(*road.parallel(30, road.endStation(), 10));
     EXPECT_NEAR(*road.stationOn(path, 40), 10, 1e-9);
     EXPECT_FALSE(road.stationOn(path, 20)) << "across from there it runs beside the other leg";
+    const AlignmentCurve inside(*road.parallel(30, road.endStation(), -10));
+    EXPECT_NEAR(*road.stationOn(inside, 40), 10, 1e-9);
+    EXPECT_FALSE(road.stationOn(inside, 20)) << "the other leg lies nearer to it";
 }
 
 TEST(AlignmentCurve, FacesAPathToWhichItsOtherLegIsNearer) {
