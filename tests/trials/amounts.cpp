@@ -9,6 +9,7 @@
 #include "roadway/quantities/name_mapping.h"
 #include "roadway/quantities/pay_item_quantities.h"
 #include "roadway/styles/code_set_style.h"
+#include "tests/trials/laid_road.h"
 #include "tests/trials/random_job.h"
 #include "tests/trials/swept_road.h"
 #include "tests/trials/trials.h"
@@ -230,6 +231,7 @@ public:
           ground_(open<RvcDbSurfaceTin>(road.road.ground, Access::read)),
           alignment_(open<RvcDbAlignment>(road.road.alignment, Access::read)),
           formation_(*corridor_, ElementKind::link, "Datum"),
+          laid_(*corridor_, "Datum"),
           shapes_(*corridor_, ElementKind::shape, shape),
           stations_(stations) {}
 
@@ -239,8 +241,12 @@ public:
         Areas areas = squareAreas(line.station, line.offsets);
         if (line.turn == 0) return areas;
         // An askew line finds the same where the road stays the same as far as that reaches.
-        for (const double offset : {line.offsets.start, line.offsets.end}) {
-            const Areas there = squareAreas(line.station + offset * std::tan(line.turn), line.offsets);
+        const double slant = std::tan(line.turn);
+        const auto [first, last] =
+            std::minmax({line.station + line.offsets.start * slant, line.station + line.offsets.end * slant});
+        if (!runsStraightOn(first, last)) return {NAN, NAN, NAN};
+        for (const double station : {first, last}) {
+            const Areas there = squareAreas(station, line.offsets);
             for (size_t i = 0; i < areas.size(); ++i)
                 if (!(std::abs(areas[i] - there[i]) < 1e-6)) areas[i] = NAN;
         }
@@ -253,8 +259,8 @@ public:
         const auto turn = alignment_->frameAt(from.station)
                               ->direction.inPlan()
                               .turnTo(alignment_->frameAt(to.station)->direction.inPlan());
-        const auto isAtBorder = [&](const Line& line) { return std::ranges::count(stations_, line.station) > 1; };
-        if (std::ranges::any_of(stations_, isBetween) || isAtBorder(from) || isAtBorder(to) || std::abs(turn) > 0.5)
+        if (std::ranges::any_of(stations_, isBetween) || isAtBorder(from.station) || isAtBorder(to.station) ||
+            std::abs(turn) > 0.5)
             return {};
         SweptRoad::Amount volume = shapes_.between({from.station, to.station}, false);
         volume.unknown += volume.atEnds + turn * turn / 4 * volume.value;
@@ -262,6 +268,16 @@ public:
     }
 
 private:
+    bool isAtBorder(double station) const { return std::ranges::count(stations_, station) > 1; }
+    /// Whether the road has neither a border nor a turn between two stations.
+    bool runsStraightOn(double first, double last) const {
+        const auto start = alignment_->frameAt(first);
+        return start && std::ranges::none_of(stations_, [&](double station) {
+                   return station > first && station < last &&
+                          (isAtBorder(station) ||
+                           start->direction.cross(alignment_->frameAt(station)->direction).length() > 1e-9);
+               });
+    }
     Areas squareAreas(double station, const StationSpan& offsets) const {
         const auto across = formation_.across(station, offsets), shapes = shapes_.across(station, offsets);
         // A surface goes on as the next region some millimetre behind the border, a cross-section 0.1 mm behind it.
@@ -269,7 +285,13 @@ private:
         if (!across || !shapes || std::ranges::any_of(stations_, isNear)) return {NAN, NAN, NAN};
         const double area = areaOfShapes(*shapes, offsets);
         const auto surface = surfaceOf(*across);
-        if (!surface) return {NAN, NAN, area};
+        // Where a part of the road lies over another one, no surface shows both: its triangles lean from one to the
+        // other.
+        const auto isCovered = [&](const Link& link) {
+            const double middle = std::midpoint(link.left.x, link.right.x);
+            return laid_.liesOverItselfAround(alignment_->pointAt(station, middle)->inPlan());
+        };
+        if (!surface || std::ranges::any_of(*surface, isCovered)) return {NAN, NAN, area};
         const auto groundAt = [&](double offset) {
             return *ground_->elevationAt(*alignment_->pointAt(station, offset));
         };
@@ -280,7 +302,9 @@ private:
     const Opened<RvcDbCorridor> corridor_;
     const Opened<RvcDbSurfaceTin> ground_;
     const Opened<RvcDbAlignment> alignment_;
-    const SweptRoad formation_, shapes_;
+    const SweptRoad formation_;
+    const LaidRoad laid_; // the same
+    const SweptRoad shapes_;
     const std::vector<double>& stations_;
 };
 

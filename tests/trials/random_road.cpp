@@ -127,8 +127,9 @@ void aim(RvcDbCorridor& corridor, uint32_t region, std::string_view name, CxDbOb
 /// Whether a path runs on along with a road all the way. Where a road comes back to its own path, its cross-sections
 /// take the nearest place on that, and the path jumps.
 bool runsBeside(const AlignmentCurve& road, const AlignmentCurve& path, double from, double to) {
+    constexpr double step = 0.1; // the end of a path may be met on so short a stretch
     double reached = path.startStation();
-    for (double station = from; station <= to; station += 1) {
+    for (double station = from; station <= to; station += step) {
         const auto beside = road.stationOn(path, station);
         if (beside && *beside < reached - 0.001) return false;
         reached = beside.value_or(reached);

@@ -71,11 +71,12 @@ Amount triangle(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c
     return {std::copysign(inSpace, normal.z), 0, upright};
 }
 
+/// The area between two links; negative where they turn it over, because it lies back over what came before.
 Amount areaBetween(const Element& from, const Element& to, bool inPlan) {
     Amount one = triangle(from[0], from[1], to[0], inPlan), other = triangle(from[0], from[1], to[1], inPlan);
     one.add(triangle(from[1], to[1], to[0], inPlan));
     other.add(triangle(from[0], to[1], to[0], inPlan));
-    return {std::abs(one.value + other.value) / 4, std::abs(one.value - other.value) / 4, one.atEnds + other.atEnds};
+    return {(one.value + other.value) / 4, std::abs(one.value - other.value) / 4, one.atEnds + other.atEnds};
 }
 
 Amount amountBetween(const Element& from, const Element& to, ElementKind kind, bool inPlan, const CxGeVector3d& way) {
@@ -217,13 +218,15 @@ bool isAlike(const Row& from, const Row& to) {
     return std::ranges::equal(from.elements, to.elements, isSame);
 }
 
-/// The ends of a link from left to right. None: it stands upright, and nobody is paid for it.
-std::optional<Element> endsOf(const PlacedSection& section, const RvcSubassemblyLinkData& link) {
+/// The ends of a link from left to right as the road runs, which a path beside it may run against. None: it stands
+/// upright, and nobody is paid for it.
+std::optional<Element> endsOf(const PlacedSection& section, const RvcSubassemblyLinkData& link,
+                              const CxGeVector3d& way) {
     const auto &start = *section.data->point(*link.pointIndices.begin()),
                &end = *section.data->point(*std::prev(link.pointIndices.end()));
     if (std::abs(start.y - end.y) < 1e-6) return {};
     Element ends{section.locationOf(start), section.locationOf(end)};
-    if (start.y > end.y) std::swap(ends[0], ends[1]);
+    if ((start.y > end.y) != (section.placement->direction().dot(way) < 0)) std::swap(ends[0], ends[1]);
     return ends;
 }
 
@@ -254,7 +257,7 @@ SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::strin
                 if (kind == ElementKind::link)
                     for (const RvcSubassemblyLinkData& link : data.links())
                         if (link.codes.contains(code))
-                            if (auto ends = endsOf(*section, link)) add(std::move(*ends));
+                            if (auto ends = endsOf(*section, link, row.way)) add(std::move(*ends));
                 if (kind == ElementKind::point && section->line == 0)
                     for (const RvcSubassemblyPointData& point : data.points())
                         if (point.codes.contains(code)) add({section->locationOf(point)});
