@@ -429,6 +429,20 @@ TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
     EXPECT_EQ(kept().size(), 2u) << "the other regions stay without";
 }
 
+TEST_F(SolidExport, RegionsThatAreSplitAgainAfterUndoHaveTheirSolidsOnce) {
+    RvcCorridorSolidExportRequest request(id);
+    request.selectGroup(0, 0);
+    keep(request);
+    const double volume = keptVolume();
+    {
+        const CommandScope command(drawing, "SPLIT");
+        volumeAfterSplit(0, 10);
+    }
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    rebuildWith(0.5, true);
+    EXPECT_NEAR(volumeAfterSplit(0, 10), volume, 1e-6);
+}
+
 TEST_F(SolidExport, SolidsThatCannotBeMadeThisTimeStay) {
     RvcCorridorSolidExportRequest request(id);
     request.selectAll();
