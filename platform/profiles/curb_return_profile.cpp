@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -116,6 +117,11 @@ std::vector<ProfilePoint> CurbReturnProfileData::pointsAlong(const RvcDbAlignmen
     addBeside(outgoing, outgoingSlope, between.end, end);
     if (last.extendProfile && last.profileExtension > 0) extend(outgoing, end, 1, last.profileExtension);
     return points;
+}
+
+void CurbReturnProfileData::turnAround() {
+    std::swap(incomingProfile, outgoingProfile);
+    std::swap(incomingSlope, outgoingSlope);
 }
 
 CxDbObjectId createCurbReturnProfile(const RvcCurbReturnProfileCreationData& wanted) {

@@ -18,6 +18,8 @@ struct CurbReturnProfileData {
 
     /// The points of the profile; fewer than two when an edge profile does not reach the curb return.
     std::vector<ProfilePoint> pointsAlong(const RvcDbAlignment& curbReturn) const;
+    /// Goes with a curb return that runs the other way now.
+    void turnAround();
     void fields(FieldList& file);
     bool operator==(const CurbReturnProfileData&) const = default;
 };

@@ -70,8 +70,7 @@ void RvcDbIntersection::setIntersectionType(IntersectionType type) {
         const auto profile = open<RvcDbVAlignment>(corner.curbReturnProfileId(), Access::write);
         if (profile && profile->curbReturnData()) {
             CurbReturnProfileData data = *profile->curbReturnData();
-            std::swap(data.incomingProfile, data.outgoingProfile);
-            std::swap(data.incomingSlope, data.outgoingSlope);
+            data.turnAround();
             profile->setCurbReturnData(std::move(data));
         }
         const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::write);
