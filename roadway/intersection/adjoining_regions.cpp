@@ -3,8 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/framework/relations.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/intersection/attribute_ids.h"
-#include "roadway/intersection/intersection.h"
+#include "roadway/intersection/imp_intersection.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,37 +15,6 @@ bool isSame(double a, double b) { return std::abs(a - b) <= corridorTolerance; }
 StationSpan spanOf(const RvcDbCorridor& corridor, uint32_t b, uint32_t r) {
     return {corridor.regionStartStation(b, r)->station, corridor.regionEndStation(b, r)->station};
 }
-
-/// Where the curb returns of the junction began and ended on its two roads, as the intersection notes it: for each end
-/// the station and the place.
-class NotedEnds {
-public:
-    explicit NotedEnds(const RvcDbIntersection& intersection) {
-        const RvcAttribute* noted = intersection.imp().attributes().find(attr::ixJunctionEnds);
-        if (noted) numbers_ = noted->get<std::vector<double>>().value_or(std::vector<double>());
-    }
-    /// The stretch of a road, which was edited since. As the ends of regions do, it has stayed at its place, or, when
-    /// the road has left that, at its station. None: nothing was noted.
-    std::optional<StationSpan> on(const RvcDbAlignment& road, size_t number) const {
-        const size_t first = number * 2 * perEnd;
-        if (numbers_.size() < first + 2 * perEnd) return {};
-        const auto now = [&](size_t i) {
-            return road.stationOf({numbers_[i + 1], numbers_[i + 2], 0}, corridorTolerance).value_or(numbers_[i]);
-        };
-        const auto [start, end] = std::minmax({now(first), now(first + perEnd)}); // the road may run the other way now
-        return StationSpan{start, end};
-    }
-    static void add(std::vector<double>& numbers, const RvcDbAlignment& road, const StationSpan& span) {
-        for (const double station : {span.start, span.end}) {
-            const CxGePoint3d place = road.pointAt(station).value_or(CxGePoint3d());
-            numbers.insert(numbers.end(), {station, place.x, place.y});
-        }
-    }
-
-private:
-    static constexpr size_t perEnd = 3;
-    std::vector<double> numbers_;
-};
 
 /// An end of a region, and the station at which the junction begins or ends there now.
 struct Touch {
@@ -99,31 +67,17 @@ void moveEnd(const Touch& touch) {
 
 } // namespace
 
-void noteJunctionEnds(RvcDbIntersection& intersection, const RvcImpIntersection& junction) {
-    std::vector<double> ends;
-    for (size_t i = 0; i < junction.roads.size(); ++i) {
-        const CxDbObjectId id = junction.roads[i].alignmentId;
-        const auto road = open<RvcDbAlignment>(id, Access::read);
-        const auto span = junction.rangeOfCurbReturns(id);
-        if (!road || !span) return;
-        NotedEnds::add(ends, *road, *span);
-    }
-    intersection.imp().setAttributeValue({attr::ixJunctionEnds, std::move(ends)});
-}
-
-void moveAdjoiningRegions(RvcDbIntersection& intersection) {
-    const NotedEnds before(intersection);
+void moveAdjoiningRegions(RvcImpIntersection& intersection) {
     std::vector<Touch> touches;
-    const auto& roads = intersection.getRoads();
-    for (size_t i = 0; i < roads.size(); ++i) {
-        const CxDbObjectId id = roads[i].alignmentId;
-        const auto road = open<RvcDbAlignment>(id, Access::read);
-        const auto junction = intersection.imp().rangeOfCurbReturns(id);
-        if (!road || !junction) return;
-        if (const auto noted = before.on(*road, i)) findTouches(id, *noted, *junction, touches);
+    for (IntersectionRoad& each : intersection.roads) {
+        const auto road = open<RvcDbAlignment>(each.alignmentId, Access::read);
+        const auto now = intersection.rangeOfCurbReturns(each.alignmentId);
+        if (!road || !now) continue;
+        each.taken.follow(road->curve());
+        if (each.taken.span) findTouches(each.alignmentId, *each.taken.span, *now, touches);
+        each.taken = {*now, StationPlaces(road->curve())};
     }
     for (const bool grows : {false, true}) // those that give way make room for the others
         for (const Touch& touch : touches)
             if (touch.grows == grows) moveEnd(touch);
-    noteJunctionEnds(intersection, intersection.imp());
 }

@@ -30,7 +30,6 @@ constexpr uint32_t ixSideProfileName = 0x0407A0A7;
 constexpr uint32_t ixRoadKind = 0x0D07A060;
 constexpr uint32_t ixRegionKind = 0x0D07A0A8;
 constexpr uint32_t ixQuadrantLocation = 0x0D07A0A4;
-constexpr uint32_t ixJunctionEnds = 0x0C07A0F0;       // kept by the intersection for itself, see adjoining_regions.cpp
 constexpr uint32_t ixRegionAssemblyName = 0x0404A034; // answered by the corridor
 
 constexpr uint32_t stationDecimals = 0x010342C1; // as many as the drawing shows

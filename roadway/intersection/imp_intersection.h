@@ -5,6 +5,7 @@
 // regions around the junction up to date.
 #pragma once
 
+#include "platform/alignments/station_places.h"
 #include "platform/entities/entity.h"
 #include "roadway/common/station_range.h"
 #include "roadway/intersection/corridor_regions.h"
@@ -56,11 +57,21 @@ struct IntersectionRoad {
         void fields(FieldList& file);
     };
 
+    /// The stretch that the junction took when its regions were laid out last. It stays with the road as the regions do
+    /// that adjoin it.
+    struct TakenStretch {
+        std::optional<StationSpan> span; // none: no regions were laid out yet
+        StationPlaces places;
+        void follow(const AlignmentCurve& road);
+        void fields(FieldList& file);
+    };
+
     CxDbObjectId alignmentId;
     RoadKind kind = RoadKind::side;
     double station = 0; // of the junction
     CxDbObjectId profileId;
     OffsetLine left, right;
+    TakenStretch taken;
 
     /// Counts a station on from the junction, past the place where a closed road begins.
     double countedOn(const RvcDbAlignment& road, double along) const;

@@ -44,6 +44,22 @@ void IntersectionRoad::fields(FieldList& file) {
     file.softPointer(profileId);
     file.value(left);
     file.value(right);
+    if (file.version() >= 1223) file.value(taken);
+}
+
+void IntersectionRoad::TakenStretch::fields(FieldList& file) {
+    bool isKnown = span.has_value();
+    file.value(isKnown);
+    if (!isKnown) return;
+    if (!span) span.emplace();
+    file.value(span->start);
+    file.value(span->end);
+    if (file.kind() == FilerKind::file) { // the road may be another one by then
+        AlignmentPath road = places.line().path();
+        file.value(road);
+        if (file.reading()) places.countAlong(AlignmentCurve(std::move(road)));
+    }
+    file.value(places);
 }
 
 void IntersectionRoad::OffsetLine::fields(FieldList& file) {

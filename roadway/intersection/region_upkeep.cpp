@@ -324,9 +324,11 @@ void reportOverlaps(const RvcDbIntersection& intersection) {
 }
 
 /// Finds the junction that was here before this one: its corners are the latest curb returns between the same arms of
-/// the roads that no intersection has.
+/// the roads that no intersection has. As long as the drawing is open it is known, too, how its regions were laid out
+/// last: the curb returns may have followed the roads since.
 RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
     std::map<std::set<std::pair<CxDbObjectId, bool>>, IntersectionQuadrant> corners;
+    CxDbObjectId erased;
     for (const CxDbObjectId id : findLeftCurbReturns(intersection)) {
         const auto line = open<RvcDbAlignment>(id, Access::read);
         const CurbReturn& corner = *line->curbReturnData();
@@ -339,10 +341,20 @@ RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
             corners[{armOf(corner.incomingRoad, line->startStation()), armOf(corner.outgoingRoad, line->endStation())}];
         latest.setCurbReturnAlignment(id);
         latest.setLegs({corner.incomingRoad, corner.outgoingRoad});
+        for (const CxDbObjectId gone : namingBoth(id, corner.incomingRoad))
+            if (gone.runtimeClass()->derivesFrom(desc<RvcDbIntersection>())) erased = gone;
     }
     RvcImpIntersection left;
     left.roads = intersection.getRoads();
     std::ranges::copy(corners | std::views::values, std::back_inserter(left.quadrants));
+    const auto before = open<RvcDbIntersection>(erased, Access::read, {.acceptErased = true});
+    for (IntersectionRoad& road : left.roads) {
+        const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read);
+        if (const IntersectionRoad* known = before ? before->imp().roadAlong(road.alignmentId) : nullptr)
+            road.taken = known->taken;
+        else if (line)
+            road.taken = {left.rangeOfCurbReturns(road.alignmentId), StationPlaces(line->curve())};
+    }
     return left;
 }
 
@@ -436,7 +448,7 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
     assertWriteEnabled();
     std::ranges::move(waiting, std::back_inserter(layout.baselines));
     imp().corridorRegions = std::move(layout);
-    moveAdjoiningRegions(*this);
+    moveAdjoiningRegions(imp());
     reportOverlaps(*this);
     setRegionUpdateInProgress(false);
     if (isAssigned || corridor.isAutoRebuildEnabled()) corridor.markForRebuild();
@@ -467,7 +479,9 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
         imp().corridorRegions = {};
         const RvcImpIntersection left = findLeftJunction(*this);
         removeLeftRegions(left, imp(), *corridor);
-        if (imp().corridorId.isNull()) noteJunctionEnds(*this, left);
+        if (imp().corridorId.isNull())
+            for (size_t i = 0; i < left.roads.size(); ++i)
+                imp().roads[i].taken = left.roads[i].taken;
     }
     imp().regionAssemblies = std::move(assemblies);
     imp().corridorId = corridorId;

@@ -119,6 +119,8 @@ CxDbObjectIdArray RvcImpIntersection::reversedRoads() const {
 }
 
 Crvx::ErrorStatus RvcImpIntersection::updateFromAlignments() {
+    for (IntersectionRoad& road : roads)
+        if (const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read)) road.taken.follow(line->curve());
     const CxDbObjectIdArray reversed = reversedRoads();
     const CxGePoint3d before = junctionBefore(reversed);
     turnAround(reversed);
@@ -193,6 +195,11 @@ CxDbObjectIdArray RvcImpIntersection::lines() const {
 
 double IntersectionRoad::countedOn(const RvcDbAlignment& road, double along) const {
     return road.curve().isClosed() ? station + std::remainder(along - station, road.curve().length()) : along;
+}
+
+void IntersectionRoad::TakenStretch::follow(const AlignmentCurve& road) {
+    if (span && places.line().path() != road.path())
+        places.follow(road, [&](const StationMove& move) { move(span->start, span->end); });
 }
 
 bool IntersectionRoad::endsAtJunction() const {
