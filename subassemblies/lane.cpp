@@ -42,7 +42,7 @@ struct Lane : Code {
         section.set(slopeUsed, lean);
         const auto [beginCodes, endCodes] = edgeCodes(section);
         const auto inner = section.point(0, 0, beginCodes[0]);
-        const auto outer = section.point(end, end * lean, endCodes[0]);
+        const auto outer = section.point(end, edgeLevel.value_or(end * lean), endCodes[0]);
 
         const Pavement pavement(section, {pave1, pave2, base, subBase});
         const auto innerEnd = pavement.below(section, inner, beginCodes);
