@@ -269,7 +269,6 @@ CxDbObjectIdArray findLeftCurbReturns(const RvcDbIntersection& intersection) {
     for (const IntersectionRoad& road : intersection.getRoads())
         if (const auto span = intersection.getStationRange(road.alignmentId))
             reach = std::max(reach, span->end - span->start);
-    const auto isRoad = [&](CxDbObjectId id) { return intersection.imp().roadAlong(id) != nullptr; };
     const auto isOwn = [&](CxDbObjectId id) {
         return std::ranges::count(intersection.getQuadrants(), id, &IntersectionQuadrant::curbReturnAlignmentId) > 0;
     };
@@ -280,7 +279,7 @@ CxDbObjectIdArray findLeftCurbReturns(const RvcDbIntersection& intersection) {
     for (const CxDbObjectId id : along) {
         const auto line = open<RvcDbAlignment>(id, Access::read);
         const auto& corner = line->curbReturnData();
-        if (isOwn(id) || !corner || !isRoad(corner->incomingRoad) || !isRoad(corner->outgoingRoad)) continue;
+        if (isOwn(id) || !corner || !corner->incomingRoad.isAlive() || !corner->outgoingRoad.isAlive()) continue;
         const bool isNear = corner->junction.planDistanceTo(intersection.getLocationPoint()) < reach;
         if (isNear && dependentsOf(id, desc<RvcDbIntersection>()).empty()) left.push_back(id);
     }
@@ -327,6 +326,8 @@ void reportOverlaps(const RvcDbIntersection& intersection) {
 /// the roads that no intersection has. As long as the drawing is open it is known, too, how its regions were laid out
 /// last: the curb returns may have followed the roads since.
 RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
+    RvcImpIntersection left;
+    left.roads = intersection.getRoads();
     std::map<std::set<std::pair<CxDbObjectId, bool>>, IntersectionQuadrant> corners;
     CxDbObjectId erased;
     for (const CxDbObjectId id : findLeftCurbReturns(intersection)) {
@@ -343,9 +344,10 @@ RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
         latest.setLegs({corner.incomingRoad, corner.outgoingRoad});
         for (const CxDbObjectId gone : namingBoth(id, corner.incomingRoad))
             if (gone.runtimeClass()->derivesFrom(desc<RvcDbIntersection>())) erased = gone;
+        for (const CxDbObjectId leg : {corner.incomingRoad, corner.outgoingRoad}) // one may pass the new junction by
+            if (const auto road = open<RvcDbAlignment>(leg, Access::read); road && !left.roadAlong(leg))
+                left.roads.push_back({leg, RoadKind::side, road->stationOffsetOf(corner.junction)->station});
     }
-    RvcImpIntersection left;
-    left.roads = intersection.getRoads();
     std::ranges::copy(corners | std::views::values, std::back_inserter(left.quadrants));
     const auto before = open<RvcDbIntersection>(erased, Access::read, {.acceptErased = true});
     for (IntersectionRoad& road : left.roads) {
@@ -369,7 +371,7 @@ void removeLeftRegions(const RvcImpIntersection& left, const RvcImpIntersection&
     if (gone.empty()) return;
     for (const IntersectionRoad& road : left.roads) {
         const StationSpan there = *left.getStationRange(road.alignmentId),
-                          here = *now.getStationRange(road.alignmentId);
+                          here = now.roadAlong(road.alignmentId) ? *now.getStationRange(road.alignmentId) : there;
         const StationSpan both{std::min(there.start, here.start), std::max(there.end, here.end)};
         for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, both) | std::views::reverse) {
             const StationSpan span = corridor.imp().baselines[b].regionSpan(r);
@@ -480,8 +482,8 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
         const RvcImpIntersection left = findLeftJunction(*this);
         removeLeftRegions(left, imp(), *corridor);
         if (imp().corridorId.isNull())
-            for (size_t i = 0; i < left.roads.size(); ++i)
-                imp().roads[i].taken = left.roads[i].taken;
+            for (IntersectionRoad& road : imp().roads)
+                road.taken = left.roadAlong(road.alignmentId)->taken;
     }
     imp().regionAssemblies = std::move(assemblies);
     imp().corridorId = corridorId;
