@@ -162,7 +162,7 @@ private:
     void rebaseOffsetProfiles(CxDbObjectId before, CxDbObjectId now);
     void connectLines();
     /// Leads the profiles of the side roads through the places of the main road that its crown asks for. The lock stays
-    /// as it was while the roads do not meet.
+    /// as it was while the roads do not meet, or have no profiles.
     void lockByCrown();
     /// Lets the lock of the side roads, the regions and the actions follow the lines that the intersection names now.
     void connect(const GivenLines& ofRegions);
