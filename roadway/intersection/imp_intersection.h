@@ -173,7 +173,8 @@ public:
     /// their right. Quadrants keep position and angle. eInvalidInput: a road misses the junction; all stations stay.
     Crvx::ErrorStatus updateFromAlignments();
 
-    /// Whose crown really goes on through the junction: not that of a main road which ends there.
+    /// Whose crown really goes on through the junction: not that of a main road which ends there. Its corners tell:
+    /// they stay, as the regions do, while the roads make another kind of junction.
     CrownMode crownThrough() const;
 
     /// Whether all roads still meet at the station of the main road.

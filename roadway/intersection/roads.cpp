@@ -170,7 +170,14 @@ Crvx::ErrorStatus RvcImpIntersection::updateStations(const CxGePoint3d& nearTo) 
 }
 
 CrownMode RvcImpIntersection::crownThrough() const {
-    return roads.empty() || roads.front().endsAtJunction() ? CrownMode::everyRoad : crownMode;
+    const auto leaves = [&](bool isForward) {
+        return std::ranges::any_of(quadrants, [&](const IntersectionQuadrant& corner) {
+            const auto legs = corner.legs();
+            return legs && ((legs->incoming == roads.front().alignmentId && corner.isIncomingForward == isForward) ||
+                            (legs->outgoing == roads.front().alignmentId && corner.isOutgoingForward == isForward));
+        });
+    };
+    return leaves(true) && leaves(false) ? crownMode : CrownMode::everyRoad;
 }
 
 bool RvcImpIntersection::hasJunction() const {
