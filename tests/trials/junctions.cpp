@@ -347,6 +347,7 @@ private:
         const CommandScope together(*file_, "EDIT");
         size_t lengthened = 0;
         editPath("begins 40 earlier", [&](AlignmentPath& path, size_t number) {
+            if (!wanted_.roads[number].profileId.isAlive()) return; // it would stay too short
             const PlanVector back{std::cos(path.direction), std::sin(path.direction)};
             path.start = path.start - back * (40 * metre_);
             path.elements.front().length += 40 * metre_;
@@ -373,7 +374,11 @@ private:
         editPath(formatText("is turned by %g degrees around the junction", by), [&](AlignmentPath& path, size_t) {
             const CxGePoint3d middle = junction(Access::read)->getLocationPoint();
             const PlanVector from{path.start.x - middle.x, path.start.y - middle.y};
-            const double turn = by * degree;
+            const double turn = by * degree, before = from.length(), behind = path.elements.front().length - before;
+            // Half a turn around another place leaves a straight road that looks as if it had been reversed and moved
+            // along itself. Nobody can tell these apart, and a profile stays at its place on the ground.
+            const bool isAtEnd = std::min(before, behind) < 0.001;
+            if (by == 180 && !isAtEnd && std::abs(before - behind) > 0.001) return;
             path.start = {middle.x + from.x * std::cos(turn) - from.y * std::sin(turn),
                           middle.y + from.x * std::sin(turn) + from.y * std::cos(turn)};
             path.direction += turn;
