@@ -270,8 +270,8 @@ public:
 private:
     /// Where one side of a cross-section ends.
     struct Meeting {
-        double station; // of the corner
-        CxGePoint2d point;
+        double station;                       // of the corner
+        std::optional<CxGePoint2d> point;     // none: where it would end without a corner
         const CornerRecord* ofRoad = nullptr; // where the road ends from which slopes begin, unless it stays as it is
         bool isLevel = false;                 // with the road at the corner, also where slopes reach the ground
     };
@@ -315,9 +315,11 @@ private:
             const CornerRecords::Side& side = left ? all.left : all.right;
             return side.empty() || !side[section] ? nullptr : &*side[section];
         };
-        const CornerRecord* found = endIn(ends_);
-        if (!found) return {};
-        return Meeting{found->station, found->point, endIn(roadEnds_)};
+        const CornerRecord *found = endIn(ends_), *ofRoad = endIn(roadEnds_);
+        if (found) return Meeting{found->station, found->point, ofRoad};
+        // Slopes that grow shorter past the corner meet behind it, but the road from which they begin does not.
+        if (ofRoad) return Meeting{ofRoad->station, {}, ofRoad};
+        return {};
     }
     double levelAt(double station) const {
         if (!profile_) return 0;
@@ -333,15 +335,14 @@ private:
         const Side& side = sideOf(section, left);
         if (side.end.x == 0) return {};
         const auto placeOf = [&](double offset) { return frame.pointAt(offset).inPlan(); };
+        const CxGePoint2d end = meeting.point.value_or(placeOf(side.end.x));
         const bool hasSlope = side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance());
-        const auto ground =
-            hasSlope && !meeting.isLevel ? elevationOf(surfaceAt(section, left), meeting.point) : std::nullopt;
+        const auto ground = hasSlope && !meeting.isLevel ? elevationOf(surfaceAt(section, left), end) : std::nullopt;
+        if (!ground && !meeting.point) return {};
         if (!ground)
-            return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), meeting.point,
-                                level - levelAt(meeting.station))};
+            return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), end, level - levelAt(meeting.station))};
         const CxGePoint2d start = placeOf(side.slope);
-        return {transformOf(start, placeOf(side.end.x), meeting.ofRoad ? meeting.ofRoad->point : start, meeting.point,
-                            *ground),
+        return {transformOf(start, placeOf(side.end.x), meeting.ofRoad ? meeting.ofRoad->point : start, end, *ground),
                 true, side.slope};
     }
     /// Makes the transform that takes a line in plan to another one.
