@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <vector>
 
 namespace {
 
@@ -25,21 +27,34 @@ struct Touch {
     bool grows;
 };
 
-/// Finds the regions that reach up to where the junction lay on a road.
+/// Finds the regions that reach up to where the junction lay on a road, and those that lie in its way now.
 void findTouches(CxDbObjectId road, const StationSpan& before, const StationSpan& now, std::vector<Touch>& touches) {
+    const StationSpan both{std::min(before.start, now.start), std::max(before.end, now.end)};
     for (const CxDbObjectId id : dependentsOf(road, desc<RvcDbCorridor>())) {
         const auto corridor = open<RvcDbCorridor>(id, Access::read);
         if (!corridor) continue;
-        for (const auto& [b, r] : corridor->imp().regionsAlong(road, before)) {
+        std::vector<Touch> found;
+        bool isBuiltUpToIt = false; // else its regions pass below the junction on purpose
+        for (const auto& [b, r] : corridor->imp().regionsAlong(road, both)) {
+            if (corridor->isRegionFromIntersection(b, r)) continue;
             const auto start = *corridor->regionStartStation(b, r), end = *corridor->regionEndStation(b, r);
-            const bool isBehind = !start.follows && isSame(start.station, before.end),
-                       isBefore = !end.follows && isSame(end.station, before.start);
-            if ((!isBehind && !isBefore) || corridor->isRegionFromIntersection(b, r)) continue;
+            const double leftBefore = now.start - start.station, leftBehind = end.station - now.end;
+            const bool wasBehind = !start.follows && isSame(start.station, before.end),
+                       wasBefore = !end.follows && isSame(end.station, before.start),
+                       isInTheWay = start.station < now.end && end.station > now.start &&
+                                    (end.station <= before.start || start.station >= before.end);
+            if (!wasBehind && !wasBefore && !isInTheWay) continue;
+            isBuiltUpToIt |= wasBehind || wasBefore;
+            // One that the junction has passed lies on the other side of it.
+            const bool isBehind = wasBehind   ? leftBehind > corridorTolerance
+                                  : wasBefore ? leftBefore <= corridorTolerance
+                                              : leftBehind > leftBefore;
             if (isBehind)
-                touches.push_back({id, b, r, RangeEnd::start, now.end, now.end < start.station});
+                found.push_back({id, b, r, RangeEnd::start, now.end, now.end < start.station});
             else
-                touches.push_back({id, b, r, RangeEnd::end, now.start, now.start > end.station});
+                found.push_back({id, b, r, RangeEnd::end, now.start, now.start > end.station});
         }
+        if (isBuiltUpToIt) std::ranges::copy(found, std::back_inserter(touches));
     }
 }
 

@@ -26,6 +26,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 namespace {
 
@@ -137,16 +138,21 @@ private:
         for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(file_.get())) {
             const auto corridor = open<RvcDbCorridor>(id, Access::read);
             if (corridor->name() != roadCorridor) continue;
-            for (const CorridorBaseline& baseline : corridor->imp().baselines)
+            for (const CorridorBaseline& baseline : corridor->imp().baselines) {
+                const StationSpan inside = *junction(Access::read)->imp().rangeOfCurbReturns(baseline.alignmentId);
+                std::optional<double> before, behind; // the least gaps: the junction may have passed a region
                 for (uint32_t r = 0; r < baseline.regions.size(); ++r) {
-                    const StationSpan span = baseline.regionSpan(r),
-                                      inside = *junction(Access::read)->imp().rangeOfCurbReturns(baseline.alignmentId);
-                    const double gap = span.start + span.end < inside.start + inside.end ? inside.start - span.end
-                                                                                         : span.start - inside.end;
+                    const StationSpan span = baseline.regionSpan(r);
+                    const bool isBefore = span.start + span.end < inside.start + inside.end;
+                    const double gap = isBefore ? inside.start - span.end : span.start - inside.end;
+                    std::optional<double>& least = isBefore ? before : behind;
+                    least = std::min(gap, least.value_or(gap));
+                }
+                for (const double gap : {before.value_or(0), behind.value_or(0)})
                     if (std::abs(gap) > 0.001)
                         gaps +=
                             formatText("a gap of %.3f beside the junction on %s; ", gap, nameOf(baseline.alignmentId));
-                }
+            }
         }
         return gaps;
     }
@@ -551,9 +557,7 @@ private:
         constexpr std::array<void (RandomJunction::*)(), 4> edits{
             &RandomJunction::moveRoad, &RandomJunction::lengthenRoad, &RandomJunction::reverse,
             &RandomJunction::editProfile};
-        // Meanwhile the regions do not follow. Nobody can tell afterwards which roads had reached up to a junction that
-        // has moved several times.
-        for (size_t count = areRoadsBuilt_ || part == junction_ ? 1 : 1 + choices_.below(3); count > 0; --count)
+        for (size_t count = 1 + choices_.below(3); count > 0; --count)
             (this->*choices_.oneOf(edits))();
         command("It comes back", [&] { erase(false); });
         whole_ = file_->undo().undoCount();

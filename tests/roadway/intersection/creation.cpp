@@ -313,7 +313,7 @@ TEST_F(IntersectionCreation, StaysBetweenTheRegionsThatUsersHaveLaidUpToIt) {
     place(main, {-300, -20});
     EXPECT_EQ(stretchesOf(ofUser), ofMain + "Side 100-267\nSide 294-400\nSide 400-500\n");
     place(side, {120, -300});
-    EXPECT_NE(stretchesOf(ofUser).find("Main 100-313\nMain 313-400\nMain 400-500\n"), std::string::npos)
+    EXPECT_NE(stretchesOf(ofUser).find("Main 100-313\nMain 313-407\nMain 433-500\n"), std::string::npos)
         << "it has moved past a region: " << stretchesOf(ofUser);
 }
 
