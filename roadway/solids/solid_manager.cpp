@@ -105,7 +105,8 @@ static void followSplits(RvcCorridorSolidBaselineEntry& entry, const CorridorBas
         for (const RvcCorridorSolidRegionGroup& group : std::vector(entry.groups))
             for (const RvcCorridorSolidRegionEntry& region : group.regions)
                 for (uint32_t i = 0; i < ranges.size(); ++i) {
-                    const bool wasPart = group.span.covers(ranges[i]);
+                    const auto old = intersectRanges(group.span, ranges[i]); // the end may have moved too
+                    const bool wasPart = old && old->end - old->start > (ranges[i].end - ranges[i].start) / 2;
                     if (isGone != (region.regionIndex >= ranges.size()) || !wasPart || known.contains(i) ||
                         !intersectRanges(ranges[i], region.span))
                         continue;

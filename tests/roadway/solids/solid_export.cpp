@@ -443,6 +443,17 @@ TEST_F(SolidExport, RegionsThatAreSplitAgainAfterUndoHaveTheirSolidsOnce) {
     EXPECT_NEAR(volumeAfterSplit(0, 10), volume, 1e-6);
 }
 
+TEST_F(SolidExport, RegionsThatAreLengthenedAndSplitHaveSolidsUpToTheirEnd) {
+    RvcCorridorSolidExportRequest request(id);
+    request.selectGroup(0, 0);
+    keep(request);
+    const double volume = keptVolume();
+    open<RvcDbCorridor>(id, Access::write)->setRegionEndStation(0, 0, 16, false);
+    rebuildWith(0.5, true);
+    open<RvcDbCorridor>(id, Access::write)->setRegionEndStation(0, 0, 20, false);
+    EXPECT_NEAR(volumeAfterSplit(0, 10), volume, 1e-6);
+}
+
 TEST_F(SolidExport, SolidsThatCannotBeMadeThisTimeStay) {
     RvcCorridorSolidExportRequest request(id);
     request.selectAll();
