@@ -1,5 +1,6 @@
 #include "platform/alignments/alignment.h"
 
+#include "platform/alignments/line_beside.h"
 #include "platform/alignments/station_places.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/framework/relations.h"
@@ -147,6 +148,21 @@ std::vector<CxGePoint3d> RvcDbAlignment::crossings(const CxDbObjectIdArray& alig
                 if (std::ranges::none_of(points, [&](auto& known) { return known.isEqualTo(point, samePoint); }))
                     points.push_back(point);
     return points;
+}
+
+const LineBeside& RvcDbAlignment::lineBeside(const RvcDbAlignment& line) const {
+    if (!line.beside_ || !line.beside_->isOf(curve(), line.curve()))
+        line.beside_ = std::make_shared<const LineBeside>(curve(), line.curve());
+    return *line.beside_;
+}
+
+std::optional<double> RvcDbAlignment::stationOn(const RvcDbAlignment& line, double station) const {
+    return lineBeside(line).at(station);
+}
+
+std::optional<double> RvcDbAlignment::stationFacing(const RvcDbAlignment& line, double station, double from,
+                                                    double to) const {
+    return lineBeside(line).facing(station, from, to);
 }
 
 std::unique_ptr<CxDbPolyline> RvcDbAlignment::polyline(double from, double to) const {

@@ -16,6 +16,7 @@
 #include <span>
 
 class CxDbPolyline;
+class LineBeside;
 
 /// A jump of the shown stations: from the raw one on another is shown, and those behind count on from there.
 struct StationEquation {
@@ -78,12 +79,11 @@ public:
     std::optional<AlignmentHit> hit(const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) const {
         return curve().hit(from, along, bothWays);
     }
-    std::optional<double> stationOn(const RvcDbAlignment& other, double station, Side side = bothSides) const {
-        return curve().stationOn(other.curve(), station, side);
-    }
-    std::optional<double> stationFacing(const RvcDbAlignment& other, double station, double from, double to) const {
-        return curve().stationFacing(other.curve(), station, from, to);
-    }
+    /// The station of a line that runs beside this one where it is met by the cross-section of a station, see
+    /// LineBeside.
+    std::optional<double> stationOn(const RvcDbAlignment& line, double station) const;
+    /// The station in a range whose cross-section meets such a line at a station of that.
+    std::optional<double> stationFacing(const RvcDbAlignment& line, double station, double from, double to) const;
     /// Where two of the alignments cross or touch: pair by pair, along the first of each pair, equal points once.
     static std::vector<CxGePoint3d> crossings(const CxDbObjectIdArray& alignments);
 
@@ -153,6 +153,8 @@ protected:
     Crvx::ErrorStatus subErase(bool erasing) override;
 
 private:
+    /// How a line runs beside this alignment; the line remembers that.
+    const LineBeside& lineBeside(const RvcDbAlignment& line) const;
     /// Lets the alignment run otherwise. What it keeps at its stations stays where it is on the line.
     void setCourse(AlignmentCurve curve);
     /// Lies again beside its road, or between its edges. One that was set free stays where it is. The edge of a road
@@ -169,4 +171,5 @@ private:
     std::vector<StationEquation> equations_;
     StationPlaces ownStations_; // of the superelevation and the equations
     int32_t kind_ = centreLine;
+    mutable std::shared_ptr<const LineBeside> beside_; // how it runs beside the road for which this was last asked
 };

@@ -1,6 +1,5 @@
 #include "platform/alignments/alignment_path.h"
 #include "platform/alignments/alignment_root.h"
-#include "platform/alignments/section_line.h"
 
 #include <algorithm>
 #include <cmath>
@@ -91,23 +90,28 @@ std::optional<AlignmentHit> AlignmentCurve::hit(const CxGePoint3d& from, const C
     return best;
 }
 
-std::optional<double> AlignmentCurve::stationOn(const AlignmentCurve& other, double station, AlignmentSide side) const {
-    const auto line = SectionLine::at(*this, station);
-    if (!line) return {};
-    constexpr double beside = 1e-3;
-    using Hit = std::optional<AlignmentHit>;
-    const auto meet = [&](const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) {
-        const Hit hit = other.hit(from, along, bothWays);
-        const double distance = hit ? hit->point.planDistanceTo(from) : 0;
-        if (distance <= beside) return hit;
-        const Hit back = this->hit(hit->point, from - hit->point, true);
-        return !back || back->point.planDistanceTo(hit->point) >= distance - beside ? hit : Hit();
+std::vector<AlignmentHit> AlignmentCurve::hits(const CxGePoint3d& from, const CxGeVector3d& along,
+                                               bool bothWays) const {
+    const PlanVector direction = along.inPlan().normalized(0);
+    const PlanFrame line{local(from), direction};
+    std::vector<AlignmentHit> all;
+    if (isEmpty() || !std::isfinite(line.ahead({})) || direction == PlanVector{}) return all;
+    const auto take = [&](double distance, const CxGePoint2d& point) {
+        if (bothWays || line.ahead(point) >= -endMiss) all.push_back({startStation() + distance, world(point)});
     };
-    const auto hit =
-        line->firstMet(0, side, [&](const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) -> Hit {
-            if (const Hit found = meet(from, along, bothWays); found || !bothWays) return found;
-            const Hit ahead = meet(from, along, false), behind = meet(from, -along, false);
-            return ahead ? ahead : behind; // the nearer one lies beside another leg of this alignment
-        });
-    return hit ? std::optional(hit->station) : std::nullopt;
+    const LineDirection lineDirection = direction;
+    const auto bound = [&](PlanBox box) {
+        box.expandBy(endMiss);
+        const auto [start, end] = box.stretchOf(line.point, lineDirection);
+        return end < start || (!bothWays && end < 0) ? PlanBox::nowhere : 0;
+    };
+    boxes_.search(0, bound, [&](size_t number) {
+        const auto& piece = pieces_[number];
+        meetLine(piece, line,
+                 [&](double guide) { take(piece.distance + piece.alongAt(guide), piece.at(guide).point); });
+        return 0;
+    });
+    for (const auto& [distance, end] : {std::pair{0.0, CxGePoint2d{}}, std::pair{length(), end_.point}})
+        if (std::abs(line.aside(end)) <= endMiss) take(distance, end);
+    return all;
 }

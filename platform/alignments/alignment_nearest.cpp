@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 namespace {
@@ -57,13 +58,14 @@ template <class Take> void feetOn(const AlignmentPiece& piece, const CxGePoint2d
         ClothoidFeet<Take>{piece, point, slack, take}.search(0, ahead, length, piece.end.ahead(point));
         return;
     }
-    double foot = ahead;
+    double foot = ahead, round = std::numeric_limits<double>::infinity();
     if (piece.curvature != 0) {
         const double left = -piece.start.aside(point);
         foot = std::atan2(piece.curvature * ahead, 1 - piece.curvature * left) / piece.curvature;
-        if (foot < -slack) foot += 2 * std::numbers::pi / std::abs(piece.curvature);
+        round = 2 * std::numbers::pi / std::abs(piece.curvature);
     }
-    if (foot >= -slack && foot <= length + slack) take(std::clamp(foot, 0.0, length));
+    for (; foot <= length + slack; foot += round)
+        if (foot >= -slack) take(std::clamp(foot, 0.0, length));
 }
 
 } // namespace
@@ -74,12 +76,14 @@ struct AlignmentCurve::Foot {
     double gap; // from the point to the alignment
 };
 
-/// The place of the alignment that is nearest to a point. The slack forgives rounding where pieces meet.
-std::optional<AlignmentCurve::Foot> AlignmentCurve::footOf(const CxGePoint2d& point, double slack) const {
-    std::optional<Foot> best;
-    const auto take = [&best](const Foot& foot) {
-        const double farther = best ? foot.gap - best->gap : -1;
-        if (farther < -equallyNear || (farther <= equallyNear && foot.distance < best->distance)) best = foot;
+/// Calls `found` with the places of the alignment from which a point lies straight aside: with all of them, or with
+/// those that may be the nearest one. The slack forgives rounding where pieces meet.
+template <class Found>
+void AlignmentCurve::findFeet(const CxGePoint2d& point, double slack, bool onlyNearest, Found&& found) const {
+    double nearest = PlanBox::nowhere; // so near at least is the alignment
+    const auto take = [&](const Foot& foot) {
+        found(foot);
+        nearest = std::min(nearest, foot.gap);
     };
     // A point belongs to a corner when it lies beyond the element before it and ahead of the one that follows.
     const auto takeCorner = [&](const PlanFrame& before, const PlanFrame& after, double distance) {
@@ -97,9 +101,10 @@ std::optional<AlignmentCurve::Foot> AlignmentCurve::footOf(const CxGePoint2d& po
         if (beyondStart <= slack) take({beyondStart, start.aside(point), toStart});
         if (beyondEnd >= -slack) take({length() + beyondEnd, end_.aside(point), toEnd});
     }
-    double nearest = std::min(toStart, toEnd); // so near at least is the alignment
+    nearest = std::min({nearest, toStart, toEnd});
+    const auto limit = [&] { return onlyNearest ? nearest + equallyNear : std::numeric_limits<double>::max(); };
     boxes_.search(
-        nearest + equallyNear, [&](const PlanBox& box) { return box.distanceTo(point); },
+        limit(), [&](const PlanBox& box) { return box.distanceTo(point); },
         [&](size_t number) {
             const auto& piece = pieces_[number];
             feetOn(piece, point, slack, [&](double guide) {
@@ -107,18 +112,43 @@ std::optional<AlignmentCurve::Foot> AlignmentCurve::footOf(const CxGePoint2d& po
                 take({piece.distance + piece.alongAt(guide), offset, std::abs(offset)});
             });
             if (piece.corner != 0 && number > 0) takeCorner(pieces_[number - 1].end, piece.start, piece.distance);
-            nearest = std::min({nearest, piece.start.point.distanceTo(point), best ? best->gap : nearest});
-            return nearest + equallyNear;
+            nearest = std::min(nearest, piece.start.point.distanceTo(point));
+            return limit();
         });
+}
+
+std::optional<AlignmentCurve::Foot> AlignmentCurve::footOf(const CxGePoint2d& point, double slack) const {
+    std::optional<Foot> best;
+    findFeet(point, slack, true, [&best](const Foot& foot) {
+        const double farther = best ? foot.gap - best->gap : -1;
+        if (farther < -equallyNear || (farther <= equallyNear && foot.distance < best->distance)) best = foot;
+    });
     return best;
 }
 
-std::optional<AlignmentCurve::Foot> AlignmentCurve::nearest(const CxGePoint3d& point) const {
+template <class Found> void AlignmentCurve::withSlack(const CxGePoint3d& point, Found&& hasFound) const {
     const CxGePoint2d place = local(point);
-    if (isEmpty() || !std::isfinite(place.x) || !std::isfinite(place.y)) return {};
+    if (isEmpty() || !std::isfinite(place.x) || !std::isfinite(place.y)) return;
     double slack = 1e-9 + 1e-15 * (std::abs(place.x) + std::abs(place.y));
-    for (;; slack *= 100)
-        if (const auto foot = footOf(place, slack)) return foot;
+    while (!hasFound(place, slack))
+        slack *= 100;
+}
+
+std::optional<AlignmentCurve::Foot> AlignmentCurve::nearest(const CxGePoint3d& point) const {
+    std::optional<Foot> best;
+    withSlack(point, [&](const CxGePoint2d& place, double slack) { return (best = footOf(place, slack)).has_value(); });
+    return best;
+}
+
+std::vector<StationOffset> AlignmentCurve::feetOf(const CxGePoint3d& point) const {
+    std::vector<StationOffset> all;
+    withSlack(point, [&](const CxGePoint2d& place, double slack) {
+        findFeet(place, slack, false, [&](const Foot& foot) {
+            all.push_back({startStation() + foot.distance, foot.offset});
+        });
+        return !all.empty();
+    });
+    return all;
 }
 
 std::optional<StationOffset> AlignmentCurve::stationOffsetOf(const CxGePoint3d& point) const {
@@ -133,32 +163,4 @@ std::optional<double> AlignmentCurve::stationOf(const CxGePoint3d& point, double
     const bool atEnd = foot->distance <= 0 || foot->distance >= length();
     if (foot->gap > (atEnd ? std::max(tolerance, endMiss) : tolerance)) return {};
     return startStation() + std::clamp(foot->distance, 0.0, length());
-}
-
-std::optional<double> AlignmentCurve::stationFacing(const AlignmentCurve& other, double station, double from,
-                                                    double to) const {
-    const auto place = other.pointAt(station);
-    if (isEmpty() || !place) return {};
-    constexpr double slack = 1e-6, sameStation = 1e-4;
-    const CxGePoint2d point = local(*place);
-    double nearest = PlanBox::nowhere;
-    std::optional<double> found;
-    const auto consider = [&](double distance, const CxGePoint2d& foot) {
-        const double gap = foot.distanceTo(point), here = startStation() + distance;
-        if (gap >= nearest || here < from - sameStation || here > to + sameStation) return;
-        const auto met = stationOn(other, here);
-        if (!met || std::abs(*met - station) > sameStation) return;
-        nearest = gap;
-        found = here;
-    };
-    boxes_.search(
-        nearest, [&](const PlanBox& box) { return box.distanceTo(point); },
-        [&](size_t number) {
-            const auto& piece = pieces_[number];
-            feetOn(piece, point, slack,
-                   [&](double guide) { consider(piece.distance + piece.alongAt(guide), piece.at(guide).point); });
-            if (piece.corner != 0) consider(piece.distance, piece.start.point);
-            return nearest;
-        });
-    return found;
 }

@@ -167,19 +167,17 @@ public:
     /// point beyond an end both values are measured on the prolonged tangent there (a closed alignment has none).
     /// Outside a corner the station is the corner's. None only without elements.
     std::optional<StationOffset> stationOffsetOf(const CxGePoint3d& point) const;
+    /// All places from which a point lies straight aside, in no order: also corners that it lies outside of, and beyond
+    /// an end the place on the prolonged tangent. Goes through the whole alignment.
+    std::vector<StationOffset> feetOf(const CxGePoint3d& point) const;
     /// The station of a point; none when it is farther away than the tolerance. An end may always miss by 1e-5.
     std::optional<double> stationOf(const CxGePoint3d& point, double tolerance) const;
 
     /// Where a ray, or the endless line, meets the alignment: the place nearest to `from`, which itself counts. Ends
     /// may miss by 1e-5.
     std::optional<AlignmentHit> hit(const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) const;
-    /// The station of another alignment where it is met by the cross-section that stands at a station of this one, see
-    /// SectionLine. A place that lies beside another leg of this alignment, as in a hairpin, counts there.
-    std::optional<double> stationOn(const AlignmentCurve& other, double station,
-                                    AlignmentSide side = AlignmentSide::bothSides) const;
-    /// The station in a range whose cross-section meets another alignment at a station of that, see `stationOn`; of
-    /// several the nearest. Other legs of this alignment may lie nearer to the place.
-    std::optional<double> stationFacing(const AlignmentCurve& other, double station, double from, double to) const;
+    /// All places where a ray, or the endless line, meets the alignment, in no order. Ends may miss by 1e-5.
+    std::vector<AlignmentHit> hits(const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) const;
 
     /// Where two alignments cross or touch, in order along this one. Of a common stretch come its two ends. Ends may
     /// miss by 1e-5.
@@ -231,6 +229,9 @@ private:
     PlanFrame localFrameAt(double distance) const;
     bool turnsBackBefore(size_t element) const;
     void findCorners();
+    template <class Found> void findFeet(const CxGePoint2d& point, double slack, bool onlyNearest, Found&& found) const;
+    /// Searches with more and more slack for rounding, until something is found.
+    template <class Found> void withSlack(const CxGePoint3d& point, Found&& hasFound) const;
     std::optional<Foot> footOf(const CxGePoint2d& point, double slack) const;
     std::optional<Foot> nearest(const CxGePoint3d& point) const;
 

@@ -1,6 +1,7 @@
 #include "platform/profiles/offset_profile.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/line_beside.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/profiles/profile.h"
 
@@ -51,12 +52,13 @@ std::vector<double> breaksAlong(const AlignmentCurve& line, const RvcDbAlignment
     for (const CriticalStation& critical : alignment.superelevation().stations)
         if (critical.station > from && critical.station < to) ofRoad.push_back(critical.station);
     // Outside a corner of the road a stretch of the line lies across from that alone.
-    constexpr double beside = 2e-4;
+    constexpr double aside = 2e-4;
     for (const auto& joint : road.geometryStations(from, to))
         if (joint.kind == GeometryStation::corner)
-            ofRoad.insert(ofRoad.end(), {joint.station - beside, joint.station + beside});
+            ofRoad.insert(ofRoad.end(), {joint.station - aside, joint.station + aside});
+    const LineBeside beside(road, line);
     for (const double station : ofRoad)
-        if (const auto across = road.stationOn(line, station)) stations.push_back(*across);
+        if (const auto across = beside.at(station)) stations.push_back(*across);
     std::ranges::sort(stations);
     const auto close = std::ranges::unique(stations, [](double a, double b) { return b - a < closest; });
     stations.erase(close.begin(), close.end());

@@ -6,6 +6,7 @@
 #include "platform/settings/units.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/sectioncorridor/section_corridor.h"
@@ -168,6 +169,23 @@ std::string findBent(const RvcImpCorridor& corridor) {
     return fault;
 }
 
+/// Looks for a path that does not run on along with its road. "": there is none.
+std::string findJumps(const RvcImpCorridor& corridor) {
+    for (const CorridorBaseline& baseline : corridor.baselines)
+        for (const CorridorRegion& region : baseline.regions)
+            for (const OffsetBaseline& path : region.offsetBaselines) {
+                if (path.offsetAlignmentId.isNull()) continue;
+                double reached = 0;
+                for (const auto& [station, beside] : path.stationValues) {
+                    if (beside < reached - 0.001)
+                        return formatText("Beside station %.4f the path is back from %.4f at %.4f", station, reached,
+                                          beside);
+                    reached = beside;
+                }
+            }
+    return {};
+}
+
 } // namespace
 
 std::string playPlaces(Choices& choices) {
@@ -183,6 +201,7 @@ std::string playPlaces(Choices& choices) {
     if (stations.empty()) return "A region was not built.";
     const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);
     if (std::string fault = findBent(corridor->imp()); !fault.empty()) return fault;
+    if (std::string fault = findJumps(corridor->imp()); !fault.empty()) return fault;
     const LaidRoad top(*corridor, "Top"), datum(*corridor, "Datum");
     const auto jumps = std::ranges::find_if(eventLog(&drawing), [](const RvcEvent& event) {
         return event.message.find("lie over each other") != std::string::npos;

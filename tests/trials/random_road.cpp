@@ -124,19 +124,6 @@ void aim(RvcDbCorridor& corridor, uint32_t region, std::string_view name, CxDbOb
     }
 }
 
-/// Whether a path runs on along with a road all the way. Where a road comes back to its own path, its cross-sections
-/// take the nearest place on that, and the path jumps.
-bool runsBeside(const AlignmentCurve& road, const AlignmentCurve& path, double from, double to) {
-    constexpr double step = 0.1; // the end of a path may be met on so short a stretch
-    double reached = path.startStation();
-    for (double station = from; station <= to; station += step) {
-        const auto beside = road.stationOn(path, station);
-        if (beside && *beside < reached - 0.001) return false;
-        reached = beside.value_or(reached);
-    }
-    return true;
-}
-
 /// Lets the path beside a region run on a line of its own, along all of it or a part, if there is such a line.
 void layPath(RvcDbCorridor& corridor, Choices& choices, uint32_t region, const SampleRoad& road) {
     CxDbDatabase& drawing = *corridor.database();
@@ -147,9 +134,7 @@ void layPath(RvcDbCorridor& corridor, Choices& choices, uint32_t region, const S
     const StationSpan span = corridor.imp().baselines[0].regionSpan(region);
     const double from = span.start + choices.oneOf(pathGaps), to = span.end - choices.oneOf(pathGaps);
     const auto line = open<RvcDbAlignment>(road.alignment, Access::read)->curve().parallel(from, to, besides);
-    if (!line ||
-        !runsBeside(open<RvcDbAlignment>(road.alignment, Access::read)->curve(), AlignmentCurve(*line), from, to))
-        return;
+    if (!line) return;
     const CxDbObjectId own = drawing.add(std::make_unique<RvcDbAlignment>(*line))->objectId();
     const std::vector<ProfilePoint> level{{0, 12}, {AlignmentCurve(*line).endStation(), 13}};
     const CxDbObjectId profile = drawing.add(std::make_unique<RvcDbVAlignment>(own, level))->objectId();

@@ -1,5 +1,6 @@
 #include "platform/alignments/alignment_path.h"
 
+#include "platform/alignments/line_beside.h"
 #include "platform/alignments/section_line.h"
 #include "platform/host/db/field_list.h"
 
@@ -219,31 +220,29 @@ TEST(AlignmentCurve, HitsAgreeWithStations) {
     }
 }
 
-TEST(AlignmentCurve, StationStraightAcross) {
+TEST(LineBeside, IsMetStraightAcross) {
     const AlignmentCurve road({{0, 0}, 0, 0, {{100}}}), beside({{-20, 5}, 0, 1000, {{200}}});
-    EXPECT_NEAR(*road.stationOn(beside, 50), 1070, 1e-12);
-    EXPECT_NEAR(*road.stationOn(beside, 50, AlignmentSide::left), 1070, 1e-12);
-    EXPECT_FALSE(road.stationOn(beside, 50, AlignmentSide::right));
+    EXPECT_NEAR(*LineBeside(road, beside).at(50), 1070, 1e-12);
 }
 
-TEST(AlignmentCurve, HasNoCrossSectionsBeyondItsOtherLeg) {
+TEST(LineBeside, LeavesAPathToTheLegAlongWhichItRuns) {
     // A hairpin to the left whose legs lie 40 apart. A path begins late on its outside, and follows all of it.
     const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {20 * pi, 0.05, 0.05}, {100}}});
     const AlignmentCurve path(*road.parallel(30, road.endStation(), 10));
-    EXPECT_NEAR(*road.stationOn(path, 40), 10, 1e-9);
-    EXPECT_FALSE(road.stationOn(path, 20)) << "across from there it runs beside the other leg";
+    EXPECT_NEAR(*LineBeside(road, path).at(40), 10, 1e-9);
+    EXPECT_FALSE(LineBeside(road, path).at(20)) << "across from there it runs beside the other leg";
     const AlignmentCurve inside(*road.parallel(30, road.endStation(), -10));
-    EXPECT_NEAR(*road.stationOn(inside, 40), 10, 1e-9);
-    EXPECT_FALSE(road.stationOn(inside, 20)) << "the other leg lies nearer to it";
+    EXPECT_NEAR(*LineBeside(road, inside).at(40), 10, 1e-9);
+    EXPECT_FALSE(LineBeside(road, inside).at(20)) << "the other leg lies nearer to it";
 }
 
-TEST(AlignmentCurve, FacesAPathToWhichItsOtherLegIsNearer) {
+TEST(LineBeside, FacesAPathToWhichItsOtherLegIsNearer) {
     // The road turns to the left and comes back between its first leg and the path beside that.
     const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {20 * pi, 0.05, 0.05}, {100}}}), path({{0, 50}, 0, 0, {{100}}});
     const AlignmentCurve beside({{0, -30}, 0, 0, {{100}}});
-    EXPECT_NEAR(*road.stationFacing(path, 40, 0, road.endStation()), 160 + 20 * pi, 1e-9);
-    EXPECT_FALSE(road.stationFacing(path, 40, 0, 100)) << "the other leg lies between";
-    EXPECT_NEAR(*road.stationFacing(beside, 40, 0, road.endStation()), 40, 1e-9);
+    EXPECT_NEAR(*LineBeside(road, path).facing(40, 0, road.endStation()), 160 + 20 * pi, 1e-9);
+    EXPECT_FALSE(LineBeside(road, path).facing(40, 0, 100)) << "the other leg lies between";
+    EXPECT_NEAR(*LineBeside(road, beside).facing(40, 0, road.endStation()), 40, 1e-9);
 }
 
 TEST(AlignmentCurve, CrossesAndTouchesOthers) {

@@ -51,7 +51,7 @@ TEST_F(IntersectionCreation, EdgesLeanAsTheRoadDoes) {
         const auto& edge = intersection->getRoads()[0].left;
         const auto line = open<RvcDbAlignment>(edge.alignmentId, Access::read);
         const auto road = open<RvcDbAlignment>(main, Access::read);
-        const double across = *road->curve().stationOn(line->curve(), station);
+        const double across = *road->stationOn(*line, station);
         return *open<RvcDbVAlignment>(edge.profileId, Access::read)->elevationAt(across) -
                *open<RvcDbVAlignment>(wanted.roads[0].profileId, Access::read)->elevationAt(station);
     };

@@ -1,0 +1,39 @@
+// How a line runs beside a road, like a path that lies there on an alignment of its own.
+#pragma once
+
+#include "platform/alignments/alignment_path.h"
+
+#include <optional>
+#include <vector>
+
+/// Knows which stretch of a road each place of a line belongs to.
+///
+/// Where the road comes back, as in a loop or a hairpin, several of its cross-sections lead to one place of the line,
+/// and each of them to several places. But the line runs on along with the road: of all ways to assign its places this
+/// takes the one with the fewest jumps, and among such ways the one that keeps nearest to the road.
+class LineBeside {
+public:
+    /// Assigns the places of the line. Costs as much as some hundred questions for the nearest place.
+    LineBeside(const AlignmentCurve& road, const AlignmentCurve& line);
+
+    /// The station of the line where the road's cross-section at a station meets it, see SectionLine. None: the line
+    /// does not run beside the road there.
+    std::optional<double> at(double station) const;
+    /// The station in a range of the road whose cross-section meets the line at a station of that; of several the one
+    /// nearest to the line. None: there is no such cross-section.
+    std::optional<double> facing(double onLine, double from, double to) const;
+    /// Whether it is made from these two.
+    bool isOf(const AlignmentCurve& road, const AlignmentCurve& line) const {
+        return road.path() == road_.path() && line.path() == line_.path();
+    }
+
+private:
+    struct Place {
+        double onLine = 0, onRoad = 0; // stations
+    };
+    bool belongTogether(double onLine, double onRoad) const;
+
+    AlignmentCurve road_, line_;
+    std::vector<Place> places_; // evenly along the line
+    double apart_ = 0;          // from one to the next
+};
