@@ -326,8 +326,9 @@ bool Triangulation::liesAlong(const Edge& edge, GridPoint point) const {
     return ahead > 0 && ahead < along(a, b, b);
 }
 
-/// Whether a vertex lies on the way, or less than a step from the whole edge but not from the ends of the way: the ways
-/// to and from there are shorter.
+/// Whether a vertex lies on the way, or less than two steps from the whole edge but not from the ends of the way: the
+/// ways to and from there are shorter. Rounding moves the vertex and the ends by up to 0.7 steps each, so that three
+/// places in a line can lie 1.4 apart.
 bool Triangulation::isBeside(const Way& way, uint32_t vertex) const {
     if (vertex == none || !liesAlong(way.ends, points_[vertex])) return false;
     if (side(way.ends.first, way.ends.second, vertex) == 0) return true;
@@ -336,7 +337,8 @@ bool Triangulation::isBeside(const Way& way, uint32_t vertex) const {
     const auto length = static_cast<double>(along(from, to, to)), whole = static_cast<double>(along(first, last, last));
     const auto ahead = static_cast<double>(along(from, to, points_[vertex])), behind = length - ahead;
     const auto aside = static_cast<double>(cross(first, last, points_[vertex]));
-    return ahead * ahead >= length && behind * behind >= length && aside * aside < whole;
+    constexpr double steps = 2, squared = steps * steps;
+    return ahead * ahead >= squared * length && behind * behind >= squared * length && aside * aside < squared * whole;
 }
 
 void Triangulation::setMarks(uint32_t triangle, size_t corner, uint8_t marks) {
