@@ -40,7 +40,6 @@ struct CornerRecord {
     double station = 0;
     double start = 0, end = 0;
     CxGePoint2d point;
-    bool isShort = false; // the section's region does not reach so far out: it ends on the way to the common point
 
     bool operator==(const CornerRecord&) const = default;
 };

@@ -236,7 +236,7 @@ public:
         for (const bool isLeft : {true, false}) {
             const CornerRecord* last = nullptr;
             for (const auto& each : isLeft ? ends_.left : ends_.right) {
-                if (each && !each->isShort && (!last || *last != *each))
+                if (each && (!last || *last != *each))
                     records.push_back({.station = each->station,
                                        .start = each->start,
                                        .end = each->end,

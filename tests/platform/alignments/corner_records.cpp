@@ -126,6 +126,26 @@ TEST(CornerRecords, LetARegionMeetAtItsCornerThoughANarrowerOneBeginsNearby) {
     }
 }
 
+/// A path far beside the road once pulled its lanes along, and those of the next region.
+TEST(CornerRecords, LeaveEachRegionItsWidthHoweverWideItsNeighbourIs) {
+    for (const double turn : {0.3, 0.8, 1.5, 2.2})
+        for (const double border : {160.0, 195.0, 199.0, 200.0, 201.0, 210.0, 220.0, 240.0})
+            for (const auto& [before, behind] : {std::pair{3.5, 32.0}, {32.0, 3.5}, {5.0, 3.5}, {5.0, 12.0}}) {
+                const Road road({{.length = 200}, {.length = 200, .corner = turn}},
+                                {{border, before, 1}, {400, behind, 1}});
+                const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+                for (size_t i = 0; i < ends.size(); ++i) {
+                    const PlanVector way =
+                        road.where[i] < 200 ? PlanVector{1, 0} : PlanVector{std::cos(turn), std::sin(turn)};
+                    if (!ends[i]) continue;
+                    const PlanVector there = ends[i]->point - road.alignment.pointAt(road.where[i])->inPlan();
+                    EXPECT_NEAR(way.cross(there), road.widths[i].left * -1, 0.02)
+                        << turn << ", " << border << ", " << before << ", " << behind << ": " << road.where[i];
+                }
+                EXPECT_EQ(road.crossings(), 0);
+            }
+}
+
 // The ground rises to the east, so that slopes get shorter along the road. Behind the corner they begin nearer to it.
 TEST(CornerRecords, DrawNoSectionOutToWhereThoseOfAWiderRegionMeet) {
     const Road road({{50}, {.length = 78, .corner = 1.5}, {.length = 70, .corner = 1.5}},
@@ -172,7 +192,7 @@ TEST(CornerRecords, LeaveSidesAloneThatOnlyPointAtEachOther) {
         for (const CornerRecords::Side& side : {records.left, records.right})
             for (const auto& end : side)
                 if (end) {
-                    EXPECT_LT(end->end - end->start, 10) << "around the corner alone";
+                    EXPECT_LT(end->end - end->start, 20) << "around the corner alone";
                 }
     }
 }

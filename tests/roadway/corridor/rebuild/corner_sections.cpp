@@ -143,16 +143,16 @@ TEST_F(CornerSections, KeepApartWhereARegionNearbyHasAnotherWidth) {
 }
 
 TEST_F(CornerSections, FollowARegionNearbyThatIsBuiltByItself) {
-    const CxDbObjectId second = addStreet(2);
-    build({addStreet(4), second}, {{{0, 0}}, {{20, 0}}, {{20, 20}}}, {21, 40});
-    const auto endOfFirst = [&] { return halves(true)[region(0, 0).stationData().size() - 1].to; };
-    EXPECT_TRUE(endOfFirst().isEqualTo({18, 4}, 1e-6)) << "where the edges meet";
-    const CxDbObjectId street = open<RvcDbAssembly>(second, Access::read)->getAssemblyData().getSubassemblyIds()[0];
-    open<RvcDbSubassembly>(street, Access::write)->setDoubleParam("Width", 1);
-    const uint64_t result = region(0, 0).build.resultRevision();
-    corridor->rebuildRegion(0, 1, true);
-    EXPECT_TRUE(endOfFirst().isEqualTo({19, 4}, 1e-6));
-    EXPECT_NE(region(0, 0).build.resultRevision(), result) << "what is made from the first region follows, too";
+    const CxDbObjectId first = addStreet(4);
+    build({first, addStreet(2)}, {{{0, 0}}, {{20, 0}}, {{20, 20}}}, {21, 40});
+    const auto startOfSecond = [&] { return halves(true)[region(0, 0).stationData().size()].to; };
+    EXPECT_TRUE(startOfSecond().isEqualTo({18, 2.5}, 1e-6)) << "on the section that leans from there to {16, 4}";
+    const CxDbObjectId street = open<RvcDbAssembly>(first, Access::read)->getAssemblyData().getSubassemblyIds()[0];
+    open<RvcDbSubassembly>(street, Access::write)->setDoubleParam("Width", 3);
+    const uint64_t result = region(0, 1).build.resultRevision();
+    corridor->rebuildRegion(0, 0, true);
+    EXPECT_TRUE(startOfSecond().isEqualTo({18, 1 + 4 / 3.0}, 1e-6));
+    EXPECT_NE(region(0, 1).build.resultRevision(), result) << "what is made from the second region follows, too";
     EXPECT_EQ(crossings(true), 0);
 }
 
