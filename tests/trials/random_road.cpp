@@ -176,7 +176,9 @@ RandomRoad::RandomRoad(CxDbDatabase& drawing, Choices& choices, const Kind& kind
     frequency.tangentFrequency = choices.between(25, 5, 4);
     frequency.curveFrequency = frequency.tangentFrequency;
     const size_t regions = 1 + choices.below(3);
-    constexpr std::array shifts{0.0, 0.0, 0.0005, 3.3, -0.0002}; // of a border
+    // The shifts of a border. Behind a line of another length none may leave the border of a reversed road exactly as
+    // far from a round station as two stations may lie apart and be one: then rounding decides how many there are.
+    constexpr std::array shifts{0.0, 0.0, 0.00053, 3.3, -0.00023};
     double start = 0;
     for (uint32_t i = 0; i < regions; ++i) {
         assemblies.push_back(assemblyOf(drawing, choices, kind, static_cast<int>(i + 1)));
