@@ -120,7 +120,7 @@ struct RvcVantrelParamValue {
     uint32_t usage = Usage::input;
     uint32_t selection = 0; // of a target list: which of its objects to take
     bool bySide = false;    // of a target list: whether the subassembly's side counts
-    bool isDriven = false;  // something along the road gave it, no user; drawings do not say so
+    bool isDriven = false;  // something along the road gave it, no user
 
     /// The parameter that the value is taken from in a corridor; null: none.
     const ParamReference* reference() const { return reference_.isSharedWith({}) ? nullptr : &*reference_; }

@@ -118,8 +118,9 @@ void RvcImpCorridor::fileTransitionGroups(FieldList& file) {
     for (RvcCorridorTransitionGroup& group : codec.groups)
         transitionGroups_[group.baseline].push_back(std::move(group));
     if (!transitionGroups_.empty()) noteAttribute(RvcAttribute(attr::transitionGroups));
-    for (CorridorBaseline& each : baselines)
-        markDrivenParams(each);
+    if (file.version() < 1224)
+        for (CorridorBaseline& each : baselines)
+            markDrivenParams(each);
 }
 
 const RvcCorridorTransitionGroupVector& RvcDbCorridor::getTransitionGroups(const Guid& baseline) const {

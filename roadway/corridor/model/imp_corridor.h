@@ -416,8 +416,8 @@ public:
     void renamePlace(const Guid& old, const Guid& now);
     /// The text of all transitions; "" without any.
     std::string transitionText() const;
-    /// Marks the parameters in the results of a baseline that its transitions drive: drawings do not tell them from
-    /// those that users have overruled.
+    /// Marks the parameters in the results of a baseline that its transitions drive: old drawings do not tell them
+    /// from those that users have overruled.
     void markDrivenParams(CorridorBaseline& baseline) const;
 
     // ---- Rebuilding, see corridor/rebuild

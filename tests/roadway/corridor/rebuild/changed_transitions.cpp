@@ -158,6 +158,16 @@ TEST_F(ChangedTransitions, HaveTheirStationsWithTheResults) {
     EXPECT_TRUE(corridor->getBaselineAdditionalStations(line)->empty()) << "undo leaves the results";
 }
 
+TEST_F(ChangedTransitions, AreToldFromValuesOfUsersInFiles) {
+    applyTransitionGroups(*corridor, guid, {widening(25, 35)});
+    corridor->setCorridorStatic(true); // nobody takes the value back
+    corridor->overrideSubassemblyParamAtStation({line, 30, lane}, "Width", ParamKind::real)->set(5.0);
+    corridor.close();
+    const auto read = reopened(drawing);
+    const auto again = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);
+    EXPECT_EQ(again->getOverriddenStations(line), (std::map<double, bool>{{30, true}}));
+}
+
 TEST_F(ChangedTransitions, TakeTheirValuesBackWhereverTheResultsHaveBeen) {
     applyTransitionGroups(*corridor, guid, {widening(25, 35)});
     corridor.close();
