@@ -34,13 +34,19 @@ struct Crossed {
         }
         area = (corners[1].inPlan() - corners[0].inPlan()).cross(corners[2].inPlan() - corners[0].inPlan());
     }
-    /// The elevation of the triangle at a place on the line. Where that lies beside it the triangle counts as far as it
-    /// goes: a narrow one that went on would soon lie far above or below its neighbours.
+    /// The elevation of the triangle at a place on the line. Where that lies beside it the nearest place on its side
+    /// counts: a narrow triangle that went on would soon lie far above or below its neighbours.
     double heightAt(double distance) const {
         const double level = corners[0].z;
         double above = 0, whole = 0;
         for (size_t i = 0; i < 3; ++i) {
-            const double share = std::max(shares[i] + speeds[i] * distance, 0.0);
+            const double share = shares[i] + speeds[i] * distance;
+            if (share < 0) {
+                const CxGePoint3d &a = corners[next(i)], &b = corners[previous(i)];
+                const PlanVector side = b.inPlan() - a.inPlan();
+                const double along = side.dot(from + way * distance - a.inPlan()) / side.dot(side);
+                return std::lerp(a.z, b.z, std::clamp(along, 0.0, 1.0));
+            }
             above += share * (corners[i].z - level);
             whole += share;
         }
