@@ -136,7 +136,7 @@ private:
         SectionWalk::Results sections;
         for (const double station : {span_.start, span_.end}) {
             if (region.dataAtStation(station)) continue;
-            if (auto section = sectionBetweenResults(corridor_, baseline, region, station, LooseParts::end))
+            if (auto section = sectionBetweenResults(baseline, region, station, LooseParts::end))
                 sections.emplace(station, std::move(*section));
         }
         return sections;

@@ -96,7 +96,7 @@ void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord
     result.isBetween = found->source == CrossSection::between;
     if (result.isBetween && isReference(corridor_)) result.data.set(RvcRoadwayStateData::sectionSolid);
     const auto between = found->source == CrossSection::computed
-                             ? sectionBetweenResults(model, baseline, region, hit.station, LooseParts::shrink)
+                             ? sectionBetweenResults(baseline, region, hit.station, LooseParts::shrink)
                              : std::nullopt;
     result.basis = signatureOf(between ? placed(*between, hit) : result.data);
 }

@@ -230,7 +230,7 @@ private:
         options.withoutHoles = isPlain;
         for (const double station : {options.span.start, options.span.end})
             if (!region.dataAtStation(station))
-                if (auto section = sectionBetweenResults(corridor_.imp(), baseline, region, station, LooseParts::end))
+                if (auto section = sectionBetweenResults(baseline, region, station, LooseParts::end))
                     options.further.emplace(station, std::move(*section));
         return std::make_shared<const RegionSolids>(sweepRegion(baseline, entry.regionIndex, options));
     }

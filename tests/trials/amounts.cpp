@@ -253,6 +253,8 @@ public:
         return areas;
     }
 
+    double foldAt(double station) const { return formation_.foldAt(station); }
+
     /// The volume of the shapes between two lines. None: the road changes on the way, or bends too much.
     std::optional<SweptRoad::Amount> volumeBetween(const Line& from, const Line& to) const {
         const auto isBetween = [&](double each) { return each > from.station && each < to.station; };
@@ -345,11 +347,11 @@ std::string compareEarthwork(Choices& choices, const RandomRoad& road, const std
     for (size_t i = 0; i < lines.size(); ++i) {
         const Line& line = lines[i];
         const Earthworks::Areas areas = earthworks.areasAt(line);
-        // Between two cross-sections a surface folds a twisted slope in two triangles.
-        const double slack = std::ranges::count(stations, line.station) ? 0.002 : 0.01;
+        const double slack = line.turn == 0 ? 0.002 : 0.01, fold = earthworks.foldAt(line.station);
         const bool areKnown = !std::isnan(std::exchange(last, areas[2]) + areas[2]);
         for (size_t m = 0; m < materials.size(); ++m)
-            if (const double found = materials[m].stations[i].area; std::abs(found - areas[m]) > slack * (1 + areas[m]))
+            if (const double found = materials[m].stations[i].area;
+                std::abs(found - areas[m]) > slack * (1 + areas[m]) + fold)
                 return formatText("%s at %.6f: %.6f, and %.6f by its cross-section", materials[m].name, line.station,
                                   found, areas[m]);
         if (!areKnown || materials.size() < 3 || line.offsets != whole || lines[i - 1].offsets != whole) continue;
@@ -392,7 +394,7 @@ std::string playAmounts(Choices& choices) {
     const bool hasCorners = choices.oneIn(2);
     const RandomRoad road(drawing, choices,
                           {.hasCorners = hasCorners,
-
+                           .hasTightBends = !hasCorners && choices.oneIn(2),
                            .hasPaths = !hasCorners,
                            .hasSurfaces = true,
                            .hasHills = choices.oneIn(2)});

@@ -333,3 +333,22 @@ std::optional<SweptRoad::Across> SweptRoad::across(double station, const Station
     }
     return across;
 }
+
+double SweptRoad::foldAt(double station) const {
+    double sum = 0;
+    for (const std::vector<Row>& rows : regions_)
+        for (size_t i = 1; i < rows.size(); ++i) {
+            const Row &from = rows[i - 1], &to = rows[i];
+            if (station <= from.station || station >= to.station || !isAlike(from, to)) continue;
+            const double share = (station - from.station) / (to.station - from.station);
+            for (const auto& [key, links] : from.elements)
+                for (size_t number = 0; number < links.size(); ++number) {
+                    const Element &link = links[number], &next = to.elements.at(key)[number];
+                    const Element here = ::between(link, next, share);
+                    const CxGeVector3d along = here[1] - here[0], twist = (next[1] - next[0]) - (link[1] - link[0]);
+                    const double width = along.inPlan().length(), aside = twist.inPlan().dot(along.inPlan());
+                    if (width > 0) sum += share * (1 - share) / 2 * std::abs(width * twist.z - along.z * aside / width);
+                }
+        }
+    return sum;
+}

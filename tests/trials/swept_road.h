@@ -41,6 +41,10 @@ public:
     /// bends on the way to the next one, or the line meets more of the road.
     std::optional<Across> across(double station, const StationSpan& offsets) const;
 
+    /// How much more or less than the links at a station a surface may have below it: it folds each strip that is
+    /// twisted from one cross-section to the next into two triangles.
+    double foldAt(double station) const;
+
     /// The corners of a shape, the ends of a link, or a point.
     using Element = CxGePoint3dArray;
     /// A cross-section.

@@ -4,6 +4,7 @@
 #include "platform/alignments/corner_records.h"
 #include "platform/entities/elevation_source.h"
 #include "platform/profiles/profile.h"
+#include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/rebuild/cross_section.h"
 #include "roadway/roadwaystate/sections_in_assembly.h"
 
@@ -199,6 +200,52 @@ private:
 
 // ---- Where they end
 
+/// How one side of a cross-section is bent.
+struct Bend {
+    std::optional<RvcSectionTransform> transform;
+    bool reachesGround = false; // only what lies beyond the slope's beginning is bent for its own sake
+    double slope = 0;
+};
+
+RvcSectionSideTransforms transformsOf(const Bend& left, const Bend& right) {
+    RvcSectionSideTransforms all{.left = left.transform, .right = right.transform};
+    all.excludes = all.isAbsolute = left.reachesGround || right.reachesGround;
+    if (all.excludes) {
+        all.excludedLow = left.reachesGround ? left.slope : RvcSectionSideTransforms::none;
+        all.excludedHigh = right.reachesGround ? right.slope : -RvcSectionSideTransforms::none;
+    }
+    return all;
+}
+
+/// Makes the transform that takes a line in plan to another one.
+RvcSectionTransform transformOf(const CxGePoint2d& start, const CxGePoint2d& end, const CxGePoint2d& newStart,
+                                const CxGePoint2d& newEnd, double elevation) {
+    const PlanVector from = end - start, to = newEnd - newStart;
+    return {CxGeMatrix2d::translation(newStart - start) * CxGeMatrix2d::rotation(to.angle() - from.angle(), start) *
+                CxGeMatrix2d::scaling(to.length() / from.length(), start),
+            {newEnd.x, newEnd.y, elevation}};
+}
+
+/// One side of a result as it stands in the drawing.
+struct PlacedSide {
+    PlacedSide(const RvcRoadwayStateData& result, const Side& side, bool left, const SectionPlacement& placement)
+        : centre(placement.at(0, 0, nullptr)) {
+        const RvcSectionSideTransforms* bends = result.sectionPlacement();
+        const auto* transform = !bends ? nullptr : left ? &bends->left : &bends->right;
+        const bool isBent = transform && *transform;
+        reachesGround = isBent && bends->excludes &&
+                        (left ? bends->excludedLow != RvcSectionSideTransforms::none
+                              : bends->excludedHigh != -RvcSectionSideTransforms::none);
+        if (isBent && !reachesGround) lowered = (*transform)->point.z;
+        slope = placement.at(side.slope != 0 ? side.slope : side.end.x, 0, bends);
+        end = placement.at(side.end.x, side.end.y, bends);
+    }
+
+    CxGePoint3d centre, slope, end;
+    bool reachesGround = false;
+    double lowered = 0;
+};
+
 /// The corners of a stretch of a baseline, ready for its cross-sections.
 class BaselineCorners {
 public:
@@ -256,15 +303,8 @@ public:
         const auto frame = left || right ? alignment_.frameAt(station) : std::nullopt;
         if (!frame) return {};
         const double level = levelAt(station);
-        const Bend toLeft = left ? bend(*left, section, true, *frame, level) : Bend(),
-                   toRight = right ? bend(*right, section, false, *frame, level) : Bend();
-        RvcSectionSideTransforms all{.left = toLeft.transform, .right = toRight.transform};
-        all.excludes = all.isAbsolute = toLeft.reachesGround || toRight.reachesGround;
-        if (all.excludes) {
-            all.excludedLow = toLeft.reachesGround ? toLeft.slope : RvcSectionSideTransforms::none;
-            all.excludedHigh = toRight.reachesGround ? toRight.slope : -RvcSectionSideTransforms::none;
-        }
-        return all;
+        return transformsOf(left ? bend(*left, section, true, *frame, level) : Bend(),
+                            right ? bend(*right, section, false, *frame, level) : Bend());
     }
 
 private:
@@ -275,12 +315,6 @@ private:
         const CornerRecord* ofRoad = nullptr; // where the road ends from which slopes begin, unless it stays as it is
         bool isLevel = false;                 // with the road at the corner, also where slopes reach the ground
     };
-    struct Bend {
-        std::optional<RvcSectionTransform> transform;
-        bool reachesGround = false; // only what lies beyond the slope's beginning is bent for its own sake
-        double slope = 0;
-    };
-
     /// Adds the points that were given for whole stretches: they count in place of those that are found.
     void findGiven() {
         given_.clear();
@@ -345,21 +379,13 @@ private:
         return {transformOf(start, placeOf(side.end.x), meeting.ofRoad ? meeting.ofRoad->point : start, end, *ground),
                 true, side.slope};
     }
-    /// Makes the transform that takes a line in plan to another one.
-    static RvcSectionTransform transformOf(const CxGePoint2d& start, const CxGePoint2d& end,
-                                           const CxGePoint2d& newStart, const CxGePoint2d& newEnd, double elevation) {
-        const PlanVector from = end - start, to = newEnd - newStart;
-        return {CxGeMatrix2d::translation(newStart - start) * CxGeMatrix2d::rotation(to.angle() - from.angle(), start) *
-                    CxGeMatrix2d::scaling(to.length() / from.length(), start),
-                {newEnd.x, newEnd.y, elevation}};
-    }
     const Side& sideOf(size_t section, bool left) const {
         const Sides& sides = sections_.sidesOf(sections()[section]);
         return left ? sides.left : sides.right;
     }
     /// The surface on which a side ends. One that aims at several, as slopes in rock do, ends on the one that its end
-    /// touches; beside a corner, and between two results, the end may miss it, and other cross-sections of the region
-    /// tell. Null: none of them ends on any.
+    /// touches; beside a corner the end may miss it, and other cross-sections of the region tell. Null: none of them
+    /// ends on any.
     CxDbObjectId surfaceAt(size_t section, bool left) const {
         const CxDbObjectIdArray& surfaces = sideOf(section, left).surfaces;
         if (surfaces.size() < 2) return surfaces.empty() ? CxDbObjectId() : surfaces.front();
@@ -495,6 +521,43 @@ void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, co
         result.setSectionPlacement(&*transforms);
         break;
     }
+}
+
+void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline, const CorridorRegion& region,
+                 double station, const StationMap::StationData::value_type& before,
+                 const StationMap::StationData::value_type& behind) {
+    section.setSectionPlacement(nullptr);
+    if (!before.second.sectionPlacement() && !behind.second.sectionPlacement()) return;
+    SectionPlacement placement(baseline);
+    const double share = (station - before.first) / (behind.first - before.first);
+    const Sides sides = measure(section, region), sidesBefore = measure(before.second, region),
+                sidesBehind = measure(behind.second, region);
+    const auto bend = [&](bool left) -> Bend {
+        const auto sideOf = [left](const Sides& all) -> const Side& { return left ? all.left : all.right; };
+        const Side& side = sideOf(sides);
+        placement.moveTo(before.first);
+        const PlacedSide from(before.second, sideOf(sidesBefore), left, placement);
+        placement.moveTo(behind.first);
+        const PlacedSide to(behind.second, sideOf(sidesBehind), left, placement);
+        if (side.end.x == 0) return {};
+        placement.moveTo(station);
+        const auto placeOf = [&](double offset) { return placement.at(offset, 0, nullptr).inPlan(); };
+        // In a curve the middle lies beside the straight line, and all of the section with it.
+        const CxGeVector3d beside = placement.at(0, 0, nullptr) - (from.centre + (to.centre - from.centre) * share);
+        const auto between = [&](const CxGePoint3d& a, const CxGePoint3d& b) {
+            return (a + (b - a) * share + beside).inPlan();
+        };
+        const CxGePoint2d end = between(from.end, to.end);
+        const bool hasSlope = side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance());
+        if (hasSlope && (from.reachesGround || to.reachesGround))
+            return {transformOf(placeOf(side.slope), placeOf(side.end.x), between(from.slope, to.slope), end,
+                                std::lerp(from.end.z, to.end.z, share)),
+                    true, side.slope};
+        return {
+            transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), end, std::lerp(from.lowered, to.lowered, share))};
+    };
+    const RvcSectionSideTransforms bends = transformsOf(bend(true), bend(false));
+    section.setSectionPlacement(&bends);
 }
 
 bool RvcImpCorridor::hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const {

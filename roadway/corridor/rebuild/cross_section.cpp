@@ -76,12 +76,11 @@ std::optional<CrossSection> crossSectionAt(const RvcImpCorridor& corridor, const
     if (!isBesideEdits && isAsBuilt(corridor, baseline, region))
         if (auto result = applyAssembly(corridor, baseline, region, station))
             return CrossSection{CrossSection::computed, std::move(*result)};
-    auto between = sectionBetweenResults(corridor, baseline, region, station, LooseParts::shrink);
+    auto between = sectionBetweenResults(baseline, region, station, LooseParts::shrink);
     return between ? std::optional(CrossSection{CrossSection::between, std::move(*between)}) : std::nullopt;
 }
 
-std::optional<RvcRoadwayStateData> sectionBetweenResults(const RvcImpCorridor& corridor,
-                                                         const CorridorBaseline& baseline, const CorridorRegion& region,
+std::optional<RvcRoadwayStateData> sectionBetweenResults(const CorridorBaseline& baseline, const CorridorRegion& region,
                                                          double station, LooseParts loose) {
     const auto around = resultsAround(region, station);
     if (!around || !baseline.canPlaceResults()) return {};
@@ -89,6 +88,6 @@ std::optional<RvcRoadwayStateData> sectionBetweenResults(const RvcImpCorridor& c
     const double share = (station - before->first) / (behind->first - before->first);
     RvcRoadwayStateData section = betweenResults(before->second, behind->second, share, loose);
     countAlongLines(section, baseline, region, station);
-    endAtCorner(section, corridor, baseline, region, station);
+    bendBetween(section, baseline, region, station, *before, *behind);
     return section;
 }

@@ -1,3 +1,4 @@
+#include "roadway/corridor/rebuild/cross_section.h"
 #include "roadway/roadwaystate/state_data_reader.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/half_section.h"
@@ -49,7 +50,7 @@ struct CornerSections : RebuildTest {
             corridor->deleteBaseline(0);
         corridor->addBaseline(road.alignment);
         RvcRegionFrequency frequency;
-        frequency.tangentFrequency = 0.5;
+        frequency.tangentFrequency = spacing;
         frequency.frequencyOptions = StationKind::geometry;
         double start = 0;
         for (size_t i = 0; i < ends.size(); start = ends[i++])
@@ -72,6 +73,7 @@ struct CornerSections : RebuildTest {
             }
         return lines;
     }
+    double spacing = 0.5; // of the cross-sections
     int crossings(bool left) { return countCrossings(halves(left)); }
     /// The least distance from the edge of the street to the alignment: a wedge between two sections cuts it off.
     double nearest(bool left) {
@@ -154,6 +156,14 @@ TEST_F(CornerSections, FollowARegionNearbyThatIsBuiltByItself) {
     EXPECT_TRUE(startOfSecond().isEqualTo({18, 1 + 4 / 3.0}, 1e-6));
     EXPECT_NE(region(0, 1).build.resultRevision(), result) << "what is made from the second region follows, too";
     EXPECT_EQ(crossings(true), 0);
+}
+
+TEST_F(CornerSections, LeadStraightOnFromOneToTheNext) {
+    spacing = 50;
+    build({addStreet(4)}, {{{0, 0}}, {{20, 0}}, {{20, 20}}}, {40});
+    const auto half = sectionBetweenResults(model.baselines[0], region(0, 0), 10, LooseParts::end);
+    const CxGePoint3d end = half->sectionPlacement()->left->point; // between (0, 4) and (16, 4)
+    EXPECT_TRUE(end.isEqualTo({8, 4}, 1e-6)) << end.x << " " << end.y;
 }
 
 TEST_F(CornerSections, AreAppliedOnce) {
