@@ -230,7 +230,6 @@ private:
             hit = alignment->hit(start + along * (length / 2), along, true);
         }
         const auto frame = alignment->frameAt(hit->station);
-        constexpr double square = 0.0001; // cosine
         if (!frame || std::abs(frame->direction.dot(along)) > square) return {};
         if (!model_.findAlignmentRanges(id, hit->station).empty()) return {};
         return SquareCrossing{hit->point, hit->station};
@@ -238,7 +237,8 @@ private:
 
     void findInRegion(const CorridorBaseline& baseline, Key key, const StationSpan& range) {
         const CorridorRegion& region = baseline.regions[key.regionIndex];
-        const auto crossing = squareCrossing(baseline.alignmentId, line_.takesNearest);
+        auto crossing = squareCrossing(baseline.alignmentId, line_.takesNearest);
+        if (crossing && foldsBack(key, region, crossing->station)) crossing.reset();
         if (!crossing) {
             findInTree(key);
         } else {
@@ -294,6 +294,40 @@ private:
         hits_.push_back(std::move(hit));
     }
 
+    /// Whether the road lies over a cross-section again on its way to a neighbour: there may be few in a tight bend.
+    bool foldsBack(const Key& key, const CorridorRegion& region, double station) const {
+        const auto& results = region.stationData();
+        const auto here = results.lower_bound(station - corridorTolerance);
+        if (line_.takesNearest || here == results.end() || here->first > station + corridorTolerance) return false;
+        return (here != results.begin() && foldsBack(key, region, {std::prev(here)->first, here->first})) ||
+               (std::next(here) != results.end() && foldsBack(key, region, {here->first, std::next(here)->first}));
+    }
+    /// Whether the road lies on both sides of the line between two stations, one of which has its section there.
+    bool foldsBack(const Key& key, const CorridorRegion& region, const StationSpan& span) const {
+        const CorridorBaseline& baseline = model_.baselines[key.baselineIndex];
+        const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+        const auto start = alignment->frameAt(span.start), end = alignment->frameAt(span.end);
+        constexpr double straight = 1e-9;
+        if (!start || !end || std::abs(start->direction.inPlan().turnTo(end->direction.inPlan())) < straight)
+            return false;
+        const PlanVector way = (line_.vertices.back() - line_.vertices.front()).normalized(0);
+        const auto isOnBothSides = [&](const std::string& name) {
+            BoundaryStrip strip;
+            strip.add(regionBoundary(baseline, region, name), span);
+            double left = 0, right = 0;
+            for (const CxGePoint2d& place : strip.take()) {
+                left = std::max(left, way.cross(place - line_.vertices.front()));
+                right = std::min(right, way.cross(place - line_.vertices.front()));
+            }
+            // The section on the line may be a little askew to it.
+            const double least = 0.001 + square * line_.vertices.front().distanceTo(line_.vertices.back());
+            return left > least && right < -least;
+        };
+        return isOnBothSides("") || std::ranges::any_of(region.offsetBaselineNames(), [&](const std::string& name) {
+                   return region.findOffsetBaseline(name)->offsetAlignmentId.isNull() && isOnBothSides(name);
+               });
+    }
+
     /// Adds what a line that crosses the road at right angles meets of it elsewhere: a line may end on the lane of
     /// another leg, before it comes to its axis.
     void findElsewhere(const Key& key, double crossing) {
@@ -344,6 +378,8 @@ private:
                              .stations = std::move(crossed),
                              .isStraightCrossing = isStraightCrossing});
     }
+
+    static constexpr double square = 0.0001; // the cosine up to which a line crosses an alignment at right angles
 
     const RvcDbCorridor& corridor_;
     const RvcImpCorridor& model_;
