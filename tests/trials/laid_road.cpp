@@ -226,6 +226,8 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
     layer->isOnSection = std::min(toBefore, toBehind) <= onSection;
     layer->endsHere = layer->isOnSection && toBehind <= toBefore && c.inPlan().distanceTo(place) > near &&
                       d.inPlan().distanceTo(place) > near;
+    constexpr double exactly = 1e-6, seam = 0.001;
+    layer->isInSeam = strip.beginsRegion && toBefore > exactly && toBefore < seam;
     const double margin = near + drift + bulge;
     for (const PlanVector& way : {PlanVector{margin, 0}, {-margin, 0}, {0, margin}, {0, -margin}})
         layer->isSure = layer->isSure && RvcGeUtils::isInPolygon(place + way, outline);

@@ -18,6 +18,8 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <tuple>
+#include <utility>
 
 namespace {
 
@@ -93,13 +95,19 @@ private:
     }
     std::string compareAt(double offset, const std::vector<Piece>& shown, bool isSurface) const {
         const CxGePoint2d place = left_ + (right_ - left_) * ((offset - start_) / (end_ - start_));
-        const LaidRoad::Answer answer = road_.at(place);
+        LaidRoad::Answer answer = road_.at(place);
         // Between cross-sections a surface has triangles of its own, where the road lies over itself it shows only one
         // layer, and at a border the region that ends there as far as that reaches.
         if (isSurface && (!std::ranges::all_of(answer.layers, &LaidRoad::Layer::isOnSection) ||
                           (!isAtStart_ && std::ranges::none_of(answer.layers, &LaidRoad::Layer::endsHere)) ||
                           road_.liesOverItselfAround(place)))
             return {};
+        if (isSurface && std::ranges::any_of(answer.layers, &LaidRoad::Layer::isInSeam)) {
+            const double low = std::ranges::min(answer.layers, {}, &LaidRoad::Layer::low).low,
+                         high = std::ranges::max(answer.layers, {}, &LaidRoad::Layer::high).high;
+            for (LaidRoad::Layer& layer : answer.layers)
+                std::tie(layer.low, layer.high) = std::pair(low, high);
+        }
         std::vector<double> found;
         for (const Piece& piece : shown)
             if (const auto elevation = piece.at(offset)) found.push_back(*elevation);
