@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/framework/resource_texts.h"
 #include "platform/geometry/polyline.h"
+#include "platform/settings/units.h"
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/quadrants.h"
@@ -157,12 +158,20 @@ void RvcIxCorridorRegionBuilder::addCurbReturn(const IntersectionQuadrant& quadr
     const auto main = open<RvcDbAlignment>(info_.roads[0].middle.alignmentId, Access::read);
     if (const auto junction = main ? main->pointAt(info_.roads[0].station) : std::nullopt) {
         aimAlongCurbReturn(intersection_, quadrant, region);
+        const auto addStation = [&](double station) {
+            if (station > cornerStart + corridorTolerance && station < cornerEnd - corridorTolerance)
+                region.addedStations.push_back(station);
+        };
+        // Around a corner sections fan out. Without those beside it the crown would run straight for a long way there,
+        // and apart from that of the other half of the road.
+        const double beside = drawingLength(line->database(), 0.003, 0.01);
+        for (const AlignmentCorner& corner : line->curve().corners())
+            for (const double station : {corner.station - beside, corner.station + beside})
+                addStation(station);
         const bool isAtEdges = info_.crownMode == CrownMode::mainRoad;
         for (const CxGePoint3d& shown :
              isAtEdges ? cornersOf(region.alongCurbReturn, *junction) : std::vector{*junction}) {
-            const double station = line->stationOffsetOf(shown)->station;
-            if (station > cornerStart + corridorTolerance && station < cornerEnd - corridorTolerance)
-                region.addedStations.push_back(station);
+            addStation(line->stationOffsetOf(shown)->station);
             for (const AlignmentCorner& corner : line->curve().corners())
                 if (corner.hasOutside(shown)) region.meeting = {corner.station, shown};
         }

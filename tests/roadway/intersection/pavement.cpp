@@ -133,6 +133,20 @@ TEST_P(JunctionPavement, IsWholeBehindSharpChamfers) {
     }
 }
 
+TEST_P(JunctionPavement, HasOneCrownBesideChamfersWhereARoadCurvesDown) {
+    const CxDbObjectId main = addEvenRoad("Main", 0, 100, 100, 0), side = addEvenRoad("Side", 45 * degree, 100, 100, 0);
+    setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, GetParam());
+    auto wanted = RvcIntersectionCreationData::ofDrawing({main, side}, {});
+    open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::write)->setPoints({{0, 49}, {70, 50, 60}, {200, 50}});
+    wanted.assemblySet = stockJunctionAssemblies();
+    for (auto& corner : wanted.curbReturns) {
+        corner.form.type = CurbReturnForm::chamfer;
+        corner.form.chamferIncoming = corner.form.chamferOutgoing = 25;
+    }
+    ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+    EXPECT_EQ(faultsOf(intersectionId()), "");
+}
+
 TEST_P(JunctionPavement, IsWholeWhereThreeRoadsCross) {
     CxDbObjectIdArray roads;
     for (const double angle : {0.0, 60.0, 120.0})
