@@ -440,7 +440,17 @@ private:
         junction_ = junctions().back();
         if (undone > 0) choices_.tell(formatText("%zu steps are undone, then %zu redone", undone, redone));
     }
+    /// Where the roads met when a corner was laid last.
+    CxGePoint3d placeOfCorners() {
+        const auto there = junction(Access::read);
+        for (const IntersectionQuadrant& each : there->getQuadrants()) {
+            const auto line = open<RvcDbAlignment>(each.curbReturnAlignmentId(), Access::read);
+            if (line && line->curbReturnData()) return line->curbReturnData()->junction;
+        }
+        return there->getLocationPoint();
+    }
     void makeAgain() {
+        const CxGePoint3d old = placeOfCorners();
         command("The junction is erased and made again", [&] {
             wanted_.crownMode = junction(Access::read)->getCrownMode();
             wanted_.newCorridor = choices_.oneIn(2);
@@ -452,7 +462,14 @@ private:
             for (auto& road : wanted_.roads)
                 road.left.alignmentId = road.right.alignmentId = {};
         });
-        make();
+        // The corners of the old junction had stayed where its roads met. Nobody can tell that one far from there takes
+        // its place, so the roads are built up to that anew.
+        constexpr double far = 10;
+        if (!make() || !areRoadsBuilt_ || junction(Access::read)->getLocationPoint().planDistanceTo(old) < far * metre_)
+            return;
+        for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(file_.get()))
+            if (nameOf(id) == roadCorridor) open<RvcDbCorridor>(id, Access::write)->erase();
+        buildRoads();
     }
     void reopen() {
         choices_.tell("The drawing is saved, closed and opened again");
