@@ -390,12 +390,13 @@ std::string playAmounts(Choices& choices) {
         setLinearUnit(drawing, unit::foot);
         choices.tell("The drawing is in feet");
     }
-    // Paths end somewhere inside sharp corners.
-    const bool hasCorners = choices.oneIn(2);
+    // Paths end somewhere inside sharp corners and tight bends, and where one follows the other all of a road may lie
+    // over itself.
+    const bool hasCorners = choices.oneIn(2), hasTightBends = !hasCorners && choices.oneIn(2);
     const RandomRoad road(drawing, choices,
                           {.hasCorners = hasCorners,
-                           .hasTightBends = !hasCorners && choices.oneIn(2),
-                           .hasPaths = !hasCorners,
+                           .hasTightBends = hasTightBends,
+                           .hasPaths = !hasCorners && !hasTightBends,
                            .hasSurfaces = true,
                            .hasHills = choices.oneIn(2)});
     if (choices.oneIn(4)) {

@@ -167,8 +167,10 @@ private:
         const double twist = std::abs(whole.value - between(a, middle).value - between(middle, b).value);
         const double turn = from_.way.inPlan().turnTo(to_.way.inPlan());
         const bool isBent = leadOf(a, from_.centre, from_.way) > 1e-6 || leadOf(b, to_.centre, to_.way) > 1e-6;
-        sum_.atEnds +=
-            whole.unknown + 2 * twist + std::abs(whole.value) * (isBent ? 1 : turn * turn + atStation / length());
+        const double size = std::abs(whole.value),
+                     straight = std::abs(between(a, moved(a, from_.way * length())).value);
+        sum_.atEnds += whole.unknown + 2 * twist +
+                       (isBent ? size : std::max(size, straight) * (turn * turn + atStation / length()));
     }
 
     /// Both lanes have the centre line.
