@@ -180,14 +180,14 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
     const Line old = line_;
     countAlong(line);
     std::map<double, double> moves;
-    std::set<double> taken;
-    std::map<Line, bool> isBack; // whether the line is this one again
+    std::map<double, double> taken; // the new stations, each with the old one
+    std::map<Line, bool> isBack;    // whether the line is this one again
     for (const auto& [number, place] : places) {
         const Line& first = place.first.line;
         if (!isBack.contains(first)) isBack[first] = first->path() == line.path();
         if (!isBack[first]) continue;
         moves[number] = place.first.station;
-        taken.insert(place.first.station);
+        taken[place.first.station] = number;
     }
     std::multimap<double, std::pair<Line, double>> numbersThen; // with the first lines, by the first stations
     if (undone)
@@ -200,7 +200,7 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
             if (then->second.first->path() == place.first.line->path()) {
                 const double numberThen = then->second.second;
                 moves[number] = numberThen;
-                taken.insert(numberThen);
+                taken[numberThen] = number;
                 known_.insert(*undone->known_.find(numberThen));
             }
     }
@@ -208,9 +208,9 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
     const auto followed = [&](const Origin& from) {
         return ways.try_emplace(from.line, *line_, *from.line).first->second(from.station);
     };
-    const auto isNearOther = [&](double station) {
-        const auto other = taken.lower_bound(station - visiblyApart / 2);
-        return other != taken.end() && *other < station + visiblyApart / 2;
+    const auto nearOthers = [&](double station) {
+        return std::ranges::subrange(taken.lower_bound(station - visiblyApart / 2),
+                                     taken.lower_bound(station + visiblyApart / 2));
     };
     for (auto& [number, place] : places) {
         if (moves.contains(number)) continue;
@@ -219,9 +219,13 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
         // Whatever way led here, undo and redo too: the number is the same to the last bit.
         if (const double fromFirst = followed(place.first).station; std::abs(fromFirst - station) <= onLine)
             station = fromFirst;
-        while (isThere ? taken.contains(station) : isNearOther(station))
-            station = isThere ? std::nextafter(station, std::numeric_limits<double>::max()) : station + visiblyApart;
-        taken.insert(station);
+        // Beyond the line places keep visibly apart, unless they were one before but for rounding.
+        const bool isClose = isThere || std::ranges::any_of(nearOthers(station), [&](const auto& other) {
+                                 return std::abs(other.second - number) <= onLine;
+                             });
+        while (isClose ? taken.contains(station) : !nearOthers(station).empty())
+            station = isClose ? std::nextafter(station, std::numeric_limits<double>::max()) : station + visiblyApart;
+        taken[station] = number;
         place.lost = isThere ? Origin() : from;
         moves[number] = station;
         known_[station] = place;

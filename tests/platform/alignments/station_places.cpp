@@ -91,6 +91,13 @@ TEST_F(StationPlacesTest, KeepTheirDistanceFromTheEndThatHasMovedLessAlongTheRoa
     }
 }
 
+TEST_F(StationPlacesTest, StayTogetherBeyondTheEndOfTheRoadWhereOnlyRoundingPartsThem) {
+    stations = {200, std::nextafter(200, 300)};
+    followed({{0, 0}, 0, 0, {{100}}});
+    EXPECT_NEAR(stations[1], stations[0], 1e-9);
+    EXPECT_NE(stations[1], stations[0]);
+}
+
 TEST_F(StationPlacesTest, AreRememberedUntilTheyAreSettled) {
     stations = {1 / 3.0, 150, 200};
     const AlignmentPath shorter{{0, 0}, 0, 0, {{100}}},
