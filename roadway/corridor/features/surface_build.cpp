@@ -63,7 +63,8 @@ public:
             auto& [frame, rows, isDense] = station;
             uint32_t result = 0;
             while (const PlacedSection* section = walk.nextSection()) {
-                if (std::exchange(result, section->result) != section->result) rows.emplace_back();
+                if (std::exchange(result, section->result) != section->result)
+                    rows.push_back({.behindBorder = section->seam});
                 const size_t before = rows.back().links.size();
                 collect(*section, rows.back());
                 for (const CodedLink& link : std::span(rows.back().links).subspan(before))
@@ -72,10 +73,10 @@ public:
                 isDense |= section->bends != nullptr;
             }
             isDense |= rows.size() > 1;
-            for (size_t i = 1; i < rows.size() && frame; ++i) {
+            for (size_t i = 1; i < rows.size(); ++i) {
                 const Row before = rows[i - 1];
-                rows[i - 1].addOpposite(rows[i], frame->direction * -seam);
-                rows[i].addOpposite(before, frame->direction * seam);
+                rows[i - 1].addOpposite(rows[i], before.behindBorder - rows[i].behindBorder);
+                rows[i].addOpposite(before, rows[i].behindBorder - before.behindBorder);
             }
             addStation(last, keepsLinks || isDense);
             keepsLinks = last.isDense || isDense;
@@ -135,6 +136,7 @@ private:
     };
     /// What one region has at a station.
     struct Row {
+        CxGeVector3d behindBorder; // how far it stands there
         std::vector<CodedLink> links;
         CxGePoint3dArray points;
 

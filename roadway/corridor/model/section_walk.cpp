@@ -1,6 +1,7 @@
 #include "roadway/corridor/model/section_walk.h"
 
 #include "platform/geometry/measure.h"
+#include "platform/geometry/plan_box.h"
 
 #include <algorithm>
 #include <cmath>
@@ -195,7 +196,8 @@ bool SectionWalk::nextResult() {
     sections_ = layout.sections.place(*station.result);
     placed_.region = station.region;
     placed_.isBehindBorder = station.isBehindBorder;
-    placed_.seam = station.isBehindBorder ? lines_[0].placement.direction() * seam_ : CxGeVector3d();
+    const double room = end_ < stations_.size() ? stations_[end_].station - station.station : PlanBox::nowhere;
+    placed_.seam = lines_[0].placement.direction() * (station.isBehindBorder ? std::min(seam_, room / 2) : 0);
     ++placed_.result;
     return true;
 }

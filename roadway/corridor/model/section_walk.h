@@ -93,7 +93,8 @@ public:
     const std::vector<Line>& lines() const { return lines_; }
     /// Counts all stations; where two regions meet there are two.
     size_t resultCount() const { return stations_.size(); }
-    /// Places what is behind a border this far behind it along the road, so that it does not lie on what ends there.
+    /// Places what is behind a border this far behind it along the road, so that it does not lie on what ends there; or
+    /// half the way to the next station, where that is less.
     void setSeam(double width) { seam_ = width; }
 
     /// Gives an empty cross-section where a subassembly has drawn none: at the place where it hangs.
