@@ -72,7 +72,7 @@ public:
                         middles_.push_back({&baseline, walk.station(), link.from + (link.to - link.from) * 0.5});
                 isDense |= section->bends != nullptr;
             }
-            isDense |= rows.size() > 1;
+            isDense |= rows.size() > 1 || station.isCrowdedBehind(last);
             for (size_t i = 1; i < rows.size(); ++i) {
                 const Row before = rows[i - 1];
                 rows[i - 1].addOpposite(rows[i], before.behindBorder - rows[i].behindBorder);
@@ -175,7 +175,22 @@ private:
     struct Station {
         std::optional<AlignmentFrame> frame;
         std::vector<Row> rows;
-        bool isDense = false; // at a border or a corner, where points lie near to each other
+        bool isDense = false; // at a border, a corner or in a tight bend, where points lie near to each other
+
+        /// Whether some link stands less than half as far behind the last station as the road's line leads on.
+        bool isCrowdedBehind(const Station& last) const {
+            if (!frame || !last.frame) return false;
+            const PlanVector way = frame->direction.inPlan();
+            const double turn = last.frame->direction.inPlan().turnTo(way),
+                         length = last.frame->point.planDistanceTo(frame->point);
+            const auto isNear = [&](const CxGePoint3d& place) {
+                return way.cross(place.inPlan() - frame->point.inPlan()) * turn > length / 2;
+            };
+            return turn != 0 && std::ranges::any_of(rows, [&](const Row& row) {
+                       return std::ranges::any_of(
+                           row.links, [&](const CodedLink& link) { return isNear(link.from) || isNear(link.to); });
+                   });
+        }
     };
 
     void collect(const PlacedSection& section, Row& row) {
