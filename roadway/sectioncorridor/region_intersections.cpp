@@ -252,9 +252,10 @@ private:
             key.offsetBaselineName = name;
             const OffsetBaseline& offset = *region.findOffsetBaseline(name);
             // An offset baseline without an alignment belongs to the cross-section of the main baseline.
-            const std::optional<double> met = !offset.offsetAlignmentId.isNull() ? findOnOffset(baseline, key, offset)
-                                              : crossing                         ? std::optional(crossing->station)
-                                                                                 : std::nullopt;
+            const std::optional<double> met = !offset.offsetAlignmentId.isNull()
+                                                  ? findOnOffset(baseline, key, offset, crossing)
+                                              : crossing ? std::optional(crossing->station)
+                                                         : std::nullopt;
             if (!met)
                 findInTree(key);
             else
@@ -263,26 +264,51 @@ private:
     }
 
     /// Adds what the road gives on an offset baseline. Gives the station of the main one beside which the line meets
-    /// it; none when it does not do so at right angles.
-    std::optional<double> findOnOffset(const CorridorBaseline& baseline, const Key& key, const OffsetBaseline& offset) {
+    /// it; none when it does not do so at right angles, or where a corner turns cross-sections away from the line.
+    std::optional<double> findOnOffset(const CorridorBaseline& baseline, const Key& key, const OffsetBaseline& offset,
+                                       const std::optional<SquareCrossing>& onMain) {
         const auto crossing = squareCrossing(offset.offsetAlignmentId, false);
         const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read),
                    own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
-        if (!crossing || !main || !isAlongSection(offset.offsetAlignmentId, crossing->station)) return {};
+        if (!crossing || !main || !own) return {};
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
         const auto station = span ? main->stationFacing(*own, crossing->station, span->start, span->end) : std::nullopt;
-        if (station && !cutOnBaseline_.contains(key.offsetBaselineName))
+        if (!station) return {};
+        double reach = PlanBox::nowhere; // as far as the line
+        if (onMain) {                    // the cross-section that stands there on the line must lead to the same place
+            const double slack = corridorTolerance + 2 * square * onMain->point.planDistanceTo(crossing->point);
+            const auto met = main->stationOn(*own, onMain->station);
+            if (!met || std::abs(*met - crossing->station) > slack) return {};
+            reach =
+                reachAt(regionBoundary(baseline, baseline.regions[key.regionIndex], key.offsetBaselineName), *station);
+        }
+        if (!isAlongSection({offset.offsetAlignmentId, crossing->station}, reach)) return {};
+        if (!cutOnBaseline_.contains(key.offsetBaselineName))
             add({.region = key, .station = *station, .offsetStation = crossing->station});
         return station;
     }
 
-    /// Whether the cross-section of a station runs along the line; near a corner it turns away.
-    bool isAlongSection(CxDbObjectId alignment, double station) const {
-        const auto section = RoadStation{alignment, station}.line();
+    /// How far the cross-sections around a station reach to either side.
+    static double reachAt(const RegionBoundary& boundary, double station) {
+        auto each = boundary.lower_bound(station - corridorTolerance);
+        if (each != boundary.begin()) --each;
+        double reach = 0;
+        for (; each != boundary.end(); ++each) {
+            const auto& [right, left, bends, ground] = each->second;
+            reach = std::max({reach, right.distanceTo(bends[1]), left.distanceTo(bends[1])});
+            if (each->first > station + corridorTolerance) break;
+        }
+        return reach;
+    }
+    /// Whether the cross-section of a station runs along the line up to this far aside; near a corner it turns away.
+    bool isAlongSection(const RoadStation& place, double reach) const {
+        const auto section = place.line();
+        const CxGePoint2d& start = line_.vertices.front();
+        const PlanVector way = (line_.vertices.back() - start).normalized(0);
         return section && std::ranges::all_of(line_.vertices, [&](const CxGePoint2d& vertex) {
-                   const CxGePoint3d place{vertex.x, vertex.y, 0};
-                   const double offset = section->offsetOf(place), slack = 0.001 * std::abs(offset);
-                   return section->pointAt(offset).planDistanceTo(place) <= slack + CxGeContext::gTol.equalPoint;
+                   const double offset = std::clamp(section->offsetOf({vertex.x, vertex.y, 0}), -reach, reach),
+                                slack = 0.001 * std::abs(offset) + CxGeContext::gTol.equalPoint;
+                   return std::abs(way.cross(section->pointAt(offset).inPlan() - start)) <= slack;
                });
     }
     /// Adds a cross-section that stands on its station. Where two regions meet, the one that the road comes to first
