@@ -143,6 +143,8 @@ private:
                 std::optional<double> before, behind; // the least gaps: the junction may have passed a region
                 for (uint32_t r = 0; r < baseline.regions.size(); ++r) {
                     const StationSpan span = baseline.regionSpan(r);
+                    // A region that lies wholly inside the junction cannot make room. The user is told to delete it.
+                    if (span.start >= inside.start && span.end <= inside.end) continue;
                     const bool isBefore = span.start + span.end < inside.start + inside.end;
                     const double gap = isBefore ? inside.start - span.end : span.start - inside.end;
                     std::optional<double>& least = isBefore ? before : behind;
@@ -538,13 +540,22 @@ private:
                                                            {"profile of an edge", edge.profileId}};
         const auto& [what, line] = choices_.oneOf(lines);
         if (!line.isAlive()) return;
+        UndoStack& stack = file_->undo();
+        const size_t before = stack.undoCount();
         command(formatText("The %s is erased", what), [&] { open<CxDbObject>(line, Access::write)->erase(); });
+        bool isWhole = true;
         command("What is missing is made again", [&] {
             RepairCount count;
             for (auto* const each : {repairIntersectionOffsetAlignments, repairIntersectionOffsetProfiles,
-                                     repairIntersectionCurbReturns, repairIntersectionCurbReturnProfiles})
+                                     repairIntersectionCurbReturns, repairIntersectionCurbReturnProfiles}) {
                 each(junction_, true, count);
+                isWhole &= count.created == count.missing;
+            }
         });
+        // A corner has no place while the roads don't meet, or where they end too near for the proposed radius.
+        if (!isWhole) choices_.tell("That is not possible now, and undone");
+        while (!isWhole && stack.undoCount() > before)
+            stack.undo();
         whole_ = file_->undo().undoCount();
     }
     /// Chooses something of the junction that a user may erase.
