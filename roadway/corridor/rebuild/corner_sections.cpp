@@ -315,6 +315,7 @@ private:
         const CornerRecord* ofRoad = nullptr; // where the road ends from which slopes begin, unless it stays as it is
         bool isLevel = false;                 // with the road at the corner, also where slopes reach the ground
     };
+
     /// Adds the points that were given for whole stretches: they count in place of those that are found.
     void findGiven() {
         given_.clear();
