@@ -54,6 +54,26 @@ template <class Take> void meetLine(const AlignmentPiece& piece, const PlanFrame
     }
 }
 
+/// Calls `take` with the distance and the point of each place where a ray, or the endless line, meets the pieces of an
+/// alignment. `nearest`: places that lie farther away along the line are of no interest; `take` may lower it.
+template <class Take>
+void meetPieces(const PlanBoxTree& boxes, const std::vector<AlignmentPiece>& pieces, const PlanFrame& line,
+                bool bothWays, const double& nearest, Take&& take) {
+    const LineDirection direction = line.direction;
+    const auto bound = [&](PlanBox box) {
+        box.expandBy(endMiss);
+        const auto [start, end] = box.stretchOf(line.point, direction);
+        if (end < start || (!bothWays && end < 0)) return PlanBox::nowhere;
+        return std::max({start, -end, 0.0});
+    };
+    boxes.search(nearest, bound, [&](size_t number) {
+        const auto& piece = pieces[number];
+        meetLine(piece, line,
+                 [&](double guide) { take(piece.distance + piece.alongAt(guide), piece.at(guide).point); });
+        return nearest;
+    });
+}
+
 } // namespace
 
 std::optional<AlignmentHit> AlignmentCurve::hit(const CxGePoint3d& from, const CxGeVector3d& along,
@@ -70,19 +90,7 @@ std::optional<AlignmentHit> AlignmentCurve::hit(const CxGePoint3d& from, const C
         nearest = std::abs(ahead);
         best = AlignmentHit{startStation() + distance, world(point)};
     };
-    const LineDirection lineDirection = direction;
-    const auto bound = [&](PlanBox box) {
-        box.expandBy(endMiss);
-        const auto [start, end] = box.stretchOf(line.point, lineDirection);
-        if (end < start || (!bothWays && end < 0)) return PlanBox::nowhere;
-        return std::max({start, -end, 0.0});
-    };
-    boxes_.search(nearest, bound, [&](size_t number) {
-        const auto& piece = pieces_[number];
-        meetLine(piece, line,
-                 [&](double guide) { take(piece.distance + piece.alongAt(guide), piece.at(guide).point); });
-        return nearest;
-    });
+    meetPieces(boxes_, pieces_, line, bothWays, nearest, take);
     // A proper hit holds over an end that only nearly meets.
     if (best) return best;
     for (const auto& [distance, end] : {std::pair{0.0, CxGePoint2d{}}, std::pair{length(), end_.point}})
@@ -99,18 +107,7 @@ std::vector<AlignmentHit> AlignmentCurve::hits(const CxGePoint3d& from, const Cx
     const auto take = [&](double distance, const CxGePoint2d& point) {
         if (bothWays || line.ahead(point) >= -endMiss) all.push_back({startStation() + distance, world(point)});
     };
-    const LineDirection lineDirection = direction;
-    const auto bound = [&](PlanBox box) {
-        box.expandBy(endMiss);
-        const auto [start, end] = box.stretchOf(line.point, lineDirection);
-        return end < start || (!bothWays && end < 0) ? PlanBox::nowhere : 0;
-    };
-    boxes_.search(0, bound, [&](size_t number) {
-        const auto& piece = pieces_[number];
-        meetLine(piece, line,
-                 [&](double guide) { take(piece.distance + piece.alongAt(guide), piece.at(guide).point); });
-        return 0;
-    });
+    meetPieces(boxes_, pieces_, line, bothWays, PlanBox::nowhere, take);
     for (const auto& [distance, end] : {std::pair{0.0, CxGePoint2d{}}, std::pair{length(), end_.point}})
         if (std::abs(line.aside(end)) <= endMiss) take(distance, end);
     return all;
