@@ -41,15 +41,16 @@ const UnitRow* findUnit(Unit wanted) {
     return found == std::end(unitTable) ? nullptr : found;
 }
 
-/// Digits of a number that is not negative, rounded to the given number of decimals. A number that is closer to a
-/// whole or half last digit than doubles can tell counts as lying on it: 1.005 has the half that people see in it.
+/// Digits of a number that is not negative, rounded to the given number of decimals. A number within a millionth of a
+/// last digit from a whole or half one counts as lying on it: 1.005 has the half that people see in it, also when it
+/// was computed from the coordinates of a country.
 std::string digits(double value, int decimals, int32_t rounding) {
     const double power = std::pow(10.0, decimals);
     const double scaled = value * power;
     if (scaled < 1e15) {
         const double halves = std::round(scaled * 2) / 2;
-        const double exact =
-            std::abs(scaled - halves) <= 8 * std::numeric_limits<double>::epsilon() * scaled ? halves : scaled;
+        const double noise = std::max(1e-6, 8 * std::numeric_limits<double>::epsilon() * scaled);
+        const double exact = std::abs(scaled - halves) <= noise ? halves : scaled;
         value = (rounding == ValueFormat::awayFromZero  ? std::ceil(exact)
                  : rounding == ValueFormat::towardsZero ? std::floor(exact)
                                                         : std::round(exact)) /

@@ -23,6 +23,7 @@ TEST(Units, FormatsByKindAndSettings) {
         {3.6, {}, "3.600"},
         {-0.0004, {}, "0.000"},
         {1.005, {.precision = 2}, "1.01"}, // below the half as a double
+        {104.9125 - 2e-11, {}, "104.913"}, // the same, computed from far coordinates
         {0.29, {.precision = 2, .rounding = F::towardsZero}, "0.29"},
         {-1.001, {.precision = 2, .rounding = F::awayFromZero}, "-1.01"},
         {-2, {.precision = 0, .sign = F::brackets}, "(2)"},
