@@ -11,14 +11,14 @@ static double elevationAt(const CxGePoint2d& place, const CxGePoint3d& from, con
     return length > 0 ? std::lerp(from.z, to.z, from.inPlan().distanceTo(place) / length) : to.z;
 }
 
-size_t StripEdge::add(const CxGePoint3d& point, double heading) {
+size_t StripEdge::add(const CxGePoint3d& point, const RoadHeading& heading) {
     const size_t count = points_.size();
+    const PlanVector ahead = std::exchange(ahead_, heading.way);
     if (count > 0 && points_.back().isEqualTo(point)) {
-        headings_.back() = heading;
+        headings_.back() = heading.angle;
         return count;
     }
     if (count > 0) {
-        const PlanVector ahead{std::cos(headings_.back()), std::sin(headings_.back())};
         const bool ranBack = std::exchange(runsBack_, ahead.dot(point.inPlan() - points_.back().inPlan()) < 0);
         if (runsBack_ != ranBack) turns_.push_back(count - 1);
     }
@@ -28,10 +28,10 @@ size_t StripEdge::add(const CxGePoint3d& point, double heading) {
         const double elevation = (elevationAt(fold->at, from, to) + elevationAt(fold->at, points_.back(), point)) / 2;
         cutBehind(fold->segment);
         points_.emplace_back(fold->at.x, fold->at.y, elevation);
-        headings_.push_back(heading);
+        headings_.push_back(heading.angle);
     }
     points_.push_back(point);
-    headings_.push_back(heading);
+    headings_.push_back(heading.angle);
     return fold ? fold->segment + 1 : count;
 }
 
@@ -88,7 +88,7 @@ std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to) {
 }
 
 void Strip::add(const CxGePoint3d& left, const CxGePoint3d& right, const PlanVector& way) {
-    heading_ += PlanVector{std::cos(heading_), std::sin(heading_)}.turnTo(way);
+    heading_.turnTo(way);
     const size_t leftBefore = left_.add(left, heading_), rightBefore = right_.add(right, heading_);
     while (!across_.empty() && (across_.back().left >= leftBefore || across_.back().right >= rightBefore))
         across_.pop_back();

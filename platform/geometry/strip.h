@@ -4,10 +4,25 @@
 #include "platform/geometry/plan_box.h"
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <optional>
 #include <span>
 #include <vector>
+
+/// The direction in which a road runs at one place after the other.
+struct RoadHeading {
+    double angle = 0; // counts whole turns
+    PlanVector way{1, 0};
+
+    RoadHeading() = default;
+    RoadHeading(double angle) : angle(angle), way{std::cos(angle), std::sin(angle)} {}
+    void turnTo(const PlanVector& next) {
+        if (next == way) return;
+        angle += way.turnTo(next);
+        way = next;
+    }
+};
 
 /// An edge that grows point by point.
 ///
@@ -15,10 +30,10 @@
 /// turned by half a circle in between, as on a ramp, it passes over itself and stays whole.
 class StripEdge {
 public:
-    /// Adds a point, unless it repeats the last one, and the direction in which the road leads on from there: an angle
-    /// that counts whole turns. Where a loop is cut off the elevation lies halfway between both lines. Gives how many
-    /// of the points before are left. Logarithmic.
-    size_t add(const CxGePoint3d& point, double heading);
+    /// Adds a point, unless it repeats the last one, and the direction in which the road leads on from there. Where a
+    /// loop is cut off the elevation lies halfway between both lines. Gives how many of the points before are left.
+    /// Logarithmic.
+    size_t add(const CxGePoint3d& point, const RoadHeading& heading);
     const CxGePoint3dArray& points() const { return points_; }
 
 private:
@@ -31,7 +46,8 @@ private:
     std::optional<Fold> findFold(const CxGePoint2d& to);
 
     CxGePoint3dArray points_;
-    std::vector<double> headings_; // at each point
+    std::vector<double> headings_; // angles of the road at each point
+    PlanVector ahead_;             // the way in which the road leads on from the last one
     std::vector<size_t> turns_;    // where it begins or ends to run back against the road
     bool runsBack_ = false;
     // Boxes around each segment, around two, around four and so on. Most edges never turn back and need none.
@@ -63,5 +79,5 @@ private:
 
     StripEdge left_, right_;
     std::vector<Across> across_;
-    double heading_ = 0;
+    RoadHeading heading_;
 };
