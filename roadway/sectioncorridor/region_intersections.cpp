@@ -267,6 +267,9 @@ private:
     /// it; none when it does not do so at right angles, or where a corner turns cross-sections away from the line.
     std::optional<double> findOnOffset(const CorridorBaseline& baseline, const Key& key, const OffsetBaseline& offset,
                                        const std::optional<SquareCrossing>& onMain) {
+        // Lines of the road stand square to all of it or to nothing: one that is askew to it may meet a path beside a
+        // bend at right angles by chance.
+        if (!onMain && line_.alignmentId == baseline.alignmentId) return {};
         const auto crossing = squareCrossing(offset.offsetAlignmentId, false);
         const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read),
                    own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);

@@ -15,7 +15,6 @@ namespace {
 constexpr double near = 0.002;       // so far beside a strip a place may be taken for one on it
 constexpr double onSection = 0.0003; // a border may lie 0.2 mm before a station
 constexpr double beside = 0.008;     // so far a road is known beside a cross-section behind which it changes
-constexpr double askew = 0.02;       // so far a line that is turned by a hair leaves its cross-section at most
 constexpr double rounding = 1e-3;    // "to a millimetre"
 
 /// The place of a triangle that is nearest to another one in plan, with its elevation; and how steep it is.
@@ -135,10 +134,6 @@ void LaidRoad::lay(const Section& before, const Section& behind, bool beginsRegi
             for (size_t i = 0; i < links.size(); ++i) {
                 strips_.push_back(strip(links[i], behind.links.at(key)[i]));
                 strips_.back().beginsRegion = beginsRegion;
-                // A line that stands square to a path shows it on the bend itself, also beside a cross-section.
-                if (before.ownLines.contains(key.first))
-                    strips_.back().bulge = std::tan(
-                        std::abs(before.ways.at(key.first).inPlan().turnTo(behind.ways.at(key.first).inPlan())) / 2);
             }
         return;
     }
@@ -187,21 +182,19 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Link& onSection, const Cx
 }
 
 std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGePoint2d& place) {
-    const double around = near + strip.bulge * askew;
-    if (place.x < strip.low.x - around || place.x > strip.high.x + around || place.y < strip.low.y - around ||
-        place.y > strip.high.y + around)
+    if (place.x < strip.low.x - near || place.x > strip.high.x + near || place.y < strip.low.y - near ||
+        place.y > strip.high.y + near)
         return {};
     const auto& [a, b] = strip.before;
     const auto& [c, d] = strip.behind;
     const double toBefore = footOn({a, b, b}, place).distance, toBehind = footOn({c, d, d}, place).distance;
-    const double drift = strip.drift * toBefore, toSection = std::min(toBefore, toBehind),
-                 bulge = toSection < askew ? strip.bulge * toSection : 0;
+    const double drift = strip.drift * toBefore;
     std::optional<Layer> layer;
     double lowest = PlanBox::nowhere, highest = -PlanBox::nowhere;
     const std::array<std::array<CxGePoint3d, 3>, 4> triangles{{{a, b, c}, {b, d, c}, {a, b, d}, {a, d, c}}};
     for (const auto& triangle : triangles) {
         const Foot foot = footOn(triangle, place);
-        if (foot.distance > near + bulge) continue;
+        if (foot.distance > near) continue;
         const double slack = rounding + foot.steepness * (rounding + foot.distance + drift);
         const double low = std::min({triangle[0].z, triangle[1].z, triangle[2].z}) - rounding,
                      high = std::max({triangle[0].z, triangle[1].z, triangle[2].z}) + rounding;
@@ -228,7 +221,7 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
                       d.inPlan().distanceTo(place) > near;
     constexpr double exactly = 1e-6, seam = 0.001;
     layer->isInSeam = strip.beginsRegion && toBefore > exactly && toBefore < seam;
-    const double margin = near + drift + bulge;
+    const double margin = near + drift;
     for (const PlanVector& way : {PlanVector{margin, 0}, {-margin, 0}, {0, margin}, {0, -margin}})
         layer->isSure = layer->isSure && RvcGeUtils::isInPolygon(place + way, outline);
     return layer;

@@ -44,7 +44,6 @@ private:
         CxGePoint2d low, high;     // of the box around it
         bool beginsRegion = false; // the cross-section at the border is that of the region before
         double drift = 0;          // how far its sides may move aside for each unit that the road goes on
-        double bulge = 0;          // the same beside both cross-sections, for a path in a bend
     };
     /// The links of a cross-section by the line along which they stand, and their subassembly.
     using Row = std::map<std::pair<uint32_t, CxDbObjectId>, std::vector<Link>>;
