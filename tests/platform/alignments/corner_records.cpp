@@ -97,6 +97,20 @@ TEST(CornerRecords, LetNoSectionsCrossInACurveThatIsTighterThanTheRoadIsWide) {
 }
 
 /// The edges before and behind the bend never meet. The slopes of its two legs may lie over each other, not its own.
+TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
+    const Road road({{.length = 60}, {.length = 3.2, .startCurvature = -0.25, .endCurvature = -0.25}, {.length = 50}},
+                    {{90, 0, 4}, {113.2, 0, 4.5}});
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).right;
+    int count = 0;
+    for (size_t i = 0; i < ends.size(); ++i) {
+        if (!ends[i]) continue;
+        EXPECT_NEAR(ends[i]->start, 60, 1e-4);
+        EXPECT_NEAR(ends[i]->end, 63.2, 1e-4);
+        ++count;
+    }
+    EXPECT_GT(count, 2);
+}
+
 TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
     for (const double turn : {3.2, -4.0}) {
         const double curvature = std::copysign(1 / 12.0, turn);
