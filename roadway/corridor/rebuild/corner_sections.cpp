@@ -280,9 +280,9 @@ public:
     /// The records that the corridor keeps for others.
     std::vector<Record> records() const {
         std::vector<Record> records;
-        for (const bool isLeft : {true, false}) {
+        const auto add = [&](const CornerRecords::Side& ends, bool isLeft) {
             const CornerRecord* last = nullptr;
-            for (const auto& each : isLeft ? ends_.left : ends_.right) {
+            for (const auto& each : ends) {
                 if (each && (!last || *last != *each))
                     records.push_back({.station = each->station,
                                        .start = each->start,
@@ -291,6 +291,10 @@ public:
                                        .isLeft = isLeft});
                 last = each ? &*each : nullptr;
             }
+        };
+        for (const CornerRecords* ends : {&ends_, &roadEnds_}) {
+            add(ends->left, true);
+            add(ends->right, false);
         }
         std::ranges::copy(given_, std::back_inserter(records));
         return records;
