@@ -11,13 +11,16 @@
 /// Where the road comes back, as in a loop or a hairpin, several of its cross-sections lead to one place of the line,
 /// and each of them to several places. But the line runs on along with the road: of all ways to assign its places this
 /// takes the one with the fewest jumps, and among such ways the one that keeps nearest to the road.
+///
+/// On the inner side of corners and tight bends cross-sections would cross before they reach the line. There all of
+/// them lead to one place of it: that which lies as near to the road before them as to the road behind them.
 class LineBeside {
 public:
     /// Assigns the places of the line. Costs as much as some hundred questions for the nearest place.
     LineBeside(const AlignmentCurve& road, const AlignmentCurve& line);
 
-    /// The station of the line where the road's cross-section at a station meets it, see SectionLine. None: the line
-    /// does not run beside the road there.
+    /// The station of the line to which the road's cross-section at a station leads. None: the line does not run beside
+    /// the road there.
     std::optional<double> at(double station) const;
     /// The station in a range of the road whose cross-section meets the line at a station of that; of several the one
     /// nearest to the line. None: there is no such cross-section.
@@ -31,7 +34,15 @@ private:
     struct Place {
         double onLine = 0, onRoad = 0; // stations
     };
-    bool belongTogether(double onLine, double onRoad) const;
+    struct Stretch {
+        double start, end;
+    };
+    /// The stretch of the road to which the places around one of the line belong.
+    Stretch stretchBeside(double onLine) const;
+    /// Whether the stretch of the road beside a place of the line comes no nearer to it than this.
+    bool isNearest(const AlignmentHit& place, double distance) const;
+    /// The place of the line where it comes from the road before a station to that behind it. None: it does not.
+    std::optional<double> passing(double station) const;
 
     AlignmentCurve road_, line_;
     std::vector<Place> places_; // evenly along the line

@@ -236,6 +236,33 @@ TEST(LineBeside, LeavesAPathToTheLegAlongWhichItRuns) {
     EXPECT_FALSE(LineBeside(road, inside).at(20)) << "the other leg lies nearer to it";
 }
 
+TEST(LineBeside, IsMetInOnePlaceWhereSectionsWouldCrossBefore) {
+    // Two corners, a bend, and both between curves: the way around them is shorter than a path 60 inside is far away.
+    const std::vector<AlignmentElement> ways[]{
+        {{100}, {20, 0, 0, 0.7}, {100, 0, 0, 0.9}},
+        {{100}, {16, 0.1, 0.1}, {100}},
+        {{100, 0.001, 0.001}, {16, 0.1, 0.1, 0.3}, {20, 0, 0, -0.1}, {100, -0.002, -0.002, 0.2}},
+    };
+    for (const auto& elements : ways) {
+        const AlignmentCurve road({{0, 0}, 0, 0, elements});
+        const double end = road.endStation();
+        const CxGePoint2d first = road.pointAt(0, -60)->inPlan(), last = road.pointAt(end, -60)->inPlan();
+        const PlanVector before = road.frameAt(0)->direction.inPlan(), behind = road.frameAt(end)->direction.inPlan();
+        const CxGePoint2d corner = first + before * ((last - first).cross(behind) / before.cross(behind));
+        const LineBeside path(
+            road, AlignmentCurve(AlignmentPath::through(std::vector<PlanVertex>{{first}, {corner}, {last}})));
+        double reached = 0;
+        for (double station = 0; station < end; station += 0.7) {
+            const auto met = path.at(station);
+            ASSERT_TRUE(met) << station;
+            EXPECT_GE(*met, reached - 1e-6) << station;
+            reached = *met;
+        }
+        EXPECT_NEAR(*path.at(101), *path.at(115), 1e-9);
+        EXPECT_TRUE(path.facing(*path.at(110), 105, 112));
+    }
+}
+
 TEST(LineBeside, FacesAPathToWhichItsOtherLegIsNearer) {
     // The road turns to the left and comes back between its first leg and the path beside that.
     const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {20 * pi, 0.05, 0.05}, {100}}}), path({{0, 50}, 0, 0, {{100}}});
