@@ -2,7 +2,6 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/framework/drawing_data.h"
-#include "platform/geometry/polygon.h"
 #include "platform/host/db/field_list.h"
 #include "roadway/common/stopwatches.h"
 #include "roadway/common/target_points.h"
@@ -366,20 +365,28 @@ private:
         const CorridorBaseline& baseline = model_.baselines[key.baselineIndex];
         const RegionBoundary& boundary =
             regionBoundary(baseline, baseline.regions[key.regionIndex], key.offsetBaselineName);
-        const std::vector<CxGePoint3d> line = RvcGeUtils::inSpace(line_.vertices);
-        const PlanVector way = line_.vertices.back() - line_.vertices.front();
-        const auto isLeft = [&](const CxGePoint2d& place) { return way.cross(place - line_.vertices.front()) > 0; };
+        const CxGePoint2d& start = line_.vertices.front();
+        const PlanVector way = (line_.vertices.back() - start).normalized(0);
+        const double length = start.distanceTo(line_.vertices.back());
         BoundaryStrip strip;
         const auto isMet = [&](double from, double to) {
             if (from - corridorTolerance <= crossing && crossing <= to + corridorTolerance) return false;
             strip.add(boundary, {from, to});
             const std::vector<CxGePoint2d> ground = strip.take();
-            const auto left = std::ranges::count_if(ground, isLeft);
-            if (ground.size() < 4 || left == 0 || left == std::ssize(ground)) return false; // it lies beside the line
+            if (ground.size() < 4) return false;
+            // Sections that cross each other sweep more than their ends enclose: the road may lie anywhere between
+            // these places.
+            double low = length, high = 0;
+            for (const CxGePoint2d& left : ground)
+                for (const CxGePoint2d& right : ground) {
+                    const double toLeft = way.cross(left - start), toRight = -way.cross(right - start);
+                    if (toLeft <= 0 || toRight < 0) continue;
+                    const double there = way.dot(right + (left - right) * (toRight / (toLeft + toRight)) - start);
+                    low = std::min(low, there);
+                    high = std::max(high, there);
+                }
             constexpr double least = 0.001; // what is shorter only touches the line
-            return std::ranges::any_of(RvcGeUtils::clipPolyline(ground, line), [&](const CxGePoint3dArray& piece) {
-                return piece.front().planDistanceTo(piece.back()) > least;
-            });
+            return std::min(high, length) - std::max(low, 0.0) > least;
         };
         for (const std::vector<double>& near : stationsNearLine(*tree, line_.vertices)) {
             std::vector<double> met;
