@@ -4,6 +4,7 @@
 #include "platform/geometry/measure.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <numbers>
 
@@ -84,6 +85,8 @@ bool AlignmentPath::isNearly(const AlignmentPath& other) const {
 }
 
 AlignmentCurve::AlignmentCurve(AlignmentPath path) : path_(std::move(path)) {
+    static std::atomic<uint64_t> last = 0;
+    number_ = ++last;
     if (!path_.isValid()) return;
     end_ = {{}, directionOf(path_.direction)};
     joints_ = {0};

@@ -151,6 +151,9 @@ public:
     explicit AlignmentCurve(AlignmentPath path);
 
     const AlignmentPath& path() const { return path_; }
+    /// Whether this is a copy of the other curve, or both are copies of one. Curves that were made apart are none, also
+    /// when their paths are equal.
+    bool isCopyOf(const AlignmentCurve& other) const { return number_ == other.number_; }
     bool isEmpty() const { return pieces_.empty(); }
     double length() const { return isEmpty() ? 0 : joints_.back(); }
     double startStation() const { return path_.startStation; }
@@ -236,6 +239,7 @@ private:
     std::optional<Foot> nearest(const CxGePoint3d& point) const;
 
     AlignmentPath path_;
+    uint64_t number_ = 0; // of all curves that were made; copies have the same one
     std::vector<AlignmentPiece> pieces_;
     std::vector<double> joints_; // distance from the start to the start of each element, and to the end
     PlanBoxTree boxes_;

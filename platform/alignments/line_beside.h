@@ -25,9 +25,9 @@ public:
     /// The station in a range of the road whose cross-section meets the line at a station of that; of several the one
     /// nearest to the line. None: there is no such cross-section.
     std::optional<double> facing(double onLine, double from, double to) const;
-    /// Whether it is made from these two.
+    /// Whether it is made from these two, or from copies of them.
     bool isOf(const AlignmentCurve& road, const AlignmentCurve& line) const {
-        return road.path() == road_.path() && line.path() == line_.path();
+        return road.isCopyOf(road_) && line.isCopyOf(line_);
     }
 
 private:
