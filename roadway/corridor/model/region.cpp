@@ -357,24 +357,10 @@ void takeStructureFromResults(CorridorRegion& region) {
     }
 }
 
-/// The results without what transitions gave them. Drawings do not say which values these are: those of a region that
-/// has yet to follow other transitions would count as entered by users.
-StationMap resultsWithoutTransitions(const CorridorRegion& region) {
-    StationMap results;
-    for (const auto& [station, result] : region.stationData())
-        results.setDataAtStation(station, result).clearDrivenParameters();
-    return results;
-}
-
 } // namespace
 
 void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults) {
-    const bool isSavedUnbuilt = !file.reading() && file.kind() == FilerKind::file && build.isOutOfDate();
-    const auto isOverruled = [](const auto& result) { return result.second.hasRunParameters(); };
-    if (withResults && isSavedUnbuilt && std::ranges::any_of(stationData(), isOverruled))
-        resultsWithoutTransitions(*this).fields(file);
-    else if (withResults)
-        StationMap::fields(file);
+    if (withResults) StationMap::fields(file);
     if (!partial) {
         file.hardPointer(assemblyId);
         if (file.version() >= 212) {
