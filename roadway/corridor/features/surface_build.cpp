@@ -148,6 +148,18 @@ private:
                 for (const CxGePoint3d& place : {link.from + way, link.to + way})
                     if (!split(place)) points.push_back(place);
         }
+        /// Whether a place on a link lies as far to the left or to the right as any on the same line.
+        bool isOutermost(const CodedLink& link, const CxGePoint3d& place, const CxGeVector3d& right) const {
+            bool isLeft = true, isRight = true;
+            for (const CodedLink& other : links)
+                for (const CxGePoint3d& end : {other.from, other.to}) {
+                    if (other.line != link.line) continue;
+                    const double farther = (end - place).dot(right);
+                    isLeft &= farther > -seam;
+                    isRight &= farther < seam;
+                }
+            return isLeft || isRight;
+        }
         /// Splits the links on which a place lies. False: no link lies there.
         bool split(const CxGePoint3d& place) {
             bool isOnLink = false;
@@ -230,16 +242,23 @@ private:
             const bool isWhole = definition_.linkMergeMode == RvcImpCorridor::LinkMerge::none || !station.frame;
             const std::vector<CxGePoint3dArray> lines =
                 isWhole ? addLinks(row.links, keepsLinks) : addOutline(row.links, *station.frame, keepsLinks);
-            if (!keepsLinks) continue;
-            ends_ = endsOf(row, lines);
+            ends_ = endsOf(row, lines, keepsLinks || !station.frame ? nullptr : &*station.frame);
             join(std::exchange(before, {}), ends_);
         }
     }
 
-    /// Finds the ends of links in the lines that were made of them, where steps have moved them apart.
-    static std::vector<LinkEnd> endsOf(const Row& row, const std::vector<CxGePoint3dArray>& lines) {
+    /// Finds the ends of links in the lines that were made of them, where steps have moved them apart: all, or only the
+    /// outermost ones across the road.
+    static std::vector<LinkEnd> endsOf(const Row& row, const std::vector<CxGePoint3dArray>& lines,
+                                       const AlignmentFrame* outermostAcross) {
         std::vector<LinkEnd> ends;
         for (auto link = row.links.begin(); link != row.links.end(); ++link) {
+            const auto isMeant = [&](const CxGePoint3d& place) {
+                return !outermostAcross || row.isOutermost(*link, place, outermostAcross->right());
+            };
+            const bool isStartMeant = !link->isCutAtStart && isMeant(link->from),
+                       isEndMeant = !link->isCutAtEnd && isMeant(link->to);
+            if (!isStartMeant && !isEndMeant) continue;
             const auto isLikeIt = [&](const CodedLink& other) { return link->isLike(other); };
             const auto whole = link->isCutAtStart ? row.links.begin() + ptrdiff_t(link->whole) : link;
             const auto rank = std::count_if(row.links.begin(), whole, isLikeIt),
@@ -255,14 +274,15 @@ private:
                     break;
                 }
             };
-            if (!link->isCutAtStart) add(true, link->from);
-            if (!link->isCutAtEnd) add(false, link->to);
+            if (isStartMeant) add(true, link->from);
+            if (isEndMeant) add(false, link->to);
         }
         return ends;
     }
 
-    /// Joins the ends of the same links in two rows: beside a corner, where rows stand askew, triangles would pass over
-    /// curbs and gutters.
+    /// Joins the ends of the same links in two rows. Triangles would reach from the edge of the road over to another
+    /// part of it that lies nearer than the next row, and beside a corner, where rows stand askew, over curbs and
+    /// gutters.
     void join(const std::vector<LinkEnd>& before, const std::vector<LinkEnd>& ends) {
         for (const LinkEnd& end : ends) {
             const auto isSame = [&](const LinkEnd& each) { return each.isSame(end); };
@@ -315,7 +335,7 @@ private:
     LineRules rules_;
     std::unordered_map<CodeList, LinkUse> uses_; // corridors have few different lists
     RvcSurfaceTin& surface_;
-    std::vector<LinkEnd> ends_; // of the last row, when that kept its links
+    std::vector<LinkEnd> ends_; // of the last row
     std::vector<Middle> middles_;
 };
 

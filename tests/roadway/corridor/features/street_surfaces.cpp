@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <functional>
+#include <numbers>
 
 namespace {
 
@@ -236,6 +237,27 @@ TEST(StreetSurfaces, KeepTheOrderOfTheirSectionsBehindABorder) {
     ASSERT_EQ(places.size(), 7u);
     EXPECT_EQ(std::ranges::adjacent_find(places, std::greater_equal()), places.end())
         << places[3] << " and " << places[4];
+}
+
+/// A road turns back in a hairpin, whose legs lie nearer to each other than one cross-section to the next.
+TEST(StreetSurfaces, FollowTheEdgeOfTheRoadWhereAnotherLegIsNearer) {
+    HostedDrawing host;
+    CxDbDatabase& drawing = host.drawing;
+    constexpr double radius = 4, length = 120 + std::numbers::pi * radius;
+    const AlignmentPath path{
+        {}, 0, 0, {{60}, {.length = length - 120, .startCurvature = 1 / radius, .endCurvature = 1 / radius}, {60}}};
+    const CxDbObjectId road = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    const auto corridor = addCorridor(drawing, road, {{0, 100}, {length, 104}});
+    AssemblyBuilder assembly(drawing, "Street", {});
+    assembly.addSide(AssemblyBuilder::right, std::array{AssemblyBuilder::Part{"Lane", 0, {{"DefaultSlope", 0}}}});
+    corridor->insertRegionWithRange(0, assembly.finish(),
+                                    {.tangentFrequency = 20, .frequencyOptions = StationKind::geometry}, {0, length});
+    ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
+    const RvcSurfaceTin surface = corridor->imp().buildSurfaceIntoTin({.linkCodes = {{"Top", true}}}, RvcSurfaceTin());
+    const auto alignment = open<RvcDbAlignment>(road, Access::read);
+    for (const double station : {10.0, 30.0, 50.0, 90.0, 110.0})
+        EXPECT_NEAR(*surface.elevationAt(*alignment->pointAt(station, 0.1)), 100 + 4 * station / length, 1e-6)
+            << "at station " << station;
 }
 
 /// A road climbs around a tight bend, and its slope reaches almost to the centre of that.
