@@ -257,11 +257,21 @@ bool LaidRoad::liesOverItself() const {
     });
 }
 
-bool LaidRoad::liesOverItselfAround(const CxGePoint2d& place) const {
+bool LaidRoad::liesOverItselfAround(const CxGePoint2d& place, double distance) const {
     return std::ranges::any_of(strips_, [&](const Strip& strip) {
-        return layerOf(strip, place) &&
-               std::ranges::any_of(strips_, [&](const Strip& other) { return doOverlap(strip, other); });
+        const bool isNear = distance > 0 ? PlanBox{strip.low, strip.high}.distanceTo(place) < distance
+                                         : layerOf(strip, place).has_value();
+        return isNear && std::ranges::any_of(strips_, [&](const Strip& other) { return doOverlap(strip, other); });
     });
+}
+
+double LaidRoad::widthAt(const CxGePoint2d& place) const {
+    double widest = 0;
+    for (const Strip& strip : strips_)
+        if (layerOf(strip, place))
+            for (const Link& link : {strip.before, strip.behind})
+                widest = std::max(widest, link.from.planDistanceTo(link.to));
+    return widest;
 }
 
 bool LaidRoad::doOverlap(const Strip& a, const Strip& b) {

@@ -32,8 +32,11 @@ public:
 
     /// Whether strips lie over each other, as those of a hairpin may. No surface shows both.
     bool liesOverItself() const;
-    /// Whether anything lies over the strips at a place, be it in another part of them.
-    bool liesOverItselfAround(const CxGePoint2d& place) const;
+    /// Whether anything lies over the strips at a place, be it in another part of them; or over any that lie no farther
+    /// away.
+    bool liesOverItselfAround(const CxGePoint2d& place, double distance = 0) const;
+    /// The length of the longest link of the strips at a place.
+    double widthAt(const CxGePoint2d& place) const;
 
 private:
     struct Link {

@@ -69,7 +69,8 @@ public:
           road_(road) {}
 
     /// Compares what a way of measuring shows. "": it agrees.
-    std::string compare(const std::string& way, const std::vector<Piece>& shown, bool isSurface = false) const {
+    std::string compare(const std::string& way, const std::vector<Piece>& shown,
+                        const CorridorSurface* surface = nullptr) const {
         std::vector<double> offsets;
         constexpr double aside = 0.005;
         const double step = (end_ - start_) / 65.7;
@@ -80,7 +81,7 @@ public:
                 offsets.insert(offsets.end(), {end - aside, end + aside});
         for (const double offset : offsets) {
             if (offset < start_ + aside || offset > end_ - aside) continue;
-            if (std::string fault = compareAt(offset, shown, isSurface); !fault.empty())
+            if (std::string fault = compareAt(offset, shown, surface); !fault.empty())
                 return formatText("%s: %.4f beside the road %s", way, offset, fault);
         }
         return {};
@@ -93,16 +94,20 @@ private:
             told += formatText(" %.4f", elevation);
         return told;
     }
-    std::string compareAt(double offset, const std::vector<Piece>& shown, bool isSurface) const {
+    std::string compareAt(double offset, const std::vector<Piece>& shown, const CorridorSurface* surface) const {
         const CxGePoint2d place = left_ + (right_ - left_) * ((offset - start_) / (end_ - start_));
         LaidRoad::Answer answer = road_.at(place);
         // Between cross-sections a surface has triangles of its own, where the road lies over itself it shows only one
         // layer, and at a border the region that ends there as far as that reaches.
-        if (isSurface && (!std::ranges::all_of(answer.layers, &LaidRoad::Layer::isOnSection) ||
-                          (!isAtStart_ && std::ranges::none_of(answer.layers, &LaidRoad::Layer::endsHere)) ||
-                          road_.liesOverItselfAround(place)))
+        if (surface && (!std::ranges::all_of(answer.layers, &LaidRoad::Layer::isOnSection) ||
+                        (!isAtStart_ && std::ranges::none_of(answer.layers, &LaidRoad::Layer::endsHere)) ||
+                        road_.liesOverItselfAround(place)))
             return {};
-        if (isSurface && std::ranges::any_of(answer.layers, &LaidRoad::Layer::isInSeam)) {
+        // Links that are no breaklines are only points: triangles pass over a long one where another leg has some of
+        // its own beside it.
+        if (surface && !surface->linkCodes.begin()->second && road_.liesOverItselfAround(place, road_.widthAt(place)))
+            return {};
+        if (surface && std::ranges::any_of(answer.layers, &LaidRoad::Layer::isInSeam)) {
             const double low = std::ranges::min(answer.layers, {}, &LaidRoad::Layer::low).low,
                          high = std::ranges::max(answer.layers, {}, &LaidRoad::Layer::high).high;
             for (LaidRoad::Layer& layer : answer.layers)
@@ -124,7 +129,7 @@ private:
             if (!layer.isSure) continue;
             if (found.empty()) return "it has nothing where the road lies";
             // A surface shows one layer, and where cross-sections end in one place the elevation of the first one.
-            if (!isSurface && std::ranges::none_of(found, [&](double each) { return isOn(each, layer); }))
+            if (!surface && std::ranges::none_of(found, [&](double each) { return isOn(each, layer); }))
                 return formatText("it lacks what lies between %.4f and %.4f", layer.low, layer.high) + others(found);
         }
         return {};
@@ -235,8 +240,9 @@ std::string playPlaces(Choices& choices) {
             const auto surface = open<RvcDbSection>(id, Access::read);
             const auto index = corridor->surfaceIndexFromGuid(surface->imp().surfaceKey);
             if (!index) continue;
-            const std::string& name = corridor->surfaces()[*index].name;
-            if (std::string fault = Places(*line, *index == 0 ? top : datum).compare(name, linesOf(*surface), true);
+            const CorridorSurface& definition = corridor->surfaces()[*index];
+            if (std::string fault =
+                    Places(*line, *index == 0 ? top : datum).compare(definition.name, linesOf(*surface), &definition);
                 !fault.empty())
                 return fault;
         }
