@@ -96,7 +96,6 @@ TEST(CornerRecords, LetNoSectionsCrossInACurveThatIsTighterThanTheRoadIsWide) {
     }
 }
 
-/// The edges before and behind the bend never meet. The slopes of its two legs may lie over each other, not its own.
 TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
     const Road road({{.length = 60}, {.length = 3.2, .startCurvature = -0.25, .endCurvature = -0.25}, {.length = 50}},
                     {{90, 0, 4}, {113.2, 0, 4.5}});
@@ -111,6 +110,7 @@ TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
     EXPECT_GT(count, 2);
 }
 
+/// The edges before and behind the bend never meet. The slopes of its two legs may lie over each other, not its own.
 TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
     for (const double turn : {3.2, -4.0}) {
         const double curvature = std::copysign(1 / 12.0, turn);
