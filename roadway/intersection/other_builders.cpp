@@ -1,0 +1,171 @@
+#include "roadway/intersection/other_builders.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/framework/relations.h"
+#include "platform/services/event_log.h"
+#include "platform/settings/name_templates.h"
+#include "roadway/common/texts.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/intersection/intersection.h"
+
+#include <algorithm>
+#include <map>
+#include <ranges>
+#include <set>
+#include <utility>
+
+namespace {
+
+/// How much two stretches of a road have in common; below 0 there is a gap between them.
+double overlap(const StationSpan& a, const StationSpan& b) {
+    return std::min(a.end, b.end) - std::max(a.start, b.start);
+}
+constexpr double leastOverlap = 0.01;
+
+/// Who builds a stretch of a road where an intersection does.
+struct OtherBuilders {
+    std::set<CxDbObjectId> intersections, corridors;
+};
+
+/// Finds the other builders by their regions there. Those of users that reach far beyond do not count: users know their
+/// roads, and are about to cut them.
+OtherBuilders findOtherBuilders(const RvcDbIntersection& intersection, CxDbObjectId road, const StationSpan& stretch) {
+    OtherBuilders others;
+    for (const CxDbObjectId id : dependentsOf(road, desc<RvcDbCorridor>())) {
+        const auto corridor = open<RvcDbCorridor>(id, Access::read);
+        if (!corridor) continue;
+        for (const auto& [b, r] : corridor->imp().regionsAlong(road, stretch)) {
+            const StationSpan span = corridor->imp().baselines[b].regionSpan(r);
+            const Guid baseline = *corridor->getBaselineGuid(b), region = *corridor->getRegionGuid(b, r);
+            const bool isOwn =
+                id == intersection.corridorId() && intersection.getCorridorRegionData().manages(baseline, region);
+            if (isOwn || overlap(span, stretch) <= leastOverlap) continue;
+            if (const CxDbObjectId other = findIntersectionOfRegion(id, baseline, region); !other.isNull())
+                others.intersections.insert(other);
+            else if (overlap(span, stretch) > (span.end - span.start) / 2)
+                others.corridors.insert(id);
+        }
+    }
+    return others;
+}
+
+/// Lists the curb returns around a junction that no intersection has: an erased one has left them, and perhaps regions
+/// along them.
+CxDbObjectIdArray findLeftCurbReturns(const RvcDbIntersection& intersection) {
+    CxDbObjectIdArray left;
+    double reach = 0;
+    for (const IntersectionRoad& road : intersection.getRoads())
+        if (const auto span = intersection.getStationRange(road.alignmentId))
+            reach = std::max(reach, span->end - span->start);
+    const auto isOwn = [&](CxDbObjectId id) {
+        return std::ranges::count(intersection.getQuadrants(), id, &IntersectionQuadrant::curbReturnAlignmentId) > 0;
+    };
+    std::set<CxDbObjectId> along;
+    for (const IntersectionRoad& road : intersection.getRoads())
+        for (const CxDbObjectId id : dependentsOf(road.alignmentId, desc<RvcDbAlignment>()))
+            along.insert(id);
+    for (const CxDbObjectId id : along) {
+        const auto line = open<RvcDbAlignment>(id, Access::read);
+        const auto& corner = line->curbReturnData();
+        if (isOwn(id) || !corner || !corner->incomingRoad.isAlive() || !corner->outgoingRoad.isAlive()) continue;
+        const bool isNear = corner->junction.planDistanceTo(intersection.getLocationPoint()) < reach;
+        if (isNear && dependentsOf(id, desc<RvcDbIntersection>()).empty()) left.push_back(id);
+    }
+    return left;
+}
+
+bool buildsAlong(CxDbObjectId corridorId, CxDbObjectId line) {
+    const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
+    return corridor && std::ranges::any_of(corridor->imp().baselines, [&](const CorridorBaseline& each) {
+               return each.alignmentId == line && !each.regions.empty();
+           });
+}
+
+} // namespace
+
+void reportOverlaps(const RvcDbIntersection& intersection) {
+    constexpr ResourceText overlapsIntersection{2092}, overlapsRegions{2093};
+    const auto warn = [&](const ResourceText& text, CxDbObjectId other, CxDbObjectId road) {
+        postEvent({RvcEvent::warning, intersection.name(),
+                   resourceText(text, intersection.name(), nameOf(other), nameOf(road))},
+                  intersection.database());
+    };
+    std::set<CxDbObjectId> reported;
+    for (const IntersectionRoad& road : intersection.getRoads()) {
+        const auto here = intersection.imp().rangeOfCurbReturns(road.alignmentId);
+        if (!here) continue;
+        const OtherBuilders others = findOtherBuilders(intersection, road.alignmentId, *here);
+        for (const CxDbObjectId id : others.intersections) {
+            const auto other = open<RvcDbIntersection>(id, Access::read);
+            const auto there = other->imp().rangeOfCurbReturns(road.alignmentId); // its regions may have yet to follow
+            if (there && overlap(*here, *there) > leastOverlap) warn(overlapsIntersection, id, road.alignmentId);
+        }
+        for (const CxDbObjectId id : others.corridors)
+            warn(overlapsRegions, id, road.alignmentId);
+        reported.insert(others.corridors.begin(), others.corridors.end());
+    }
+    for (const CxDbObjectId corner : findLeftCurbReturns(intersection))
+        for (const CxDbObjectId id : dependentsOf(corner, desc<RvcDbCorridor>()))
+            if (buildsAlong(id, corner) && reported.insert(id).second)
+                warn(overlapsRegions, id, intersection.getRoads().front().alignmentId);
+}
+
+RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
+    RvcImpIntersection left;
+    left.roads = intersection.getRoads();
+    std::map<std::set<std::pair<CxDbObjectId, bool>>, IntersectionQuadrant> corners;
+    CxDbObjectId erased;
+    for (const CxDbObjectId id : findLeftCurbReturns(intersection)) {
+        const auto line = open<RvcDbAlignment>(id, Access::read);
+        const CurbReturn& corner = *line->curbReturnData();
+        const auto armOf = [&](CxDbObjectId leg, double end) {
+            const auto road = open<RvcDbAlignment>(leg, Access::read);
+            const auto along = [&](const CxGePoint3d& place) { return road->stationOffsetOf(place)->station; };
+            return std::pair(leg, along(*line->pointAt(end)) > along(corner.junction));
+        };
+        IntersectionQuadrant& latest =
+            corners[{armOf(corner.incomingRoad, line->startStation()), armOf(corner.outgoingRoad, line->endStation())}];
+        latest.setCurbReturnAlignment(id);
+        latest.setLegs({corner.incomingRoad, corner.outgoingRoad});
+        for (const CxDbObjectId gone : namingBoth(id, corner.incomingRoad))
+            if (gone.runtimeClass()->derivesFrom(desc<RvcDbIntersection>())) erased = gone;
+        for (const CxDbObjectId leg : {corner.incomingRoad, corner.outgoingRoad}) // one may pass the new junction by
+            if (const auto road = open<RvcDbAlignment>(leg, Access::read); road && !left.roadAlong(leg))
+                left.roads.push_back({leg, RoadKind::side, road->stationOffsetOf(corner.junction)->station});
+    }
+    std::ranges::copy(corners | std::views::values, std::back_inserter(left.quadrants));
+    const auto before = open<RvcDbIntersection>(erased, Access::read, {.acceptErased = true});
+    for (IntersectionRoad& road : left.roads) {
+        const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read);
+        if (const IntersectionRoad* known = before ? before->imp().roadAlong(road.alignmentId) : nullptr)
+            road.taken = known->taken;
+        else if (line)
+            road.taken = {left.rangeOfCurbReturns(road.alignmentId), StationPlaces(line->curve())};
+    }
+    return left;
+}
+
+void removeLeftRegions(const RvcImpIntersection& left, const RvcImpIntersection& now, RvcDbCorridor& corridor) {
+    std::vector<Guid> gone;
+    for (uint32_t b = 0; b < corridor.baselineCount(); ++b)
+        if (std::ranges::count(left.quadrants, *corridor.baselineAlignmentId(b),
+                               &IntersectionQuadrant::curbReturnAlignmentId))
+            gone.push_back(*corridor.getBaselineGuid(b));
+    if (gone.empty()) return;
+    for (const IntersectionRoad& road : left.roads) {
+        const StationSpan there = *left.getStationRange(road.alignmentId),
+                          here = now.roadAlong(road.alignmentId) ? *now.getStationRange(road.alignmentId) : there;
+        const StationSpan both{std::min(there.start, here.start), std::max(there.end, here.end)};
+        for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, both) | std::views::reverse) {
+            const StationSpan span = corridor.imp().baselines[b].regionSpan(r);
+            const double length = span.end - span.start;
+            // Those that had waited for their roads may lie outside the old junction.
+            const bool isLeft = overlap(span, there) >= length - leastOverlap || overlap(span, here) > length / 2;
+            if (!isLeft || corridor.isRegionFromIntersection(b, r)) continue;
+            corridor.deleteRegion(b, r);
+            if (corridor.regionCount(b) == 0u) gone.push_back(*corridor.getBaselineGuid(b));
+        }
+    }
+    corridor.deleteBaselines(gone);
+}
