@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <span>
 
 void RvcSectionCorridorDataKey::fields(FieldList& file) {
     file.value(baselineIndex);
@@ -365,28 +366,12 @@ private:
         const CorridorBaseline& baseline = model_.baselines[key.baselineIndex];
         const RegionBoundary& boundary =
             regionBoundary(baseline, baseline.regions[key.regionIndex], key.offsetBaselineName);
-        const CxGePoint2d& start = line_.vertices.front();
-        const PlanVector way = (line_.vertices.back() - start).normalized(0);
-        const double length = start.distanceTo(line_.vertices.back());
         BoundaryStrip strip;
         const auto isMet = [&](double from, double to) {
             if (from - corridorTolerance <= crossing && crossing <= to + corridorTolerance) return false;
             strip.add(boundary, {from, to});
             const std::vector<CxGePoint2d> ground = strip.take();
-            if (ground.size() < 4) return false;
-            // Sections that cross each other sweep more than their ends enclose: the road may lie anywhere between
-            // these places.
-            double low = length, high = 0;
-            for (const CxGePoint2d& left : ground)
-                for (const CxGePoint2d& right : ground) {
-                    const double toLeft = way.cross(left - start), toRight = -way.cross(right - start);
-                    if (toLeft <= 0 || toRight < 0) continue;
-                    const double there = way.dot(right + (left - right) * (toRight / (toLeft + toRight)) - start);
-                    low = std::min(low, there);
-                    high = std::max(high, there);
-                }
-            constexpr double least = 0.001; // what is shorter only touches the line
-            return std::min(high, length) - std::max(low, 0.0) > least;
+            return ground.size() >= 4 && runsBetween(ground);
         };
         for (const std::vector<double>& near : stationsNearLine(*tree, line_.vertices)) {
             std::vector<double> met;
@@ -401,6 +386,25 @@ private:
                                  .isStraightCrossing = true});
             }
         }
+    }
+
+    /// Whether the line runs between some places: what cross-sections sweep may lie anywhere there, for those that
+    /// cross each other cover more than their ends enclose.
+    bool runsBetween(std::span<const CxGePoint2d> places) const {
+        const CxGePoint2d& start = line_.vertices.front();
+        const PlanVector way = (line_.vertices.back() - start).normalized(0);
+        const double length = start.distanceTo(line_.vertices.back());
+        double low = length, high = 0;
+        for (const CxGePoint2d& left : places)
+            for (const CxGePoint2d& right : places) {
+                const double toLeft = way.cross(left - start), toRight = -way.cross(right - start);
+                if (toLeft <= 0 || toRight < 0) continue;
+                const double there = way.dot(right + (left - right) * (toRight / (toLeft + toRight)) - start);
+                low = std::min(low, there);
+                high = std::max(high, there);
+            }
+        constexpr double least = 0.001; // what is shorter only touches the line
+        return std::min(high, length) - std::max(low, 0.0) > least;
     }
 
     void findInTree(const Key& key) {
