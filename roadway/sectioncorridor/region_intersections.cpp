@@ -14,6 +14,7 @@
 #include "roadway/solids/solid_section.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <span>
@@ -341,13 +342,12 @@ private:
             return false;
         const PlanVector way = (line_.vertices.back() - line_.vertices.front()).normalized(0);
         const auto isOnBothSides = [&](const std::string& name) {
-            BoundaryStrip strip;
-            strip.add(regionBoundary(baseline, region, name), span);
             double left = 0, right = 0;
-            for (const CxGePoint2d& place : strip.take()) {
-                left = std::max(left, way.cross(place - line_.vertices.front()));
-                right = std::min(right, way.cross(place - line_.vertices.front()));
-            }
+            if (const auto places = placesAt(regionBoundary(baseline, region, name), span))
+                for (const CxGePoint2d& place : *places) {
+                    left = std::max(left, way.cross(place - line_.vertices.front()));
+                    right = std::min(right, way.cross(place - line_.vertices.front()));
+                }
             // The section on the line may be a little askew to it.
             const double least = 0.001 + square * line_.vertices.front().distanceTo(line_.vertices.back());
             return left > least && right < -least;
@@ -366,12 +366,10 @@ private:
         const CorridorBaseline& baseline = model_.baselines[key.baselineIndex];
         const RegionBoundary& boundary =
             regionBoundary(baseline, baseline.regions[key.regionIndex], key.offsetBaselineName);
-        BoundaryStrip strip;
         const auto isMet = [&](double from, double to) {
             if (from - corridorTolerance <= crossing && crossing <= to + corridorTolerance) return false;
-            strip.add(boundary, {from, to});
-            const std::vector<CxGePoint2d> ground = strip.take();
-            return ground.size() >= 4 && runsBetween(ground);
+            const auto places = placesAt(boundary, {from, to});
+            return places && runsBetween(*places);
         };
         for (const std::vector<double>& near : stationsNearLine(*tree, line_.vertices)) {
             std::vector<double> met;
@@ -388,18 +386,29 @@ private:
         }
     }
 
+    /// The ends and the bends of the cross-sections at two stations. None: one of them has no place.
+    static std::optional<std::array<CxGePoint2d, 10>> placesAt(const RegionBoundary& boundary,
+                                                               const StationSpan& stations) {
+        const auto from = findStation(boundary, stations.start), to = findStation(boundary, stations.end);
+        if (from == boundary.end() || to == boundary.end()) return {};
+        const BoundaryPoints &a = from->second, &b = to->second;
+        return std::array{a.right, a.bends[0], a.bends[1], a.bends[2], a.left,
+                          b.right, b.bends[0], b.bends[1], b.bends[2], b.left};
+    }
     /// Whether the line runs between some places: what cross-sections sweep may lie anywhere there, for those that
     /// cross each other cover more than their ends enclose.
     bool runsBetween(std::span<const CxGePoint2d> places) const {
         const CxGePoint2d& start = line_.vertices.front();
-        const PlanVector way = (line_.vertices.back() - start).normalized(0);
-        const double length = start.distanceTo(line_.vertices.back());
+        const PlanVector way = line_.vertices.back() - start;
+        const auto isLeft = [&](const CxGePoint2d& place) { return way.cross(place - start) > 0; };
+        if (std::ranges::none_of(places, isLeft) || std::ranges::all_of(places, isLeft)) return false;
+        const double length = way.length();
         double low = length, high = 0;
         for (const CxGePoint2d& left : places)
             for (const CxGePoint2d& right : places) {
                 const double toLeft = way.cross(left - start), toRight = -way.cross(right - start);
                 if (toLeft <= 0 || toRight < 0) continue;
-                const double there = way.dot(right + (left - right) * (toRight / (toLeft + toRight)) - start);
+                const double there = way.dot(right + (left - right) * (toRight / (toLeft + toRight)) - start) / length;
                 low = std::min(low, there);
                 high = std::max(high, there);
             }
