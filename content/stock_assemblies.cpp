@@ -16,7 +16,7 @@ using enum AssemblyBuilder::Side;
 const Part lane{"Lane", 0};
 /// A lane with all that lies beside it in a town, and one that ends at other pavement.
 const std::vector<Part> street{lane, {"CurbAndGutter", 1}, {"Sidewalk", 3}, {"DaylightSlope", 1}}, pavement{lane};
-/// The same without the lane, which a curb return has on its inside.
+/// What lies beside the lane in a town. A curb return has its lane on the inside.
 const std::vector<Part> kerb{{"CurbAndGutter", 0}, {"Sidewalk", 3}, {"DaylightSlope", 1}};
 
 struct Assembly {

@@ -52,7 +52,7 @@ public:
 
     /// Lets all stations count along this line from now on, with the numbers that they have.
     void countAlong(const AlignmentCurve& line) { line_ = std::make_shared<const AlignmentCurve>(line); }
-    /// The same for a line along which others count; they share it.
+    /// Lets all stations count along the line along which others count, and share it with them.
     void countAlong(const StationPlaces& others) { line_ = others.line_; }
     /// The line along which they count.
     const AlignmentCurve& line() const { return *line_; }

@@ -239,7 +239,7 @@ bool bringUpToDate(CxDbObject& reference, CxDbObjectId source) {
             clone->setModified(); // those who depend on it don't listen while ids are exchanged
         }
     if (ids.status) open<SourceLink>(keeper, Access::write)->signature = 0;
-    // Those that name the new ones could not find them here before.
+    // Objects that name new ones could not find these here when they were brought up to date.
     const auto isAdded = [&](CxDbObjectId id) { return added.contains(id); };
     for (const auto& [there, here] : known.current)
         if (!added.empty() && std::ranges::any_of(namedBy(there), isAdded))

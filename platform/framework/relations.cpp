@@ -172,7 +172,7 @@ public:
     CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass = nullptr) const {
         return collect(id, [&](const Kind& kind) { return !ofClass || kind.type->derivesFrom(ofClass); });
     }
-    /// Those to which its content matters.
+    /// The objects that name this one and to which its content matters.
     CxDbObjectIdArray builtFrom(CxDbObjectId id) const { return collect(id, &Kind::isBuiltFromIt); }
 
     /// The objects that name both, in handle order, erased ones too.

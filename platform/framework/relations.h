@@ -77,7 +77,7 @@ public:
 
 /// The living objects that name this one, in handle order. Those of other classes cost nothing.
 CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass = nullptr);
-/// Those of them to which its content matters, see TesDbEntity::isBuiltFrom. The others cost nothing.
+/// The living objects to which the content of this one matters, see TesDbEntity::isBuiltFrom. Others cost nothing.
 CxDbObjectIdArray builtFrom(CxDbObjectId id);
 /// The objects that name both of these, in handle order, erased ones too. Costs as much as the one has of them that has
 /// fewer.

@@ -7,5 +7,5 @@ struct PlanBox;
 
 /// The number of a point along a Hilbert curve: neighbours in this order are neighbours in plan.
 uint64_t orderInPlan(int32_t column, int32_t row);
-/// The same for the middle of a box, in whole units.
+/// The number that the middle of a box has along the Hilbert curve, in whole units.
 uint64_t orderInPlan(const PlanBox& box);

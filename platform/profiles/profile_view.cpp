@@ -15,7 +15,7 @@ CxDbObjectIdArray RvcDbProfileView::ofAlignment(CxDbObjectId alignment) {
     return dependentsOf(alignment, desc<RvcDbProfileView>());
 }
 
-/// Also when the alignment is erased, and the view with it.
+/// Lists what the view shows, also when the alignment is erased, and the view with it.
 CxDbObjectIdArray RvcDbProfileView::content() const {
     CxDbObjectIdArray all = dependentsOf(alignmentId(), desc<RvcDbVAlignment>());
     std::ranges::copy(landHooks().drawnInProfileViews(alignmentId()), std::back_inserter(all));

@@ -105,7 +105,7 @@ struct StyleClass {
 CxDbObjectId styleCollection(const StyleClass& styles, CxDbDatabase* database, bool create);
 /// The collection's default child, else the one with the standard name. A second call gives the same.
 CxDbObjectId defaultStyle(const StyleClass& styles, CxDbDatabase* database, bool create);
-/// The same for one class, made where there is none, as the function that a setting begins with.
+/// The default style of one class, made where there is none: settings begin with this function.
 template <const StyleClass& styles> CxDbObjectId defaultStyle(CxDbDatabase* database) {
     return defaultStyle(styles, database, true);
 }

@@ -17,8 +17,8 @@ public:
     bool isEmpty() const { return there_.empty(); }
 
     std::optional<double> elevationAt(const CxGePoint3d& place) const;
-    /// The same, in a few steps for one of many places that follow each other: the search goes from a triangle to that
-    /// of the place, where the next one can begin. The first may begin at 0.
+    /// The elevation at one of many places that follow each other, in a few steps: the search goes from a triangle to
+    /// that of the place, where the next one can begin. The first may begin at 0.
     std::optional<double> elevationNear(const CxGePoint3d& place, uint32_t& triangle) const;
     /// The first place where a ray meets the surface: from above, from below or along it. The start counts.
     std::optional<CxGePoint3d> firstHit(const CxGePoint3d& start, const CxGeVector3d& along) const;

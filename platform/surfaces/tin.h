@@ -110,7 +110,7 @@ public:
     /// Whether there is a triangle that is not deleted.
     bool isValid() const { return !built().isEmpty(); }
     std::optional<double> elevationAt(const CxGePoint3d& place) const { return built().elevationAt(place); }
-    /// The same for one of many places that follow each other, see SurfaceMesh::elevationNear.
+    /// The elevation at one of many places that follow each other, see SurfaceMesh::elevationNear.
     std::optional<double> elevationNear(const CxGePoint3d& place, uint32_t& triangle) const {
         return built().elevationNear(place, triangle);
     }

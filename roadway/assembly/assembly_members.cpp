@@ -163,7 +163,7 @@ std::optional<RvcVantrelParamValue> listedParam(const RvcDbSubassembly& subassem
         if (!found) continue;
         RvcVantrelParamValue parameter = *found;
         if (parameter.description() != ParamDescription()) return parameter;
-        // Of what the code gives, subassemblies keep the value only
+        // Subassemblies keep only the values that their code gives; the code itself describes them
         const auto outputs = declaredParams(subassembly, RvcSubassemblyMetadataRequest::outputParameters);
         if (const auto* output = outputs ? outputs->findParam(name, kind) : nullptr)
             parameter.describe(output->description());

@@ -82,7 +82,7 @@ constexpr uint32_t ixTaperRatio = 0x0207A0B7;
 constexpr uint32_t ixTransitionRadius1 = 0x0207A0B8;
 constexpr uint32_t ixTransitionRadius2 = 0x0207A0B9;
 constexpr uint32_t ixReverseRadius = 0x0207A0BA;
-// The same for lanes towards the junction and away from it
+// Lanes that widen towards the junction, and away from it
 constexpr uint32_t ixIncomingWidenedOffset = 0x0207A029;
 constexpr uint32_t ixIncomingWidenedLength = 0x0207A02A;
 constexpr uint32_t ixIncomingTransitionType = 0x0D07A02B;

@@ -183,7 +183,7 @@ public:
     /// The part of an alignment that lies in the junction: of a road up to the ends of its curb returns, a curb return
     /// as a whole.
     std::optional<StationSpan> getStationRange(CxDbObjectId alignment) const;
-    /// The same without the place where the roads cross, which lies outside when they meet at a small angle.
+    /// The part of an alignment between the ends of its curb returns. Roads that meet at a small angle cross outside.
     std::optional<StationSpan> rangeOfCurbReturns(CxDbObjectId alignment) const;
 
     /// The alignments of the roads, their edges and the curb returns, each with its profile.

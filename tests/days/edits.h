@@ -28,9 +28,9 @@ struct Edit {
 };
 
 std::span<const Edit> allEdits();
-/// Those of what stands around the roads, see surroundings.cpp.
+/// The edits of what stands around the roads, see surroundings.cpp.
 std::span<const Edit> editsOfSurroundings();
-/// Those of the details of roads, see details.cpp.
+/// The edits of details of roads, see details.cpp.
 std::span<const Edit> editsOfDetails();
-/// Those that draw new lines, see new_lines.cpp.
+/// The edits that draw new lines, see new_lines.cpp.
 std::span<const Edit> editsOfNewLines();

@@ -36,7 +36,7 @@ struct RandomJob {
     CxDbObjectId sampleLines; // their group
 
     explicit RandomJob(Choices& choices);
-    /// The same job in a drawing of its own. Nobody is told of it again.
+    /// Makes the same job in a drawing of its own. It is not told once more.
     RandomJob(const RandomJob& other);
 
     /// Saves the drawing, closes it and opens it again.

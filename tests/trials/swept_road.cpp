@@ -173,7 +173,7 @@ private:
                        (isBent ? size : std::max(size, straight) * (turn * turn + atStation / length()));
     }
 
-    /// Both lanes have the centre line.
+    /// Whether an element was counted before: the centre line belongs to both lanes.
     bool isRepeated(const Element& a, const Element& b) {
         const auto isSame = [&](const auto& other) {
             return other.first.isEqualTo(a[0], 1e-6) && other.second.isEqualTo(b[0], 1e-6);

@@ -137,7 +137,7 @@ private:
 /// The living objects of a class and the classes derived from it, by handle: people see this order. Without a drawing:
 /// of the working one.
 CxDbObjectIdArray objectsOf(const CxRxClass* type, CxDbDatabase* drawing = nullptr);
-/// The same with erased ones, sorted only within each exact class. Looks at none of them.
+/// The objects of a class, erased ones too, sorted only within each exact class. Looks at none of them.
 CxDbObjectIdArray everyObjectOf(const CxRxClass* type, CxDbDatabase* drawing = nullptr);
 template <class T> CxDbObjectIdArray objectsOf(CxDbDatabase* drawing = nullptr) {
     return objectsOf(desc<T>(), drawing);

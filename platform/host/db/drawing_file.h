@@ -18,7 +18,7 @@
 std::optional<std::string> readDrawingFile(const RvcFilename& file);
 /// The checksum that stands at the end of a drawing's content. It tells whether a file is still the one that was read.
 uint32_t checksumAtEnd(std::string_view bytes);
-/// That of a file; none: there is no such file.
+/// The checksum at the end of a file; none: there is no such file.
 std::optional<uint32_t> checksumOfFile(const RvcFilename& file);
 
 /// Writes all living objects. The first one that cannot be filed ends it with its status; eUnsavable: an object

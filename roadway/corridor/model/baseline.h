@@ -48,7 +48,7 @@ struct CorridorBaseline {
     /// Where the regions really lie, in their order. When the alignment does not open they are taken
     /// as stored, and of several none includes its start.
     std::vector<RegionRange> regionRanges() const;
-    /// The same without saying to which of two regions a boundary belongs.
+    /// Where the regions really lie, without saying to which of two regions a border belongs.
     std::vector<StationSpan> regionSpans() const;
     /// Where one of them really lies.
     StationSpan regionSpan(uint32_t region) const;

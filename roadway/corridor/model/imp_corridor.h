@@ -384,9 +384,9 @@ public:
     /// A number that changes with the results and with the lines along which they lie. It holds while the drawing is
     /// open, and looks at no cross-section.
     uint64_t placedResultsSignature() const;
-    /// Such a number for each region of a baseline.
+    /// A number for each region of a baseline that changes with its results and the lines along which they lie.
     static std::vector<uint64_t> placedResultsByRegion(const CorridorBaseline& baseline);
-    /// Such a number for the points and lines that a surface takes from the results, before masks cut it.
+    /// A number that changes with what a surface takes from the results, before masks cut it. Looks at none of them.
     uint64_t surfaceDataRevision(const CorridorSurface& surface) const;
 
     // ---- Records of alignments, see alignment_records.cpp and rebuild/corner_sections.cpp

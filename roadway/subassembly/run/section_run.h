@@ -15,7 +15,7 @@ struct Subassembly::CrossSection::Run {
         CxDbObjectId alignment; // null while the subassembly is laid out by itself
         double station = 0, offset = 0, elevation = 0;
         RoadStretch road = {}; // of the alignment
-        /// Of an offset baseline on an alignment of its own: there sections that meet at a corner have its level.
+        /// The profile of an offset baseline along its own alignment: sections that meet at a corner have its level.
         CxDbObjectId profile = {};
     };
     /// Draws into the record. The state has the subassemblies that were drawn before.
