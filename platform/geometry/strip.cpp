@@ -73,7 +73,12 @@ std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to) {
     reach.add(to);
     const double tolerance = CxGeContext::gTol.equalPoint;
     reach.expandBy(tolerance);
-    const size_t end = std::min(turns_.back(), points_.size() - 2); // its neighbour always touches it
+    // The segment that ends here always touches it. At a corner several sections may end in one place, each at its own
+    // elevation.
+    size_t here = points_.size() - 1;
+    while (here > 0 && points_[here - 1].inPlan().isEqualTo(from, tolerance))
+        --here;
+    const size_t end = std::min(turns_.back(), here > 0 ? here - 1 : 0);
     const auto search = [&](const auto& self, size_t level, size_t place) -> std::optional<Fold> {
         if (place << level >= end || !levels_[level][place].touches(reach)) return {};
         if (level > 0) {

@@ -43,6 +43,18 @@ TEST(StripEdge, KeepsARampThatPassesOverItself) {
     EXPECT_EQ(sharp.points().size(), 4u);
 }
 
+TEST(StripEdge, HasNoLoopWhereSectionsOfACornerMeet) {
+    // They lie at different elevations, and rounding lets the edge run back there.
+    StripEdge edge;
+    for (const auto& [point, heading] : {std::pair(CxGePoint3d{0, 10, 0}, 0.0),
+                                         {{7, 9, 0.1}, 0.2},
+                                         {{7 - 1e-12, 9 - 1e-12, 0.2}, 1.5},
+                                         {{7 - 2e-12, 9 - 2e-12, 0.3}, 1.5},
+                                         {{8, 20, 0.4}, 1.5}})
+        edge.add(point, heading);
+    EXPECT_EQ(edge.points().size(), 5u);
+}
+
 TEST(StripEdge, FindsEveryFoldOfALongOne) {
     // Bends that fold back by 3 after every 10
     StripEdge edge;
