@@ -547,10 +547,11 @@ void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline,
         if (side.end.x == 0) return {};
         placement.moveTo(station);
         const auto placeOf = [&](double offset) { return placement.at(offset, 0, nullptr).inPlan(); };
-        // In a curve the middle lies beside the straight line, and all of the section with it.
+        // In a curve the middle lies beside the straight line, and the section with it as far as it moves on.
         const CxGeVector3d beside = placement.at(0, 0, nullptr) - (from.centre + (to.centre - from.centre) * share);
+        const double length = from.centre.planDistanceTo(to.centre);
         const auto between = [&](const CxGePoint3d& a, const CxGePoint3d& b) {
-            return (a + (b - a) * share + beside).inPlan();
+            return (a + (b - a) * share + beside * std::min(1.0, a.planDistanceTo(b) / length)).inPlan();
         };
         const CxGePoint2d end = between(from.end, to.end);
         const bool hasSlope = side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance());

@@ -50,7 +50,7 @@ struct CornerSections : RebuildTest {
             corridor->deleteBaseline(0);
         corridor->addBaseline(road.alignment);
         RvcRegionFrequency frequency;
-        frequency.tangentFrequency = spacing;
+        frequency.tangentFrequency = frequency.curveFrequency = spacing;
         frequency.frequencyOptions = StationKind::geometry;
         double start = 0;
         for (size_t i = 0; i < ends.size(); start = ends[i++])
@@ -164,6 +164,13 @@ TEST_F(CornerSections, LeadStraightOnFromOneToTheNext) {
     const auto half = sectionBetweenResults(model.baselines[0], region(0, 0), 10, LooseParts::end);
     const CxGePoint3d end = half->sectionPlacement()->left->point; // between (0, 4) and (16, 4)
     EXPECT_TRUE(end.isEqualTo({8, 4}, 1e-6)) << end.x << " " << end.y;
+
+    // The road bends up to the corner, but the sections on both sides end in one place.
+    spacing = 1;
+    build({addStreet(4)}, {{{0, 0}, 0.1}, {{20, 0}}, {{20, 20}}}, {40});
+    const CxGePoint2d meeting = region(0, 0).dataAtStation(19)->sectionPlacement()->left->point.inPlan();
+    const auto between = sectionBetweenResults(model.baselines[0], region(0, 0), 18.5, LooseParts::end);
+    EXPECT_TRUE(between->sectionPlacement()->left->point.inPlan().isEqualTo(meeting, 1e-9));
 }
 
 TEST_F(CornerSections, AreAppliedOnce) {
