@@ -2,6 +2,7 @@
 
 #include "platform/geometry/curves.h"
 
+#include <algorithm>
 #include <numbers>
 #include <utility>
 
@@ -85,9 +86,10 @@ std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to) {
             const auto found = self(self, level - 1, 2 * place);
             return found ? found : self(self, level - 1, 2 * place + 1);
         }
-        if (std::abs(headings_.back() - headings_[place]) >= std::numbers::pi) return {};
         const auto at = segmentCrossing(points_[place].inPlan(), points_[place + 1].inPlan(), from, to, tolerance);
-        return at ? std::optional(Fold{place, *at}) : std::nullopt;
+        if (!at) return {};
+        const auto [rightmost, leftmost] = std::minmax_element(headings_.begin() + ptrdiff_t(place), headings_.end());
+        return *leftmost - *rightmost < std::numbers::pi ? std::optional(Fold{place, *at}) : std::nullopt;
     };
     return search(search, levels_.size() - 1, 0);
 }

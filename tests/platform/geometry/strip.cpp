@@ -41,6 +41,16 @@ TEST(StripEdge, KeepsARampThatPassesOverItself) {
          {std::pair(CxGePoint3d{0, 0, 0}, 0.0), {{50, 0, 0}, 2.2}, {{20, 40, 3}, 4.7}, {{20, -20, 6}, 2.5}})
         sharp.add(point, heading);
     EXPECT_EQ(sharp.points().size(), 4u);
+
+    // Behind a hairpin the road bends back over where it came from, and has turned by less than half a circle since.
+    StripEdge hairpin;
+    for (const auto& [point, heading] : {std::pair(CxGePoint3d{0, 0, 0}, -0.2),
+                                         {{60, 10, 0}, 0.4},
+                                         {{59.9, 10, 0}, -1.5},
+                                         {{60, 12, 0}, -2.9},
+                                         {{0, -5, 0}, -2.9}})
+        hairpin.add(point, heading);
+    EXPECT_EQ(hairpin.points().size(), 5u);
 }
 
 TEST(StripEdge, HasNoLoopWhereSectionsOfACornerMeet) {
