@@ -2,6 +2,7 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/alignments/section_line.h"
+#include "platform/geometry/curves.h"
 
 #include <algorithm>
 #include <cmath>
@@ -162,6 +163,7 @@ private:
         // both are the same.
         const Vertex before{.place = across(section.before, offset),
                             .station = section.station,
+                            .arrival = section.heading,
                             .heading = section.heading,
                             .leg = section.leg,
                             .first = number,
@@ -169,7 +171,7 @@ private:
                             .kind = isAtCorner ? Vertex::ownEnd : Vertex::straightAcross};
         Vertex behind = before;
         behind.place = across(section.after, offset);
-        behind.heading += section.turn;
+        behind.arrival = behind.heading += section.turn;
         behind.leg += isAtCorner;
         behind.kind = Vertex::straightAcross;
 
@@ -187,7 +189,8 @@ private:
             behind.kind = Vertex::ownEnd;
             return goTo(behind);
         }
-        if (section.isFirst && turnsBack(section.leg, offset)) return meetInTheMiddle(behind, section, offset);
+        if (const auto middle = section.isFirst ? middleOf(section, offset) : std::nullopt)
+            return meetInTheMiddle(behind, section, *middle);
         if (meetsAtTargets(number)) return meetAtTarget(behind, section, offset);
         if (section.isFirst) {
             goTo(before);
@@ -226,9 +229,10 @@ private:
 
     struct Vertex {
         CxGePoint2d place;
-        double station = 0, heading = 0;
-        size_t leg = 0;             // on which the edge goes on from here
-        size_t first = 0, last = 0; // sections that end here
+        double station = 0;
+        double arrival = 0, heading = 0; // of the road where the edge comes here and where it goes on
+        size_t leg = 0;                  // on which the edge goes on from here
+        size_t first = 0, last = 0;      // sections that end here
         enum { straightAcross, ownEnd, noEnd, loop } kind = straightAcross;
         double corner = 0, start = 0; // stations of a loop; it ends at its own station
         /// The station at which the edge comes here.
@@ -267,14 +271,14 @@ private:
         if (last.leg == 0) return false;
         double leftmost = last.heading, rightmost = last.heading; // the headings of the loop
         const auto goBackOver = [&](const Vertex& vertex) {
-            leftmost = std::max(leftmost, vertex.heading);
-            rightmost = std::min(rightmost, vertex.heading);
+            leftmost = std::max({leftmost, vertex.arrival, vertex.heading});
+            rightmost = std::min({rightmost, vertex.arrival, vertex.heading});
         };
         const size_t start = std::min(legBefore_ + 1, line_.size() - 1);
         std::for_each(line_.begin() + ptrdiff_t(start), line_.end(), goBackOver);
         for (size_t i = start; i-- > 0;) {
             const Vertex &from = line_[i], &to = line_[i + 1];
-            goBackOver(from);
+            goBackOver(to);
             if (last.station - to.station > reach_) return false;
             const bool isNext = i + 2 == line_.size(); // they meet in `last`
             if (isNext) continue;
@@ -292,6 +296,7 @@ private:
             if (!isOn(onOld, old) || !isOn(onWay, way)) continue;
             const Vertex loop{.place = last.place + way * onWay,
                               .station = std::lerp(last.station, next.station, onWay),
+                              .arrival = std::lerp(from.heading, to.arrival, onOld),
                               .heading = last.heading,
                               .leg = last.leg,
                               .first = to.first,
@@ -379,7 +384,7 @@ private:
         meeting.kind = Vertex::loop;
         meeting.corner = section.station;
         for (; line_.size() > 1 && line_.back().station > meeting.start; line_.pop_back())
-            meeting.first = line_.back().first;
+            std::tie(meeting.first, meeting.arrival) = std::tie(line_.back().first, line_.back().arrival);
         legBefore_ = line_.size() - 1;
         line_.push_back(meeting);
     }
@@ -401,25 +406,31 @@ private:
         return (last.station - first.station) /
                (std::tan(std::abs(first.turn) / 2) + std::tan(std::abs(last.turn) / 2));
     }
-    /// Whether the road turns back at a corner and the one before, and is too wide for the leg between them. Then the
-    /// edges of the legs before and behind do not meet either.
-    bool turnsBack(size_t corner, double offset) const {
-        if (corner == 0 || corners_[corner - 1].turn * side_ < 0) return false;
-        return std::abs(corners_[corner - 1].turn + corners_[corner].turn) > Corner::largestTurn &&
-               std::abs(offset) > heightOver(corner);
+    /// The place that lies equally far from a leg, the one before and the one behind, if the road turns back at the
+    /// corners between them and is too wide for the leg: then the edges of the other two do not meet either.
+    std::optional<CxGePoint2d> middleOf(const Section& section, double offset) const {
+        if (section.leg == 0) return {};
+        const Corner& first = corners_[section.leg - 1];
+        const double bend = first.after.turnTo(section.before); // of the leg
+        if (first.turn * side_ <= 0 || std::abs(bend) > std::numbers::pi / 2 ||
+            std::abs(first.turn + bend + section.turn) <= Corner::largestTurn)
+            return {};
+        const CxGePoint2d start = first.point.inPlan(),
+                          beside = start + SectionLine::acrossCorner(first.turn, first.before).inPlan() * offset;
+        const double toNextLeg = section.after.cross(beside - section.centre) * side_;
+        if (toNextLeg >= std::abs(offset)) return {}; // the leg has an edge of its own
+        return lineCrossing(start, beside, section.centre, onCornerLine(section, offset), 0);
     }
-    /// Ends all sections around two such corners in the place that lies equally far from all three legs.
-    void meetInTheMiddle(Vertex middle, const Section& section, double offset) {
-        const Corner &first = corners_[section.leg - 1], &last = corners_[section.leg];
-        const double height = heightOver(section.leg), behind = height * std::tan(std::abs(last.turn) / 2);
-        middle.place =
-            section.centre - section.before * behind - section.before.perpendicular() * std::copysign(height, offset);
+    /// Ends all sections around two such corners in that place.
+    void meetInTheMiddle(Vertex middle, const Section& section, const CxGePoint2d& place) {
+        const Corner& first = corners_[section.leg - 1];
+        middle.place = place;
         middle.kind = Vertex::loop;
-        middle.corner = (first.station + last.station) / 2;
-        middle.start = first.station - height * std::tan(std::abs(first.turn) / 2);
-        middle.station += behind;
+        middle.corner = (first.station + section.station) / 2;
+        middle.start = first.station + first.before.dot(place - first.point.inPlan());
+        middle.station += section.after.dot(place - section.centre);
         for (; line_.size() > 1 && line_.back().station > middle.start; line_.pop_back())
-            middle.first = line_.back().first;
+            std::tie(middle.first, middle.arrival) = std::tie(line_.back().first, line_.back().arrival);
         legBefore_ = line_.size() - 1;
         line_.push_back(middle);
     }

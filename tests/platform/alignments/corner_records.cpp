@@ -110,6 +110,22 @@ TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
     EXPECT_GT(count, 2);
 }
 
+TEST(CornerRecords, LetNoSectionsCrossWhereTheLegsOfACornerBend) {
+    constexpr double bend = 1 / 120.0;
+    // Only a part of the way between two sections belongs to what lies around the corner.
+    Road bow({{.length = 75, .startCurvature = bend, .endCurvature = bend},
+              {.length = 75, .startCurvature = bend, .endCurvature = bend, .corner = 2.2}},
+             {{150, 10, 10}});
+    bow.where = {0, 70, 75, 80, 150};
+    EXPECT_EQ(bow.crossings(), 0);
+    // Between two corners the road is too wide for what they enclose.
+    const Road triangle({{.length = 15},
+                         {.length = 69, .startCurvature = bend, .endCurvature = bend, .corner = 1.5},
+                         {.length = 45, .corner = 2.2}},
+                        {{129, 19, 19}});
+    EXPECT_EQ(triangle.crossings(), 0);
+}
+
 /// The edges before and behind the bend never meet. The slopes of its two legs may lie over each other, not its own.
 TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
     for (const double turn : {3.2, -4.0}) {
