@@ -156,7 +156,7 @@ struct Link {
 /// from its edges straight to the next corners of the later one. None: links lie above each other, or the later region
 /// begins with a step, which its surface has from some millimetres behind the border on.
 std::optional<std::vector<Link>> surfaceOf(const SweptRoad::Across& across) {
-    constexpr double same = 1e-6;
+    constexpr double same = 1e-6, narrow = 0.002;
     const auto byPlace = [](const Link& link) { return link.left.x; };
     std::vector<Link> surface;
     for (const std::vector<SweptRoad::Piece>& region : across) {
@@ -173,7 +173,9 @@ std::optional<std::vector<Link>> surfaceOf(const SweptRoad::Across& across) {
                 if (link.left.x >= run.left.x - same && link.left.x <= run.right.x + same) link.left = run.right;
                 if (link.right.x >= run.left.x - same && link.right.x <= run.right.x + same) link.right = run.left;
             }
-            if (link.right.x > link.left.x + same) added.push_back(link);
+            if (link.right.x <= link.left.x + same) continue;
+            if (!runs.empty() && link.right.x < link.left.x + narrow) return {}; // nearly a step
+            added.push_back(link);
         }
         std::ranges::sort(added, {}, byPlace);
         for (size_t i = 1; i < added.size(); ++i) {
