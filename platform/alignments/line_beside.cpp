@@ -9,9 +9,8 @@
 namespace {
 
 /// A place of the road from which a place of the line lies straight aside.
-struct Foot {
-    double station, distance;
-    double misfit;     // how much speaks against it, whatever comes before and behind
+struct Foot : StationOffset {
+    double misfit = 0; // how much speaks against it, whatever comes before and behind
     double cost = 0;   // of the best way that leads here
     size_t before = 0; // the foot from which that comes
 };
@@ -25,39 +24,38 @@ std::vector<Foot> feetOf(const AlignmentCurve& road, const AlignmentFrame& place
         const AlignmentFrame there = *road.frameAt(inside);
         const CxGeVector3d across = place.point - (there.point + there.direction * (foot.station - inside));
         const double turn = across.normalized(0).dot(place.direction); // 0: the line runs along with the road
-        const double distance = std::abs(foot.offset);
-        feet.push_back(
-            {foot.station, distance, preferenceOfParallel * turn * turn * apart + preferenceOfNear * distance});
+        feet.push_back({foot, preferenceOfParallel * turn * turn * apart + preferenceOfNear * std::abs(foot.offset)});
     }
     return feet;
 }
 
-/// Whether the road comes back to where it was between two stations. Else it only goes around corners or bends, and the
-/// cross-sections on their inner side end where they meet.
-bool turnsBack(const AlignmentCurve& road, double from, double to) {
+/// Whether two feet of a place lie on the legs of a corner or a bend that it lies inside of: there cross-sections end
+/// where they meet. Else the road only comes back to where it was.
+bool areLegs(const AlignmentCurve& road, const StationOffset& one, const StationOffset& other) {
     double heading = 0, leftmost = 0, rightmost = 0;
     const auto turn = [&](double angle) {
         heading += angle;
         leftmost = std::max(leftmost, heading);
         rightmost = std::min(rightmost, heading);
     };
-    for (const AlignmentElement& element : road.part(std::min(from, to), std::max(from, to)).elements) {
+    for (const AlignmentElement& element :
+         road.part(std::min(one.station, other.station), std::max(one.station, other.station)).elements) {
         turn(element.corner);
         turn(element.length * (element.startCurvature + element.endCurvature) / 2);
     }
-    return leftmost - rightmost > AlignmentCorner::largestTurn;
+    return heading * one.offset < 0 && leftmost - rightmost <= AlignmentCorner::largestTurn;
 }
 
 /// The place of a stretch of road that is nearest to another one, and how far that lies away.
-struct NearPlace {
-    double station, distance;
+struct NearPlace : StationOffset {
+    double distance;
     CxGeVector3d way; // from the road, 1 long
 };
 NearPlace nearestOn(const AlignmentCurve& stretch, const CxGePoint3d& place) {
-    const double station =
-        std::clamp(stretch.stationOffsetOf(place)->station, stretch.startStation(), stretch.endStation());
-    const CxGeVector3d way = place - *stretch.pointAt(station);
-    return {station, way.length(), way.normalized(0)};
+    StationOffset foot = *stretch.stationOffsetOf(place);
+    foot.station = std::clamp(foot.station, stretch.startStation(), stretch.endStation());
+    const CxGeVector3d way = place - *stretch.pointAt(foot.station);
+    return {foot, way.length(), way.normalized(0)};
 }
 
 } // namespace
@@ -89,10 +87,14 @@ LineBeside::LineBeside(const AlignmentCurve& road, const AlignmentCurve& line) :
     for (size_t i = feet.size(); i-- > 0; chosen = feet[i][chosen].before) {
         Foot nearest = feet[i][chosen];
         for (const Foot& other : feet[i])
-            if (other.distance < nearest.distance && !turnsBack(road, feet[i][chosen].station, other.station))
+            if (std::abs(other.offset) < std::abs(nearest.offset) && areLegs(road, feet[i][chosen], other))
                 nearest = other;
         places_[i].onRoad = nearest.station;
     }
+    int steps = 0;
+    for (size_t i = 1; i < places_.size(); ++i)
+        steps += places_[i].onRoad > places_[i - 1].onRoad ? 1 : -1;
+    isReversed_ = steps < 0;
 }
 
 LineBeside::Stretch LineBeside::stretchBeside(double onLine) const {
@@ -129,7 +131,7 @@ std::optional<double> LineBeside::at(double station) const {
 std::optional<double> LineBeside::passing(double station) const {
     for (size_t i = 1; i < places_.size(); ++i) {
         const auto &from = places_[i - 1], &to = places_[i];
-        const auto [low, high] = std::minmax(from.onRoad, to.onRoad);
+        const double low = (isReversed_ ? to : from).onRoad, high = (isReversed_ ? from : to).onRoad;
         if (station <= low || station >= high) continue;
         const AlignmentCurve before(road_.part(low, station)), behind(road_.part(station, high));
         if (before.isEmpty() || behind.isEmpty()) continue;
@@ -141,7 +143,7 @@ std::optional<double> LineBeside::passing(double station) const {
         const double passed =
             rootBetween(from.onLine, nearer(from.onLine).value, to.onLine, nearer(to.onLine).value, nearer);
         const CxGePoint3d place = *line_.pointAt(passed);
-        if (!turnsBack(road_, nearestOn(before, place).station, nearestOn(behind, place).station)) return passed;
+        if (areLegs(road_, nearestOn(before, place), nearestOn(behind, place))) return passed;
     }
     return {};
 }

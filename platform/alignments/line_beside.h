@@ -47,4 +47,5 @@ private:
     AlignmentCurve road_, line_;
     std::vector<Place> places_; // evenly along the line
     double apart_ = 0;          // from one to the next
+    bool isReversed_ = false;   // the line runs against the road
 };

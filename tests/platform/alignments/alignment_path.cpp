@@ -263,6 +263,23 @@ TEST(LineBeside, IsMetInOnePlaceWhereSectionsWouldCrossBefore) {
     }
 }
 
+TEST(LineBeside, RunsOnWhereTheRoadComesBackToThePath) {
+    // The path begins beside the last leg of a triangle; the road crosses itself and lies outside of its own bend.
+    const std::vector<AlignmentElement> ways[]{{{60, 0.008, 0.008}, {50, 0, 0, 0.8}, {100, 0, 0, 1.5}},
+                                               {{150}, {50, -0.05, -0.05}, {90, 0, 0, -1.5}}};
+    const double offsets[]{-35, -120}, starts[]{0, 198};
+    for (size_t i = 0; i < std::size(ways); ++i) {
+        const AlignmentCurve road({{0, 0}, 0, 0, ways[i]});
+        const LineBeside path(road, AlignmentCurve(*road.parallel(starts[i], road.endStation(), offsets[i])));
+        double reached = 0;
+        for (double station = 0; station < road.endStation(); station += 1) {
+            const double met = path.at(station).value_or(reached);
+            EXPECT_GE(met, reached - 1e-6) << station;
+            reached = met;
+        }
+    }
+}
+
 TEST(LineBeside, FacesAPathToWhichItsOtherLegIsNearer) {
     // The road turns to the left and comes back between its first leg and the path beside that.
     const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {20 * pi, 0.05, 0.05}, {100}}}), path({{0, 50}, 0, 0, {{100}}});
