@@ -124,6 +124,32 @@ void aim(RvcDbCorridor& corridor, uint32_t region, std::string_view name, CxDbOb
     }
 }
 
+/// The line of a path beside a road: its parallel, or where that has none a line that was drawn from place to place and
+/// cuts the bends that are too tight. None: the road comes back there, or the path would run against it.
+std::optional<AlignmentPath> lineBeside(const AlignmentCurve& road, double from, double to, double besides) {
+    if (auto parallel = road.parallel(from, to, besides)) return parallel;
+    double turn = 0;
+    for (const AlignmentElement& element : road.part(from, to).elements)
+        turn += std::abs(element.corner) + element.length * std::abs(element.startCurvature);
+    if (turn > AlignmentCorner::largestTurn) return {};
+    constexpr double apart = 20, rounding = 1e-6;
+    std::vector<PlanVertex> places;
+    CxGeVector3d before;
+    for (double station = from; station < to + apart; station += apart) {
+        const AlignmentFrame frame = *road.frameAt(std::min(station, to));
+        const CxGePoint3d place = frame.pointAt(besides);
+        if (std::abs(road.stationOffsetOf(place)->offset) < std::abs(besides) - rounding) continue;
+        if (!places.empty()) {
+            const PlanVector way = place.inPlan() - places.back().point;
+            if (way.dot(before.inPlan()) <= 0 || way.dot(frame.direction.inPlan()) <= 0) return {};
+        }
+        places.push_back({place.inPlan()});
+        before = frame.direction;
+    }
+    if (places.size() < 2) return {};
+    return AlignmentPath::through(places);
+}
+
 /// Lets the path beside a region run on a line of its own, along all of it or a part, if there is such a line.
 void layPath(RvcDbCorridor& corridor, Choices& choices, uint32_t region, const SampleRoad& road) {
     CxDbDatabase& drawing = *corridor.database();
@@ -133,7 +159,7 @@ void layPath(RvcDbCorridor& corridor, Choices& choices, uint32_t region, const S
         corridor.imp().baselines[0].regions[region].assemblyData.findOffsetBaseline(pathName)->offset;
     const StationSpan span = corridor.imp().baselines[0].regionSpan(region);
     const double from = span.start + choices.oneOf(pathGaps), to = span.end - choices.oneOf(pathGaps);
-    const auto line = open<RvcDbAlignment>(road.alignment, Access::read)->curve().parallel(from, to, besides);
+    const auto line = lineBeside(open<RvcDbAlignment>(road.alignment, Access::read)->curve(), from, to, besides);
     if (!line) return;
     const CxDbObjectId own = drawing.add(std::make_unique<RvcDbAlignment>(*line))->objectId();
     const std::vector<ProfilePoint> level{{0, 12}, {AlignmentCurve(*line).endStation(), 13}};
