@@ -3,6 +3,8 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
+#include <algorithm>
+
 RegionPlaces regionPlaces(const RvcDbCorridor& corridor) {
     RegionPlaces places;
     const BaselineList& baselines = corridor.imp().baselines;
@@ -56,4 +58,11 @@ void RvcCorridorSolidRecord::fields(FieldList& file) {
     if (file.kind() == FilerKind::file) return;
     file.softPointer(corridorId);
     file.value(isAddition);
+}
+
+bool areUnwanted(std::span<const RvcCorridorSolidRecord> solids) {
+    const auto isErased = [](const RvcCorridorSolidRecord& record) {
+        return static_cast<bool>(open<CxDbObject>(record.solidId, Access::read, {.acceptErased = true}));
+    };
+    return std::ranges::all_of(solids, &RvcCorridorSolidRecord::isRemoved) && std::ranges::any_of(solids, isErased);
 }

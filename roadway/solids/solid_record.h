@@ -5,6 +5,7 @@
 #include "roadway/common/station_range.h"
 #include "roadway/sections/code_list.h"
 
+#include <span>
 #include <unordered_map>
 
 class RvcDbCorridor;
@@ -39,6 +40,8 @@ struct RvcCorridorSolidRecord {
 
     /// Whether a user has erased the solid, or its export is undone.
     bool isRemoved() const;
+    /// Whether the solid is erased because its corridor does not give it. No file and no copy has it.
+    bool isAway() const { return !solidId.isAlive() && !isRemoved(); }
     /// Whether two solids are made from the same thing; which entity shows it, between which stations, does not count.
     bool sameSolid(const RvcCorridorSolidRecord& other) const;
     /// Takes from the indices which baseline and region the solid belongs to, unless that is known.
@@ -48,3 +51,6 @@ struct RvcCorridorSolidRecord {
 
     void fields(FieldList& file);
 };
+
+/// Whether a user has erased all solids of a corridor. Those that no drawing has any more do not tell.
+bool areUnwanted(std::span<const RvcCorridorSolidRecord> solids);
