@@ -64,13 +64,12 @@ std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, dou
 struct Section {
     double station = 0;
     CxGePoint2d centre;
-    PlanVector before, after;   // directions of the alignment: two at a corner
-    double turn = 0;            // there
-    double heading = 0;         // how far the alignment has turned up to it, left positive
-    size_t leg = 0;             // the number of corners before it
-    size_t first = 0, last = 0; // sections of its region
-    // Whether the section is the first or the last of those that stand at its corner
-    bool isFirst = true, isLast = true; // of the sections that stand there
+    PlanVector before, after;           // directions of the alignment: two at a corner
+    double turn = 0;                    // there
+    double heading = 0;                 // how far the alignment has turned up to it, left positive
+    size_t leg = 0;                     // the number of corners before it
+    size_t first = 0, last = 0;         // sections of its region
+    bool isFirst = true, isLast = true; // of the sections that stand at its corner
     bool hasRoadBefore = false, hasRoadBehind = false;
 };
 

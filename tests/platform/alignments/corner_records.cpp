@@ -156,7 +156,7 @@ TEST(CornerRecords, LetARegionMeetAtItsCornerThoughANarrowerOneBeginsNearby) {
     }
 }
 
-/// A path far beside the road once pulled its lanes along, and those of the next region.
+/// A path far beside the road does not pull its lanes along, nor those of the next region.
 TEST(CornerRecords, LeaveEachRegionItsWidthHoweverWideItsNeighbourIs) {
     for (const double turn : {0.3, 0.8, 1.5, 2.2})
         for (const double border : {160.0, 195.0, 199.0, 200.0, 201.0, 210.0, 220.0, 240.0})
