@@ -3,7 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/framework/relations.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/intersection/imp_intersection.h"
+#include "roadway/intersection/intersection.h"
 
 #include <algorithm>
 #include <cmath>
@@ -95,4 +95,18 @@ void moveAdjoiningRegions(RvcImpIntersection& intersection) {
     for (const bool grows : {false, true}) // those that give way make room for the others
         for (const Touch& touch : touches)
             if (touch.grows == grows) moveEnd(touch);
+}
+
+std::map<CxDbObjectId, StationSpan> stretchesOfJunctions(CxDbObjectId id) {
+    std::map<CxDbObjectId, StationSpan> all;
+    const auto road = open<RvcDbAlignment>(id, Access::read);
+    for (const CxDbObjectId each : dependentsOf(id, desc<RvcDbIntersection>())) {
+        const auto junction = open<RvcDbIntersection>(each, Access::read);
+        const IntersectionRoad* there = junction ? std::as_const(*junction).imp().roadAlong(id) : nullptr;
+        if (!road || !there) continue;
+        IntersectionRoad::TakenStretch taken = there->taken;
+        taken.follow(road->curve());
+        if (taken.span) all.emplace(each, *taken.span);
+    }
+    return all;
 }

@@ -17,6 +17,7 @@
 #include "roadway/corridor/model/intersection_hooks.h"
 #include "roadway/corridor/rebuild/corridor_creation.h"
 #include "roadway/exchange/project_store.h"
+#include "roadway/intersection/adjoining_regions.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/location_label.h"
 #include "roadway/module/land_answers.h"
@@ -107,6 +108,7 @@ void answerCorridors() {
     answersToCorridors().push_back(intersectionHooks().releaseRegion.set(releaseRegionOfIntersection));
     answersToCorridors().push_back(intersectionHooks().updateRegions.set(updateRegionsOfIntersections));
     answersToCorridors().push_back(intersectionHooks().hasWaitingRegions.set(hasWaitingRegions));
+    answersToCorridors().push_back(intersectionHooks().stretchesOn.set(stretchesOfJunctions));
 }
 void stopAnsweringCorridors() { answersToCorridors().clear(); }
 

@@ -2,6 +2,9 @@
 #pragma once
 
 #include "platform/hooks/land_hooks.h"
+#include "roadway/common/station_range.h"
+
+#include <map>
 
 struct IntersectionHooks {
     /// The intersection that manages a region; null: the region is the user's own.
@@ -12,5 +15,7 @@ struct IntersectionHooks {
     Hook<void(CxDbObjectId corridor)> updateRegions;
     /// Whether there are such regions.
     Hook<bool(CxDbObjectId corridor)> hasWaitingRegions;
+    /// The stretches of a road that intersections take, up to which users may have laid regions of their own.
+    Hook<std::map<CxDbObjectId, StationSpan>(CxDbObjectId road)> stretchesOn;
 };
 IntersectionHooks& intersectionHooks();

@@ -118,6 +118,7 @@ void CorridorRegion::moveStations(const StationMove& move) {
         all = std::move(moved);
     };
     stations.range.move(move);
+    move.exchange(lostJunctions.atStart, lostJunctions.atEnd);
     moveStationData(move);
     moveAll(stationSet);
     for (OffsetBaseline& offset : offsetBaselines) {
@@ -390,6 +391,8 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
         for (const FiledDistance& each : filedDistances)
             file.value(stations.*each.distance);
         file.softPointerMap(lostTargets);
+        file.softPointer(lostJunctions.atStart);
+        file.softPointer(lostJunctions.atEnd);
     }
     if (file.kind() != FilerKind::file) file.value(targetLayers); // files have the layers there too
     if (!partial) file.hardPointerMap(subassemblyParams);

@@ -346,26 +346,33 @@ TEST_F(IntersectionCreation, TakesThePlaceOfAnErasedOne) {
     }
 }
 
-TEST_F(IntersectionCreation, AdjoinsARoadAgainThatWasTurnedAroundWhileItWasErased) {
+TEST_F(IntersectionCreation, AdjoinsARoadAgainThatWasTurnedAroundWhileOneOfThemWasErased) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
     auto wanted = request(main, side);
     ASSERT_EQ(create(wanted), Crvx::eOk);
-    const CxDbObjectId junction = intersectionId(), ofUser = RvcIntersectionCreator::createCorridor(&drawing);
+    const CxDbObjectId junction = intersectionId(), ofUser = RvcIntersectionCreator::createCorridor(&drawing),
+                       street = drawing.add(std::make_unique<RvcDbAssembly>())->objectId();
+    const auto stretch = [&] { return *open<RvcDbIntersection>(junction, Access::read)->getStationRange(main); };
     {
         const auto corridor = open<RvcDbCorridor>(ofUser, Access::write);
-        const StationSpan there = *open<RvcDbIntersection>(junction, Access::read)->getStationRange(main);
-        corridor->insertRegionWithRange(corridor->addBaseline(main), {}, {}, {100, there.start});
+        corridor->insertRegionWithRange(corridor->addBaseline(main), street, {}, {100, stretch().start});
     }
-    const auto erase = [&](bool erasing) {
+    const auto erase = [&](CxDbObjectId part, bool erasing) {
         const CommandScope command(drawing, "ERASE");
-        open<RvcDbIntersection>(junction, Access::write, {.acceptErased = true})->erase(erasing);
+        open<CxDbObject>(part, Access::write, {.acceptErased = true})->erase(erasing);
     };
-    erase(true);
-    open<RvcDbAlignment>(main, Access::write)->reverse();
-    open<RvcDbAlignment>(side, Access::write)->setPath({{30, -300}, std::numbers::pi / 2, 0, {{600}}});
-    erase(false);
-    EXPECT_NEAR(open<RvcDbCorridor>(ofUser, Access::read)->regionStartStation(0, 0)->station,
-                open<RvcDbIntersection>(junction, Access::read)->getStationRange(main)->end, 1e-6);
+    bool isTurned = false;
+    double place = 0;
+    for (const CxDbObjectId part : {junction, ofUser, street}) {
+        erase(part, true);
+        open<RvcDbAlignment>(main, Access::write)->reverse();
+        open<RvcDbAlignment>(side, Access::write)->setPath({{place += 30, -300}, std::numbers::pi / 2, 0, {{600}}});
+        erase(part, false);
+        isTurned = !isTurned;
+        const auto corridor = open<RvcDbCorridor>(ofUser, Access::read);
+        const double end = (isTurned ? corridor->regionStartStation(0, 0) : corridor->regionEndStation(0, 0))->station;
+        EXPECT_NEAR(end, isTurned ? stretch().end : stretch().start, 1e-6) << nameOf(part);
+    }
 }
 
 TEST_F(IntersectionCreation, MovesAdjoiningRegionsWhereBothCurbReturnsLieBesideTheCrossing) {
