@@ -91,7 +91,8 @@ void RandomJob::rebuild() {
 Measures RandomJob::measure() {
     const WorkingDatabase working(&drawing());
     Measures measures;
-    measureRoad(*open<RvcDbCorridor>(road->corridor, Access::read), measures);
+    for (const CxDbObjectId each : objectsOf<RvcDbCorridor>(&drawing()))
+        measureRoad(*open<RvcDbCorridor>(each, Access::read), measures);
     measureEarthwork(sampleLines, measures);
     const auto manager =
         open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing(), true), Access::read);

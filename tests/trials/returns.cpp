@@ -1,10 +1,16 @@
 #include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
+#include "platform/featurelines/feature_line.h"
 #include "platform/host/db/undo.h"
+#include "platform/profiles/profile.h"
+#include "roadway/corridor/editing/region_split.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/intersection/assembly_set.h"
+#include "roadway/intersection/intersection.h"
 #include "roadway/subassembly/subassembly.h"
+#include "sample/junctions.h"
 #include "tests/trials/random_job.h"
 #include "tests/trials/trials.h"
 
@@ -17,39 +23,86 @@ struct Part {
     CxDbObjectId id;
 };
 
-/// Adds a line that follows the road beside it, and lets all lanes reach to that. Gives its handle.
-CxDbHandle addEdge(RandomJob& job, double offset) {
-    const WorkingDatabase working(&job.drawing());
-    const CommandScope command(job.drawing(), "EDGE");
-    const auto edge = job.drawing().add(std::make_unique<RvcDbAlignment>());
-    const OffsetAlignmentData data{
-        .parent = job.road->road.alignment, .offset = offset, .range = {.fromParentStart = true, .toParentEnd = true}};
-    if (edge->setOffsetData(data)) throw std::runtime_error("The road has no edge.");
+/// Lets a street cross the road in the middle. Their junction has a corridor of its own, up to which the regions of the
+/// road reach from both sides.
+void addStreet(const RandomJob& job, double degrees) {
+    CxDbDatabase& drawing = job.drawing();
+    const WorkingDatabase working(&drawing);
+    const CommandScope command(drawing, "STREET");
+    const SampleRoad& road = job.road->road;
+    const double middle = job.road->length / 2, reach = 60;
+    const CxDbObjectId street = addSideRoad(drawing, road.alignment, middle, degrees, reach, reach, "Street");
+    drawing.add(std::make_unique<RvcDbVAlignment>(street, std::vector<ProfilePoint>{{0, 10}, {2 * reach, 12}}));
+    CxDbObjectId ofJunction;
+    const auto junction = open<RvcDbIntersection>(
+        addJunction(drawing, road, street, stockJunctionAssemblies(), ofJunction), Access::read);
+    if (!junction) return; // the user was told why
+    const StationSpan inside = *junction->getStationRange(road.alignment);
+    for (const RvcStationRangeRecord& region : rangesAtStation(job.road->corridor, 0, middle))
+        splitRegionAtStation(region, middle);
+    const auto corridor = open<RvcDbCorridor>(job.road->corridor, Access::write);
+    for (uint32_t i = 0; i < corridor->regionCount(0); ++i) {
+        const auto [start, end] = corridor->imp().baselines[0].regionSpan(i);
+        if (start < inside.start && end > inside.start) corridor->setRegionEndStation(0, i, inside.start, false);
+        if (start < inside.end && end > inside.end) corridor->setRegionStartStation(0, i, inside.end, false);
+    }
+}
+
+/// Adds a line beside the road, which follows it or was drawn by hand, and lets all lanes reach to that. Gives its
+/// handle.
+CxDbHandle addEdge(const RandomJob& job, double offset, bool isDrawn) {
+    CxDbDatabase& drawing = job.drawing();
+    const WorkingDatabase working(&drawing);
+    const CommandScope command(drawing, "EDGE");
+    CxDbObjectId edge;
+    if (isDrawn) {
+        const auto road = open<RvcDbAlignment>(job.road->road.alignment, Access::read);
+        CxGePoint3dArray points;
+        for (double station = road->startStation(); station < road->endStation(); station += 20)
+            points.push_back(*road->pointAt(station, offset));
+        edge = drawing.add(std::make_unique<RvcDbFeatureLine>(points))->objectId();
+    } else {
+        const auto line = drawing.add(std::make_unique<RvcDbAlignment>());
+        const OffsetAlignmentData data{.parent = job.road->road.alignment,
+                                       .offset = offset,
+                                       .range = {.fromParentStart = true, .toParentEnd = true}};
+        if (line->setOffsetData(data)) throw std::runtime_error("The road has no edge.");
+        edge = line->objectId();
+    }
     const auto corridor = open<RvcDbCorridor>(job.road->corridor, Access::write);
     for (uint32_t i = 0; i < corridor->regionCount(0); ++i)
         for (const CxDbObjectId part : corridor->imp().baselines[0].regions[i].assemblyData.getSubassemblyIds())
             if (open<RvcDbSubassembly>(part, Access::read)->subassemblyName().starts_with("Lane"))
-                corridor->setRegionTarget({0, i, part, ParamKind::offsetTargets}, "Lane Edge", {edge->objectId()});
-    return edge->objectId().handle();
+                corridor->setRegionTarget({0, i, part, ParamKind::offsetTargets}, "Lane Edge", {edge});
+    return edge.handle();
 }
 
-/// Something of a job that a user may erase for a while.
-Part anyPart(const RandomJob& job, CxDbHandle edge, size_t choice) {
+/// Everything of a job that a user may erase for a while.
+std::vector<Part> partsOf(const RandomJob& job, std::optional<CxDbHandle> edge) {
     const RandomRoad& road = *job.road;
-    switch (choice) {
-    case 0: return {"ground", road.road.ground};
-    case 1: return {"profile", road.road.profile};
-    case 2: return {"alignment", road.road.alignment};
-    case 3: return {"first assembly", road.assemblies.front()};
-    case 4: return {"last assembly", road.assemblies.back()};
-    case 5: return {"corridor", road.corridor};
-    case 6: return {"surface", open<RvcDbCorridor>(road.corridor, Access::read)->surfaces()[0].surfaceEntityId};
-    case 7: return {"group of sample lines", job.sampleLines};
-    case 8: return {"first sample line", open<RvcDbSampleLineGroup>(job.sampleLines, Access::read)->sampleLines()[0]};
-    default: return {"edge of the road", job.drawing().getCxDbObjectId(edge)};
+    std::vector<Part> parts{
+        {"ground", road.road.ground},
+        {"profile", road.road.profile},
+        {"alignment", road.road.alignment},
+        {"first assembly", road.assemblies.front()},
+        {"last assembly", road.assemblies.back()},
+        {"corridor", road.corridor},
+        {"surface", open<RvcDbCorridor>(road.corridor, Access::read)->surfaces()[0].surfaceEntityId},
+        {"group of sample lines", job.sampleLines},
+        {"first sample line", open<RvcDbSampleLineGroup>(job.sampleLines, Access::read)->sampleLines()[0]}};
+    if (edge) parts.push_back({"line beside the road", job.drawing().getCxDbObjectId(*edge)});
+    for (const CxDbObjectId id : RvcDbIntersection::getIntersectionIds(&job.drawing())) {
+        const auto junction = open<RvcDbIntersection>(id, Access::read);
+        const IntersectionRoad& street = junction->getRoads()[1];
+        parts.insert(parts.end(), {{"junction", id},
+                                   {"corridor of the junction", junction->corridorId()},
+                                   {"street", street.alignmentId},
+                                   {"profile of the street", street.profileId},
+                                   {"edge of the street", street.left.alignmentId},
+                                   {"curb return", junction->getQuadrants()[0].curbReturnAlignmentId()}});
     }
+    return parts;
 }
-constexpr size_t partCount = 10; // without an edge one less
 
 void erase(RandomJob& job, const Part& part, bool erasing) {
     const WorkingDatabase working(&job.drawing());
@@ -74,6 +127,15 @@ struct OpenRegion {
     }
     explicit operator bool() const { return index.has_value(); }
     const CorridorRegion& operator*() const { return corridor->imp().baselines[0].regions[*index]; }
+    /// The first lane in the cross-section at a share of the way along the region. None: it has no cross-sections.
+    std::optional<RvcDbCorridor::StationElement> laneAt(double share) const {
+        const auto& results = (**this).stationData();
+        if (results.empty()) return {};
+        const auto place = static_cast<ptrdiff_t>(share * static_cast<double>(results.size() - 1));
+        return RvcDbCorridor::StationElement{.station = std::next(results.begin(), place)->first,
+                                             .subassembly = (**this).assemblyData.getSubassemblyIds().front(),
+                                             .region = index};
+    }
 };
 
 /// A change of the road itself, in the region that had this number at first.
@@ -82,12 +144,14 @@ struct RoadEdit {
     size_t region = 0;
     /// Changes the region. False: it lacks what is to be changed.
     std::function<bool(const RandomJob&, OpenRegion&)> apply;
+    bool keepsPoints = false; // where they are now, whatever becomes of the road
 };
 
 RoadEdit anyRoadEdit(Choices& choices, size_t regions) {
     const size_t region = choices.below(regions);
     const auto number = static_cast<int>(region + 1);
-    switch (choices.below(5)) {
+    const double share = choices.between(0, 1, 8);
+    switch (choices.below(7)) {
     case 0: {
         const bool atStart = choices.oneIn(2);
         const double by = choices.between(5, 25, 4);
@@ -118,21 +182,39 @@ RoadEdit anyRoadEdit(Choices& choices, size_t regions) {
                 }};
     }
     case 3: {
-        const double width = choices.between(3, 6, 6), share = choices.between(0, 1, 8);
+        const double width = choices.between(3, 6, 6);
         return {formatText("At one station of region %d the lane becomes %g wide", number, width), region,
                 [=](const RandomJob&, OpenRegion& changed) {
-                    const auto& results = (*changed).stationData();
-                    if (results.empty()) return false;
-                    const auto place = static_cast<ptrdiff_t>(share * static_cast<double>(results.size() - 1));
-                    const double station = std::next(results.begin(), place)->first;
-                    const CxDbObjectId lane = (*changed).assemblyData.getSubassemblyIds().front();
-                    auto* value = changed.corridor->overrideSubassemblyParamAtStation(
-                        {.station = station, .subassembly = lane, .region = changed.index}, "Width", ParamKind::real);
+                    const auto at = changed.laneAt(share);
+                    auto* value =
+                        at ? changed.corridor->overrideSubassemblyParamAtStation(*at, "Width", ParamKind::real)
+                           : nullptr;
                     return value && value->set(width);
                 }};
     }
+    case 4: {
+        const double up = choices.between(0.1, 0.5, 4);
+        return {formatText("At one station of region %d the lane is moved up by %g by hand", number, up), region,
+                [=](const RandomJob&, OpenRegion& changed) {
+                    const auto at = changed.laneAt(share);
+                    return at && !changed.corridor->movePointsAtStation(*at, {}, 0, up);
+                },
+                true};
+    }
+    case 5: {
+        const double by = choices.between(0.5, 2, 3);
+        return {formatText("A point of the line beside the road is moved by %g", by), region,
+                [=](const RandomJob& job, OpenRegion&) {
+                    const CxDbObjectIdArray lines = objectsOf<RvcDbFeatureLine>(&job.drawing());
+                    if (lines.empty()) return false;
+                    const auto line = open<RvcDbFeatureLine>(lines.front(), Access::write);
+                    std::vector<FeatureVertex> vertices = line->imp().vertices();
+                    vertices[static_cast<size_t>(share * static_cast<double>(vertices.size() - 1))].point.y += by;
+                    FeatureLineEdit(*line).setVertices(std::move(vertices));
+                    return true;
+                }};
+    }
     default: {
-        const double share = choices.between(0.1, 0.9, 8);
         return {formatText("Region %d has a gate", number), region, [=](const RandomJob&, OpenRegion& changed) {
                     const auto [start, end] = changed.corridor->imp().baselines[0].regionSpan(*changed.index);
                     return changed.corridor->setBaselineAddedStations(0, {{std::lerp(start, end, share), "Gate"}});
@@ -149,13 +231,16 @@ bool edit(const RandomJob& job, const Guid& region, const RoadEdit& edit) {
     return changed && edit.apply(job, changed);
 }
 
-/// The stations at which a region has results, each with the subassemblies there.
-std::vector<std::pair<double, std::vector<CxDbHandle>>> resultsOf(const RandomJob& job, const Guid& guid) {
-    std::vector<std::pair<double, std::vector<CxDbHandle>>> all;
+/// What a user sees of a region before he changes it: its stations, the subassemblies there, and perhaps their points.
+std::vector<double> resultsOf(const RandomJob& job, const Guid& guid, bool withPoints) {
+    std::vector<double> all;
     if (const OpenRegion region(job, guid); region)
         for (const auto& [station, result] : (*region).stationData())
-            for (all.emplace_back().first = station; const auto& [subassembly, record] : result.records())
-                all.back().second.push_back(subassembly.id().handle());
+            for (all.push_back(station); const auto& [subassembly, record] : result.records()) {
+                all.push_back(static_cast<double>(subassembly.id().handle().value));
+                for (size_t i = 0; withPoints && i < record.points().size(); ++i)
+                    all.insert(all.end(), {record.points()[i].y, record.points()[i].z});
+            }
     return all;
 }
 
@@ -163,6 +248,12 @@ std::vector<std::pair<double, std::vector<CxDbHandle>>> resultsOf(const RandomJo
 
 std::string playReturns(Choices& choices) {
     RandomJob job(choices), other(job);
+    if (choices.oneIn(3)) {
+        const double degrees = choices.between(90, 60, 4);
+        choices.tell(formatText("A street crosses the road at %g degrees", degrees));
+        for (const RandomJob* each : {&job, &other})
+            addStreet(*each, degrees);
+    }
     std::vector<Guid> regions[2]; // of both, in the order in which they lie at first
     for (const RandomJob* each : {&job, &other})
         for (const CorridorRegion& region :
@@ -171,12 +262,15 @@ std::string playReturns(Choices& choices) {
     std::optional<CxDbHandle> edge;
     if (choices.oneIn(3)) {
         const double offset = choices.between(4, 8, 4);
-        choices.tell(formatText("The lanes reach to a line %g beside the road", offset));
-        for (RandomJob* each : {&job, &other})
-            edge = addEdge(*each, offset);
+        const bool isDrawn = choices.oneIn(2);
+        choices.tell(
+            formatText("The lanes reach to a line %g beside the road%s", offset, isDrawn ? ", drawn by hand" : ""));
+        for (const RandomJob* each : {&job, &other})
+            edge = addEdge(*each, offset, isDrawn);
     }
     for (size_t count = 1 + choices.below(3); count > 0; --count) {
-        const Part part = anyPart(other, edge.value_or(CxDbHandle()), choices.below(partCount - !edge));
+        const std::vector<Part> parts = partsOf(other, edge);
+        const Part& part = choices.oneOf(parts);
         choices.tell("One of two erases the " + part.name);
         const size_t before = other.drawing().undo().undoCount();
         erase(other, part, true);
@@ -188,7 +282,8 @@ std::string playReturns(Choices& choices) {
         for (size_t edits = choices.below(3); edits > 0; --edits) {
             if (choices.oneIn(2)) {
                 const RoadEdit change = anyRoadEdit(choices, regions[0].size());
-                if (resultsOf(job, regions[0][change.region]) != resultsOf(other, regions[1][change.region]) ||
+                if (resultsOf(job, regions[0][change.region], change.keepsPoints) !=
+                        resultsOf(other, regions[1][change.region], change.keepsPoints) ||
                     !edit(other, regions[1][change.region], change))
                     continue;
                 choices.tell((isUndone ? "He alone: " : "Both: ") + change.what);
