@@ -219,12 +219,14 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
         // Whatever way led here, undo and redo too: the number is the same to the last bit.
         if (const double fromFirst = followed(place.first).station; std::abs(fromFirst - station) <= onLine)
             station = fromFirst;
-        // Beyond the line places keep visibly apart, unless they were one before but for rounding.
-        const bool isClose = isThere || std::ranges::any_of(nearOthers(station), [&](const auto& other) {
-                                 return std::abs(other.second - number) <= onLine;
-                             });
-        while (isClose ? taken.contains(station) : !nearOthers(station).empty())
-            station = isClose ? std::nextafter(station, std::numeric_limits<double>::max()) : station + visiblyApart;
+        // Places that the line has lost stay visibly apart where they have come nearer to each other.
+        const auto hasComeNear = [&](const auto& other) {
+            return std::abs(other.first - station) < std::abs(other.second - number) - onLine;
+        };
+        while (!isThere && std::ranges::any_of(nearOthers(station), hasComeNear))
+            station += visiblyApart;
+        while (taken.contains(station))
+            station = std::nextafter(station, std::numeric_limits<double>::max());
         taken[station] = number;
         place.lost = isThere ? Origin() : from;
         moves[number] = station;

@@ -91,11 +91,13 @@ TEST_F(StationPlacesTest, KeepTheirDistanceFromTheEndThatHasMovedLessAlongTheRoa
     }
 }
 
-TEST_F(StationPlacesTest, StayTogetherBeyondTheEndOfTheRoadWhereOnlyRoundingPartsThem) {
-    stations = {200, std::nextafter(200, 300)};
+TEST_F(StationPlacesTest, KeepTheirDistancesBeyondTheEndOfTheRoad) {
+    const double apart = 0.0004; // less than others get there
+    stations = {200, std::nextafter(200, 300), 200 + apart};
     followed({{0, 0}, 0, 0, {{100}}});
     EXPECT_NEAR(stations[1], stations[0], 1e-9);
     EXPECT_NE(stations[1], stations[0]);
+    EXPECT_NEAR(stations[2], stations[0] + apart, 1e-9);
 }
 
 TEST_F(StationPlacesTest, AreRememberedUntilTheyAreSettled) {
