@@ -281,7 +281,7 @@ private:
             if (last.station - to.station > reach_) return false;
             const bool isNext = i + 2 == line_.size(); // they meet in `last`
             if (isNext) continue;
-            if (leftmost - rightmost > Corner::largestTurn) return false; // the road comes back to where it was
+            if (leftmost - rightmost > std::numbers::pi) return false; // the road comes back to where it was
             const PlanVector old = to.place - from.place, between = last.place - from.place;
             const double area = old.cross(way);
             constexpr double parallel = 1e-9; // sine
@@ -406,19 +406,25 @@ private:
                (std::tan(std::abs(first.turn) / 2) + std::tan(std::abs(last.turn) / 2));
     }
     /// The place that lies equally far from a leg, the one before and the one behind, if the road turns back at the
-    /// corners between them and is too wide for the leg: then the edges of the other two do not meet either.
+    /// corners between them and is too wide for the leg: then the edges of the other two do not meet either, or only
+    /// beyond all reach.
     std::optional<CxGePoint2d> middleOf(const Section& section, double offset) const {
         if (section.leg == 0) return {};
         const Corner& first = corners_[section.leg - 1];
-        const double bend = first.after.turnTo(section.before); // of the leg
-        if (first.turn * side_ <= 0 || std::abs(bend) > std::numbers::pi / 2 ||
-            std::abs(first.turn + bend + section.turn) <= Corner::largestTurn)
-            return {};
+        const double bend = first.after.turnTo(section.before), // of the leg
+            turn = std::abs(first.turn + bend + section.turn);
+        if (first.turn * side_ <= 0 || std::abs(bend) > std::numbers::pi / 2 || turn <= Corner::largestTurn) return {};
         const CxGePoint2d start = first.point.inPlan(),
                           beside = start + SectionLine::acrossCorner(first.turn, first.before).inPlan() * offset;
         const double toNextLeg = section.after.cross(beside - section.centre) * side_;
         if (toNextLeg >= std::abs(offset)) return {}; // the leg has an edge of its own
-        return lineCrossing(start, beside, section.centre, onCornerLine(section, offset), 0);
+        const auto middle = lineCrossing(start, beside, section.centre, onCornerLine(section, offset), 0);
+        if (!middle || turn >= std::numbers::pi) return middle;
+        const PlanVector there = *middle - start;
+        const double around = section.station - first.station - first.before.dot(there) +
+                              section.after.dot(*middle - section.centre),
+                     beyond = std::abs(offset) - std::abs(first.before.cross(there));
+        return around + 2 * beyond * std::tan(turn / 2) > reach_ ? middle : std::nullopt;
     }
     /// Ends all sections around two such corners in that place.
     void meetInTheMiddle(Vertex middle, const Section& section, const CxGePoint2d& place) {

@@ -96,6 +96,19 @@ TEST(CornerRecords, LetNoSectionsCrossInACurveThatIsTighterThanTheRoadIsWide) {
     }
 }
 
+/// A chamfer between roads that meet at a small angle is narrower than the sidewalks beside it.
+TEST(CornerRecords, LetNoSectionsCrossBehindANarrowEnd) {
+    for (const double turn : {2.7, 2.79, 2.81, 2.88})
+        for (const double length : {1.5, 2.1})
+            for (const double share : {0.5, 0.35}) {
+                const Road road({{.length = 40},
+                                 {.length = length, .corner = share * turn},
+                                 {.length = 40, .corner = (1 - share) * turn}},
+                                {{80 + length, 2, 4}});
+                EXPECT_EQ(road.crossings(), 0) << turn << ", " << length << ", " << share;
+            }
+}
+
 TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
     const Road road({{.length = 60}, {.length = 3.2, .startCurvature = -0.25, .endCurvature = -0.25}, {.length = 50}},
                     {{90, 0, 4}, {113.2, 0, 4.5}});
