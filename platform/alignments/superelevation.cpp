@@ -48,6 +48,11 @@ double nearestLean(const std::vector<CriticalStation>& stations, double station)
 
 } // namespace
 
+bool AxisOfRotation::isLeftEdge() const {
+    const bool isInsideLeft = lean < 0; // the road leans to the inside of its curve
+    return mode == leftEdge || (mode == innerEdge && isInsideLeft) || (mode == outerEdge && !isInsideLeft);
+}
+
 std::optional<CrossSlopes> Superelevation::slopesAt(double station, AlignmentSide side) const {
     if (stations.empty() || side == AlignmentSide::bothSides) return {};
     const auto [before, after, share] = neighboursOf(stations, station);
@@ -73,6 +78,12 @@ double Superelevation::elevationAdjustment(double station, double firstOffset, d
         return slopes ? slopes->outsideLane * std::abs(offset) : 0;
     };
     return rise(firstOffset) - rise(secondOffset);
+}
+
+double Superelevation::rise(double station, double leftEdge, double rightEdge) const {
+    const auto axis = axisOfRotationAt(station);
+    if (!axis || !axis->isEdge() || road == AxisOfRotation::divided) return 0;
+    return elevationAdjustment(station, 0, axis->isLeftEdge() ? leftEdge : rightEdge);
 }
 
 void Superelevation::turnAround() {

@@ -49,6 +49,10 @@ struct AxisOfRotation {
     uint32_t road = undivided, shape = crown;
     double lean =
         0; // of the lanes, upwards to the left; where they are as steep on both sides, that of the nearest bend
+
+    bool isEdge() const { return mode >= leftEdge && mode <= outerEdge; }
+    /// Whether that is the left edge; false: the right one, or none.
+    bool isLeftEdge() const;
 };
 
 /// The superelevation of one alignment. Without entries it answers nothing.
@@ -62,6 +66,8 @@ struct Superelevation {
     std::optional<AxisOfRotation> axisOfRotationAt(double station) const;
     /// What brings the point at the second offset back to the level of the first.
     double elevationAdjustment(double station, double firstOffset, double secondOffset) const;
+    /// How far the middle of a road with these edges lies above its profile, because the road turns about one of them.
+    double rise(double station, double leftEdge, double rightEdge) const;
     /// Exchanges left and right, and the order of the entries: the road leans as before when it runs the other way.
     void turnAround();
     /// Adds all that is seen of it between two stations, and nothing of what lies outside.

@@ -14,7 +14,8 @@ double OffsetProfileData::slopeAt(double roadStation, double offset, const Super
 }
 
 double OffsetProfileData::rise(double roadStation, double offset, const Superelevation& ofRoad) const {
-    return method == bySlope ? slopeAt(roadStation, offset, ofRoad) * std::abs(offset) : height;
+    return ofRoad.rise(roadStation, leftEdge, rightEdge) +
+           (method == bySlope ? slopeAt(roadStation, offset, ofRoad) * std::abs(offset) : height);
 }
 
 void OffsetProfileData::fields(FieldList& file) {
@@ -24,6 +25,8 @@ void OffsetProfileData::fields(FieldList& file) {
     file.value(slope);
     file.value(height);
     file.value(option);
+    file.valueSince(1225, leftEdge, 0);
+    file.valueSince(1225, rightEdge, 0);
 }
 
 namespace {

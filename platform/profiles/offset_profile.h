@@ -24,6 +24,9 @@ struct OffsetProfileData {
     int32_t method = bySlope;
     double slope = 0, height = 0; // the height is added by the two other methods
     int32_t option = noOption;    // kept for others
+    /// The offsets of both edges, for the profile of a crown: it lies as high as the road is that turns about one of
+    /// them.
+    double leftEdge = 0, rightEdge = 0;
 
     /// The rise per unit away from the road at one of its stations, left of it below offset 0.
     double slopeAt(double roadStation, double offset, const Superelevation& ofRoad) const;

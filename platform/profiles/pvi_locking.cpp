@@ -7,19 +7,25 @@
 
 #include <algorithm>
 
-std::vector<PviLock> collectPviLocks(CxDbObjectId roadId, const CxDbObjectIdArray& profiles,
+std::vector<PviLock> collectPviLocks(CxDbObjectId roadId, CxDbObjectId crown, const CxDbObjectIdArray& profiles,
                                      const CxGePoint3d& nearTo) {
     std::vector<PviLock> locks;
     const auto road = open<RvcDbAlignment>(roadId, Access::read);
     if (!road) return locks;
+    const auto ofCrown = open<RvcDbVAlignment>(crown, Access::read);
+    const auto rise = [&](double station) {
+        const bool isAbove = ofCrown && ofCrown->offsetData();
+        return isAbove ? ofCrown->offsetData()->rise(station, 0, road->superelevation()) : 0;
+    };
     for (const CxDbObjectId id : profiles) {
         const auto profile = open<RvcDbVAlignment>(id, Access::read);
         const auto line = open<RvcDbAlignment>(profile ? profile->alignmentId() : CxDbObjectId(), Access::read);
         if (!line) continue;
         const auto nearest = RvcGeUtils::getClosestPoint(line->curve().crossings(road->curve()), nearTo);
         if (!nearest) continue;
+        const double station = road->stationOffsetOf(*nearest)->station;
         if (const auto elevation = profile->elevationAt(line->stationOffsetOf(*nearest)->station))
-            locks.push_back({road->stationOffsetOf(*nearest)->station, *elevation});
+            locks.push_back({station, *elevation - rise(station)});
     }
     std::ranges::stable_sort(locks, {}, &PviLock::station);
     return locks;
@@ -46,6 +52,7 @@ void RvcDbAssocPviLocking::dependOnRoads() {
     removeAllDependencies();
     CxDbObjectIdArray all{profiles_.left, profiles_.main, profiles_.right};
     std::ranges::copy(profiles_.sides, std::back_inserter(all));
+    std::ranges::copy(profiles_.crowns, std::back_inserter(all));
     for (const CxDbObjectId id : all) {
         dependOn(id, rank);
         if (const auto profile = open<RvcDbVAlignment>(id, Access::read)) dependOn(profile->alignmentId(), rank);
@@ -79,7 +86,9 @@ std::vector<PviLock> RvcDbAssocPviLocking::locksOn(CxDbObjectId sideProfile) con
     if (!isLocked_ || !side) return {};
     CxDbObjectIdArray lines{profiles_.main};
     if (kind() == throughEdges) lines = {profiles_.left, profiles_.main, profiles_.right};
-    return collectPviLocks(side->alignmentId(), lines, junction_);
+    const auto number = static_cast<size_t>(std::ranges::find(profiles_.sides, sideProfile) - profiles_.sides.begin());
+    const CxDbObjectId crown = number < profiles_.crowns.size() ? profiles_.crowns[number] : CxDbObjectId();
+    return collectPviLocks(side->alignmentId(), crown, lines, junction_);
 }
 
 Crvx::ErrorStatus RvcDbAssocPviLocking::leadThroughLocks(CxDbObjectId sideProfile, std::vector<PviLock> further) {
@@ -163,6 +172,7 @@ void RvcDbAssocPviLocking::fields(FieldList& file) {
         file.softPointer(side);
         if (file.reading()) profiles_.sides = {side};
     }
+    if (file.version() >= 1225) file.softPointers(profiles_.crowns);
     file.value(junction_);
     file.value(isLocked_);
 }

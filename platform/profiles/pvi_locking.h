@@ -14,7 +14,8 @@ public:
     static constexpr uint32_t rank = 0x10200; // the edges of the roads are in place by then
     struct Profiles {
         CxDbObjectId left, main, right;
-        CxDbObjectIdArray sides; // null for a road without profile
+        CxDbObjectIdArray sides;  // null for a road without profile
+        CxDbObjectIdArray crowns; // those of the side roads; null where a road lies on its profile
         bool operator==(const Profiles&) const = default;
     };
     /// Locks the profiles at once. Null: the profile of the main road is missing, those of all side roads are, no road
@@ -54,6 +55,8 @@ private:
     bool isLocked_ = true;
 };
 
-/// Where a road meets lines of another one, by station along the road: the elevations that the lines have there. Of
-/// several crossings each line has the one nearest to the place. Lines that do not cross are passed over.
-std::vector<PviLock> collectPviLocks(CxDbObjectId road, const CxDbObjectIdArray& profiles, const CxGePoint3d& nearTo);
+/// Where a road meets lines of another one, by station along the road: the elevations that its profile needs for the
+/// road to lie as high as the lines there. `crown`: the profile of its crown; null when that is the same. Of several
+/// crossings each line has the one nearest to the place. Lines that do not cross are passed over.
+std::vector<PviLock> collectPviLocks(CxDbObjectId road, CxDbObjectId crown, const CxDbObjectIdArray& profiles,
+                                     const CxGePoint3d& nearTo);

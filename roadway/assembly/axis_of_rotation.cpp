@@ -2,7 +2,6 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/geometry/fuzzy.h"
-#include "roadway/common/pivot_side.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -126,7 +125,7 @@ std::optional<AxisOfRotationPass::Pivot> AxisOfRotationPass::pivotOf(const std::
     const Candidate& left = *std::ranges::min_element(candidates, {}, [](auto& each) { return each.span.low; });
     const Candidate& right = *std::ranges::max_element(candidates, {}, [](auto& each) { return each.span.high; });
     if (axis_.mode != AxisOfRotation::centreOfEachRoadway) {
-        return isPivotLeft(axis_) ? Pivot{left.subassembly, left.span.low - left.place}
+        return axis_.isLeftEdge() ? Pivot{left.subassembly, left.span.low - left.place}
                                   : Pivot{right.subassembly, right.span.high - right.place};
     }
     // The crown, when the code names one; else the middle

@@ -178,14 +178,16 @@ CxDbObjectId RvcIntersectionCreator::createOffsetProfile(const RvcDbSettings& se
                                                          const RvcDbIntersection& intersection,
                                                          const IntersectionRoad& road, CxDbObjectId edge,
                                                          const Request::EdgeProfile& wanted) {
-    return ::createOffsetProfile({lookOf(settings, desc<RvcDbVAlignment>(), filledIn(wanted.nameTemplate, intersection),
-                                         attr::ixOffsetProfileStyle, attr::ixOffsetProfileLabelSet, road.profileId),
-                                  edge,
-                                  {.parent = road.profileId, .range = {0, 0, true, true}, .slope = wanted.slope}});
+    return ::createOffsetProfile(
+        {lookOf(settings, desc<RvcDbVAlignment>(), filledIn(wanted.nameTemplate, intersection),
+                attr::ixOffsetProfileStyle, attr::ixOffsetProfileLabelSet, road.profileId),
+         edge,
+         {.parent = road.crownProfileId(), .range = {0, 0, true, true}, .slope = wanted.slope}});
 }
 
 void RvcIntersectionCreator::createOffsetProfiles(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                                   const Request& request) {
+    intersection.provideCrowns();
     std::vector<IntersectionRoad> roads = intersection.getRoads();
     for (size_t i = 0; i < request.roads.size(); ++i) {
         const auto road = std::ranges::find(roads, request.roads[i].alignmentId, &IntersectionRoad::alignmentId);

@@ -225,18 +225,59 @@ void RvcDbIntersection::connect(const GivenLines& ofRegions) {
     provideActions();
 }
 
+/// Makes the profile of a crown that looks like that of its road.
+static CxDbObjectId createCrown(const RvcDbVAlignment& road, const OffsetProfileData& data) {
+    constexpr ResourceText crownOf{2097};
+    return createOffsetProfile(
+        {{resourceText(crownOf, road.name()), nameOf(road.layerId()), road.containerId(), road.styleId()},
+         road.alignmentId(),
+         data});
+}
+
+void RvcDbIntersection::provideCrowns() {
+    const auto offsetOf = [](const IntersectionRoad::OffsetLine& edge) {
+        const auto line = open<RvcDbAlignment>(edge.alignmentId, Access::read);
+        return line && line->offsetData() ? line->offsetData()->offset : 0;
+    };
+    std::vector<IntersectionRoad> roads = getRoads();
+    bool areNew = false;
+    for (IntersectionRoad& road : roads) {
+        const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read);
+        const auto profile = open<RvcDbVAlignment>(road.profileId, Access::read);
+        const auto axis = line ? line->axisOfRotationAt(road.station) : std::nullopt;
+        const auto crown = open<RvcDbVAlignment>(road.ownCrown, Access::write);
+        if (!profile || (!crown && !(axis && axis->isEdge()))) continue;
+        OffsetProfileData data{.range = {0, 0, true, true}};
+        if (crown && crown->offsetData()) data = *crown->offsetData();
+        data.parent = road.profileId;
+        data.leftEdge = offsetOf(road.left);
+        data.rightEdge = offsetOf(road.right);
+        if (crown && data == crown->offsetData()) continue;
+        areNew = true;
+        if (crown)
+            crown->setOffsetData(std::move(data));
+        else if (road.ownCrown = createCrown(*profile, data); !road.ownCrown.isNull())
+            rebaseOffsetProfiles(road.profileId, road.ownCrown);
+    }
+    if (!areNew) return;
+    setRoads(std::move(roads));
+    if (const auto lock = open<RvcDbAssocPviLocking>(findIntersectionPviLocking(objectId()), Access::write))
+        lock->setProfiles(lockedProfiles(*this));
+}
+
 /// Lets the curb returns join the edges that the roads have, also those that were left free while the intersection was
 /// erased. The profile that was made for an edge follows that of its
 /// road when the one that it followed is gone.
 void RvcDbIntersection::connectLines() {
     constexpr int32_t followsEdges = 0;
+    provideCrowns();
     for (const IntersectionRoad& road : getRoads())
         for (const IntersectionRoad::OffsetLine* edge : {&road.left, &road.right}) {
             const auto profile = open<RvcDbVAlignment>(edge->profileId, Access::write);
             if (!profile || !profile->offsetData() || edge->profileOrigin != OffsetLineOrigin::made) continue;
             OffsetProfileData data = *profile->offsetData();
             if (data.parent.isAlive()) continue;
-            data.parent = road.profileId;
+            data.parent = road.crownProfileId();
             profile->setOffsetData(std::move(data));
         }
     for (const IntersectionQuadrant& quadrant : getQuadrants()) {

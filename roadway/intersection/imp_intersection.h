@@ -71,8 +71,11 @@ struct IntersectionRoad {
     double station = 0; // of the junction
     CxDbObjectId profileId;
     OffsetLine left, right;
+    CxDbObjectId ownCrown; // a profile; null while the road does not turn about an edge
     TakenStretch taken;
 
+    /// The profile of the middle of the road as it is built: that of the road, unless it turns about one of its edges.
+    CxDbObjectId crownProfileId() const { return profileId.isAlive() && ownCrown.isAlive() ? ownCrown : profileId; }
     /// Counts a station on from the junction, past the place where a closed road begins.
     double countedOn(const RvcDbAlignment& road, double along) const;
     /// Whether the road ends or begins at the junction.

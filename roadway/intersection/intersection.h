@@ -62,6 +62,9 @@ public:
     std::optional<CurbReturn> curbReturnOf(const IntersectionQuadrant& quadrant, const CurbReturnForm& form) const;
     /// Lets edges that were made for the junction, and not for the whole road, reach a little past its curb returns.
     void fitOffsetAlignments();
+    /// Gives each road that turns about one of its edges the profile of its crown: the road lies higher or lower than
+    /// its own one. The profiles of its edges follow that.
+    void provideCrowns();
     /// Lets roads have other edges and profiles, and quadrants other curb returns. All that was laid along the old
     /// lines follows the new ones: edges, curb returns, the lock of the side road, and the regions of the corridor.
     void exchangeLines(std::vector<IntersectionRoad> roads, std::vector<IntersectionQuadrant> quadrants);

@@ -45,6 +45,7 @@ void IntersectionRoad::fields(FieldList& file) {
     file.value(left);
     file.value(right);
     if (file.version() >= 1223) file.value(taken);
+    if (file.version() >= 1225) file.softPointer(ownCrown);
 }
 
 void IntersectionRoad::TakenStretch::fields(FieldList& file) {

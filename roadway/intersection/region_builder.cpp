@@ -24,7 +24,7 @@ LineIds lineOf(const IntersectionQuadrant& corner) {
 }
 
 JunctionRoad roadOf(const IntersectionRoad& road) {
-    return {.middle = {road.alignmentId, road.profileId},
+    return {.middle = {road.alignmentId, road.crownProfileId()},
             .right = {.edge = lineOf(road.right)},
             .left = {.edge = lineOf(road.left)},
             .station = road.station,
@@ -78,7 +78,7 @@ void aimAlongCurbReturn(const RvcImpIntersection& intersection, const Intersecti
         if (intersection.crownThrough() == CrownMode::mainRoad && leg == intersection.roads.front().alignmentId && edge)
             aimAt(region.alongCurbReturn, lineOf(*edge));
         else
-            aimAt(region.alongCurbReturn, {leg, road ? road->profileId : CxDbObjectId()});
+            aimAt(region.alongCurbReturn, {leg, road ? road->crownProfileId() : CxDbObjectId()});
     };
     aim(legs->incoming, incomingEdge);
     aim(legs->outgoing, outgoingEdge);

@@ -191,8 +191,8 @@ bool RvcImpIntersection::hasJunction() const {
 CxDbObjectIdArray RvcImpIntersection::lines() const {
     CxDbObjectIdArray ids;
     for (const IntersectionRoad& road : roads)
-        ids.insert(ids.end(), {road.alignmentId, road.profileId, road.left.alignmentId, road.left.profileId,
-                               road.right.alignmentId, road.right.profileId});
+        ids.insert(ids.end(), {road.alignmentId, road.profileId, road.ownCrown, road.left.alignmentId,
+                               road.left.profileId, road.right.alignmentId, road.right.profileId});
     for (const IntersectionQuadrant& quadrant : quadrants)
         ids.insert(ids.end(), {quadrant.curbReturnAlignmentId(), quadrant.curbReturnProfileId()});
     return ids;

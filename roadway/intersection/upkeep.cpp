@@ -194,8 +194,11 @@ RvcDbAssocPviLocking::Profiles lockedProfiles(const RvcDbIntersection& intersect
     const std::vector<IntersectionRoad>& roads = intersection.getRoads();
     if (roads.size() < 2) return {};
     const IntersectionRoad& main = roads.front();
-    RvcDbAssocPviLocking::Profiles locked{main.left.profileId, main.profileId, main.right.profileId, {}};
-    std::ranges::transform(roads | std::views::drop(1), std::back_inserter(locked.sides), &IntersectionRoad::profileId);
+    RvcDbAssocPviLocking::Profiles locked{main.left.profileId, main.crownProfileId(), main.right.profileId};
+    for (const IntersectionRoad& side : roads | std::views::drop(1)) {
+        locked.sides.push_back(side.profileId);
+        locked.crowns.push_back(side.ownCrown);
+    }
     return locked;
 }
 
@@ -226,12 +229,13 @@ bool lockSideRoadProfileToMainRoad(CxDbObjectId id) {
     if (!intersection || intersection->getRoads().size() < 2) return false;
     const IntersectionRoad& main = intersection->getRoads().front();
     if (!opens<RvcDbVAlignment>(main.profileId)) return false;
-    CxDbObjectIdArray lines{main.profileId};
+    CxDbObjectIdArray lines{main.crownProfileId()};
     if (intersection->imp().crownThrough() == CrownMode::mainRoad)
-        lines = {main.left.profileId, main.profileId, main.right.profileId};
+        lines = {main.left.profileId, main.crownProfileId(), main.right.profileId};
     bool areLed = true;
     for (const IntersectionRoad& side : intersection->getRoads() | std::views::drop(1)) {
-        std::vector<PviLock> points = collectPviLocks(side.alignmentId, lines, intersection->getLocationPoint());
+        std::vector<PviLock> points =
+            collectPviLocks(side.alignmentId, side.ownCrown, lines, intersection->getLocationPoint());
         for (PviLock& point : points)
             point.stays = true;
         areLed &= RvcDbAssocPviLocking::leadThroughLocks(side.profileId, std::move(points)) == Crvx::eOk;

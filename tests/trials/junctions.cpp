@@ -20,6 +20,7 @@
 #include "roadway/intersection/creation.h"
 #include "roadway/intersection/quadrants.h"
 #include "roadway/intersection/upkeep.h"
+#include "roadway/subassembly/subassembly.h"
 #include "tests/support/pavement.h"
 #include "tests/trials/trials.h"
 
@@ -53,6 +54,7 @@ public:
         addRoads();
         addGrounds();
         chooseForm();
+        leanRoads();
     }
 
     /// Makes the junction. False: the user was told why there is none.
@@ -86,8 +88,11 @@ public:
             corridor->setBaselineProfile(b, road.profileId);
             for (const StationSpan& span :
                  {StationSpan{line->startStation(), inside.start}, {inside.end, line->endStation()}})
-                if (span.end > span.start + 1)
-                    corridor->insertRegionWithRange(b, street, RvcRegionFrequency::ofDrawing(file_.get()), span);
+                if (span.end > span.start + 1) {
+                    const uint32_t r =
+                        corridor->insertRegionWithRange(b, street, RvcRegionFrequency::ofDrawing(file_.get()), span);
+                    aimAtEdges(*corridor, b, r, road);
+                }
         }
     }
 
@@ -120,10 +125,17 @@ public:
         }
         if (!haveCornersRoom()) return "";
         return Pavement(*corridor).faultsOf(*junction(Access::read)) + slopesBesideGround(*corridor) +
-               gapsBesideJunction();
+               gapsBesideJunction() + stepsBesideJunction(*corridor);
     }
 
 private:
+    /// Lets the lanes of a region be as wide as those of the junction.
+    static void aimAtEdges(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const IntersectionRoad& road) {
+        for (const CxDbObjectId id : corridor.imp().baselines[b].regions[r].assemblyData.getSubassemblyIds())
+            if (open<RvcDbSubassembly>(id, Access::read)->subassemblyName().starts_with("Lane"))
+                corridor.setRegionTarget({b, r, id, ParamKind::offsetTargets}, "Lane Edge",
+                                         {road.left.alignmentId, road.right.alignmentId});
+    }
     /// Whether there is a junction. Not so when its roads have parted, or make another kind of junction: then it waits.
     bool isThere() const {
         const auto junction = open<RvcDbIntersection>(junction_, Access::read);
@@ -157,6 +169,60 @@ private:
             }
         }
         return gaps;
+    }
+
+    struct Lanes {
+        std::optional<double> crown; // its elevation
+        CxGePoint3dArray edges;
+    };
+    /// The lanes in a section of a region; none where it has no section.
+    static Lanes lanesAt(const CorridorBaseline& baseline, const CorridorRegion& region, double station) {
+        Lanes lanes;
+        const RvcRoadwayStateData* result = region.dataAtStation(station);
+        if (!result) return lanes;
+        RvcRoadwayStateData placed = *result;
+        placed.transformToAlignment(baseline.alignmentId, baseline.profileId, "", false, false);
+        for (const auto& [subassembly, section] : placed.records())
+            for (const auto& point : section.points()) {
+                if (point.codes.contains("Crown")) lanes.crown = point.z;
+                if (point.codes.contains("ETW")) lanes.edges.push_back({point.x, point.y, point.z});
+            }
+        return lanes;
+    }
+    /// Says where a road that was built up to the junction lies higher or lower than that. A road of another width may:
+    /// its lanes aim at edges that were made anew since.
+    std::string stepsBesideJunction(const RvcDbCorridor& junctions) {
+        std::string steps;
+        const auto compare = [&](const CorridorBaseline& road, const CorridorRegion& region,
+                                 const CorridorBaseline& inside, double station) {
+            const IntersectionRoad& now = *junction(Access::read)->imp().roadAlong(road.alignmentId);
+            const auto liesOnEdge = [&](const CxGePoint3d& place) {
+                return std::ranges::any_of(std::array{now.left, now.right}, [&](const auto& edge) {
+                    const auto line = open<RvcDbAlignment>(edge.alignmentId, Access::read);
+                    return line && std::abs(line->stationOffsetOf(place)->offset) < 0.001 * metre_;
+                });
+            };
+            const Lanes here = lanesAt(road, region, station);
+            if (!here.crown || !std::ranges::all_of(here.edges, liesOnEdge)) return;
+            for (const CorridorRegion& other : inside.regions)
+                if (const Lanes there = lanesAt(inside, other, station);
+                    there.crown && std::abs(*there.crown - *here.crown) > 0.001 * metre_)
+                    steps += formatText("a step of %.3f to the junction on %s; ", *there.crown - *here.crown,
+                                        nameOf(road.alignmentId));
+        };
+        for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(file_.get())) {
+            if (nameOf(id) != roadCorridor) continue;
+            const auto roads = open<RvcDbCorridor>(id, Access::write);
+            const size_t told = eventLog(file_.get()).size();
+            roads->rebuildAll(false);
+            eventLog(file_.get()).resize(told); // its slopes aim at nothing
+            for (const CorridorBaseline& road : roads->imp().baselines)
+                for (const CorridorBaseline& inside : junctions.imp().baselines)
+                    for (uint32_t r = 0; r < road.regions.size() && inside.alignmentId == road.alignmentId; ++r)
+                        for (const double station : {road.regionSpan(r).start, road.regionSpan(r).end})
+                            compare(road, road.regions[r], inside, station);
+        }
+        return steps;
     }
 
     /// Says how many slopes do not end on the ground that the user has chosen last.
@@ -272,6 +338,22 @@ private:
         const bool areAlike = !choices_.oneIn(3);
         for (auto& corner : wanted_.curbReturns)
             corner.form = areAlike ? all : randomCorner();
+    }
+
+    /// Lets roads lean, and turn about their middle or one of their edges.
+    void leanRoads() {
+        constexpr std::array modes{AxisOfRotation::centre, AxisOfRotation::leftEdge, AxisOfRotation::rightEdge,
+                                   AxisOfRotation::innerEdge, AxisOfRotation::outerEdge};
+        constexpr std::array slopes{std::pair{-0.02, -0.02}, std::pair{-0.04, 0.04}, std::pair{0.03, -0.03}};
+        for (const CxDbObjectId id : roads_) {
+            if (!choices_.oneIn(4)) continue;
+            const auto mode = choices_.oneOf(modes);
+            const auto& [left, right] = choices_.oneOf(slopes);
+            open<RvcDbAlignment>(id, Access::write)
+                ->setSuperelevation(
+                    {.stations = {{0, 0, {.outsideLane = left}, {.outsideLane = right}}}, .mode = mode});
+            choices_.tell(formatText("%s leans by %g and %g, turned in mode %d", nameOf(id), left, right, mode));
+        }
     }
 
     CurbReturnForm randomCorner() {

@@ -5,7 +5,6 @@
 #include "platform/profiles/profile.h"
 #include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
-#include "roadway/common/pivot_side.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/section_run.h"
 #include "roadway/subassembly/run/target_choice.h"
@@ -260,7 +259,7 @@ void CrossSection::turnWithRoad(const Point& crown, const Point& left, const Poi
     const auto axis = alignment ? alignment->axisOfRotationAt(run_.place.station) : std::nullopt;
     if (!axis) return;
     run_.axisOfRotation.hasOffsets = true;
-    run_.axisOfRotation.secondOffset = isPivotLeft(*axis) ? left.offset : right.offset;
+    run_.axisOfRotation.secondOffset = axis->isLeftEdge() ? left.offset : right.offset;
 }
 
 std::optional<double> CrossSection::offsetOf(const Target& target, int towards) const {

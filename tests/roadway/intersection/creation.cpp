@@ -66,6 +66,38 @@ TEST_F(IntersectionCreation, EdgesLeanAsTheRoadDoes) {
     EXPECT_NEAR(riseOfLeftEdge(305), -0.08, 1e-6);
 }
 
+TEST_F(IntersectionCreation, LiesAsHighAsRoadsThatTurnAboutTheirEdges) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 70);
+    const auto turnAbout = [](CxDbObjectId road, int mode) {
+        open<RvcDbAlignment>(road, Access::write)
+            ->setSuperelevation({.stations = {{0, 0, {.outsideLane = 0.04}, {.outsideLane = -0.04}}}, .mode = mode});
+    };
+    turnAbout(main, AxisOfRotation::centre);
+    auto wanted = request(main, side);
+    wanted.roads[1].right.offset = 3;
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    /// How far the two edges of the main road and the profile of the side road lie above the main road's profile.
+    const auto expectAbove = [&](double left, double right, double ofSide) {
+        const auto heightOf = [](CxDbObjectId id) {
+            const auto profile = open<RvcDbVAlignment>(id, Access::read);
+            return *profile->elevationAt(*profile->stationOf({}));
+        };
+        const auto intersection = open<RvcDbIntersection>(intersectionId(), Access::read);
+        const auto& roads = intersection->getRoads();
+        const double level = heightOf(roads[0].profileId);
+        EXPECT_NEAR(heightOf(roads[0].left.profileId) - level, left, 1e-6);
+        EXPECT_NEAR(heightOf(roads[0].right.profileId) - level, right, 1e-6);
+        EXPECT_NEAR(heightOf(roads[1].profileId) - level, ofSide, 1e-6);
+    };
+    expectAbove(0.16, -0.14, 0);
+    turnAbout(main, AxisOfRotation::leftEdge);
+    expectAbove(0, -0.3, -0.16);
+    turnAbout(side, AxisOfRotation::rightEdge); // it lies 0.12 above its profile
+    expectAbove(0, -0.3, -0.28);
+    turnAbout(main, AxisOfRotation::centre);
+    expectAbove(0.16, -0.14, -0.12);
+}
+
 TEST_F(IntersectionCreation, EdgesFollowTheRoadAroundItsCorners) {
     const CxDbObjectId main = addRoad(
         "Main", AlignmentPath::through(std::vector<PlanVertex>{{{-300, 0}}, {{60, 0}}, {{200, 90}}, {{300, -60}}}), 50,
