@@ -49,7 +49,7 @@ void CorridorRegion::addOffsetBaselineEnds(const RvcDbAlignment& main, const Sta
         if (!own) continue;
         for (const double end : {own->startStation(), own->endStation()}) {
             const auto there = main.stationFacing(*own, end, part.start, part.end);
-            if (there && part.start < *there && *there < part.end) stations.insert(*there);
+            if (there && findStation(stations, *there) == stations.end()) stations.insert(*there);
         }
     }
 }

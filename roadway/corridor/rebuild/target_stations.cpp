@@ -76,7 +76,7 @@ void RvcTargetStationCollector::addTargetStations(const CopyOnWrite<std::vector<
         all = &found;
     }
     for (auto each = all->upper_bound(region_.start); each != all->end() && *each < region_.end; ++each)
-        stations_.insert(*each);
+        add(*each, region_);
 }
 
 std::optional<double> RvcTargetStationCollector::baselineStation(CxGePoint3d place,
@@ -92,7 +92,10 @@ std::optional<double> RvcTargetStationCollector::baselineStation(CxGePoint3d pla
 }
 
 bool RvcTargetStationCollector::add(double station, const StationSpan& within) {
-    return within.start < station && station < within.end && stations_.insert(station).second;
+    if (!(within.start < station && station < within.end) || findStation(stations_, station) != stations_.end())
+        return false;
+    stations_.insert(station);
+    return true;
 }
 
 bool RvcTargetStationCollector::addBesideEnds(const std::set<double>& ends, const StationSpan& within) {

@@ -62,6 +62,11 @@ TEST_F(TargetStationsTest, AreWhereItsGeometryChanges) {
     EXPECT_NEAR(*found.rbegin(), 80, 1e-3);
 }
 
+TEST_F(TargetStationsTest, LeaveAStationAsItIsThatOnlyRoundingPartsFromThem) {
+    collected = {50 + 1e-8};
+    EXPECT_EQ(*collect(TargetStations::geometry, {20, 100}).begin(), 50 + 1e-8);
+}
+
 TEST_F(TargetStationsTest, LieJustBesideItsEnds) {
     const std::set<double> found = collect(TargetStations::besideEnds, {0, 100});
     ASSERT_EQ(found.size(), 2u);
