@@ -416,8 +416,12 @@ private:
         if (first.turn * side_ <= 0 || std::abs(bend) > std::numbers::pi / 2 || turn <= Corner::largestTurn) return {};
         const CxGePoint2d start = first.point.inPlan(),
                           beside = start + SectionLine::acrossCorner(first.turn, first.before).inPlan() * offset;
-        const double toNextLeg = section.after.cross(beside - section.centre) * side_;
-        if (toNextLeg >= std::abs(offset)) return {}; // the leg has an edge of its own
+        const auto toNextLeg = [&](const CxGePoint2d& place) {
+            return section.after.cross(place - section.centre) * side_;
+        };
+        if (toNextLeg(beside) >= std::abs(offset)) return {}; // the leg has an edge of its own
+        // Legs that cross each other, or would if they went on, enclose another place.
+        if (toNextLeg(start) <= 0 || first.before.cross(section.centre - start) * side_ <= 0) return {};
         const auto middle = lineCrossing(start, beside, section.centre, onCornerLine(section, offset), 0);
         if (!middle || turn >= std::numbers::pi) return middle;
         const PlanVector there = *middle - start;

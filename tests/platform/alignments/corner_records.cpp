@@ -139,6 +139,21 @@ TEST(CornerRecords, LetNoSectionsCrossWhereTheLegsOfACornerBend) {
     EXPECT_EQ(triangle.crossings(), 0);
 }
 
+/// The road turns by more than half a circle after a slight corner far before, and crosses itself.
+TEST(CornerRecords, StayBesideTheRoadWhereItCrossesItself) {
+    constexpr double curvature = 1 / 12.0;
+    const Road road({{.length = 50},
+                     {.length = 50, .corner = 0.3},
+                     {.length = 18, .startCurvature = curvature, .endCurvature = curvature},
+                     {.length = 50, .corner = 2.2}},
+                    {{168, 3.5, 3.5}});
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+    for (size_t i = 0; i < ends.size(); ++i)
+        if (ends[i]) {
+            EXPECT_LT(ends[i]->point.distanceTo(road.alignment.pointAt(road.where[i])->inPlan()), 10);
+        }
+}
+
 /// The edges before and behind the bend never meet. The slopes of its two legs may lie over each other, not its own.
 TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
     for (const double turn : {3.2, -4.0}) {
