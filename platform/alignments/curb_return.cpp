@@ -139,8 +139,12 @@ void goOnRounded(AlignmentPath& way, const Leg& line, double end) {
 /// so far that sections which reach this much out of the road do not cross those of the roads.
 CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double width, bool isRounded, Touch& touch,
                            AlignmentPath& way) {
+    if (!incoming.at(touch.incoming) || !outgoing.at(touch.outgoing)) return CurbReturnFault::noRoom;
+    // Sections fan out from the edges. Where a road ends with the chamfer, a little of its edge is left for that.
+    constexpr double least = 0.01;
+    touch.incoming = std::max(touch.incoming, incoming.line.startStation() + least - incoming.corner);
+    touch.outgoing = std::min(touch.outgoing, outgoing.line.endStation() - least - outgoing.corner);
     const auto start = incoming.at(touch.incoming), end = outgoing.at(touch.outgoing);
-    if (!start || !end) return CurbReturnFault::noRoom;
     const AlignmentCurve line(straightLine(start->point, end->point));
     const PlanVector along = end->point.inPlan() - start->point.inPlan();
     const auto reachAround = [&](double turn) {

@@ -103,6 +103,18 @@ TEST(CurbReturn, SaysWhyThereIsNone) {
     }
 }
 
+TEST(CurbReturn, RunsAlongBothEdgesAlsoWhereAChamferReachesTheirEnds) {
+    const AlignmentCurve main({{-30, 0}, 0, 0, {{60}}}), side({{0, -30}, std::numbers::pi / 2, 0, {{60}}});
+    const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, 4);
+    CurbReturnPath laid;
+    ASSERT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, {0, 0, 0},
+                            {.type = CurbReturnForm::chamfer, .chamferIncoming = 26, .chamferOutgoing = 26}, laid),
+              CurbReturnFault::none);
+    const AlignmentCurve curve(laid.path);
+    EXPECT_LT(contactOf(curve, 0, edge).angle, 1e-6);
+    EXPECT_LT(contactOf(curve, curve.endStation(), sideEdge).angle, 1e-6);
+}
+
 TEST(CurbReturn, LeadsToWidenedLanes) {
     const AlignmentCurve main({{-100, 0}, 0, 0, {{200}}}), side({{0, -100}, std::numbers::pi / 2, 0, {{200}}});
     const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, -4);
