@@ -411,23 +411,27 @@ private:
     std::optional<CxGePoint2d> middleOf(const Section& section, double offset) const {
         if (section.leg == 0) return {};
         const Corner& first = corners_[section.leg - 1];
-        const double bend = first.after.turnTo(section.before), // of the leg
-            turn = std::abs(first.turn + bend + section.turn);
-        if (first.turn * side_ <= 0 || std::abs(bend) > std::numbers::pi / 2 || turn <= Corner::largestTurn) return {};
-        const CxGePoint2d start = first.point.inPlan(),
-                          beside = start + SectionLine::acrossCorner(first.turn, first.before).inPlan() * offset;
-        const auto toNextLeg = [&](const CxGePoint2d& place) {
-            return section.after.cross(place - section.centre) * side_;
+        const CxGePoint2d start = first.point.inPlan();
+        const PlanVector leg = (section.centre - start) * (1 / start.distanceTo(section.centre));
+        const double firstTurn = first.before.turnTo(leg), lastTurn = leg.turnTo(section.after),
+                     turn = std::abs(firstTurn + lastTurn);
+        if (first.turn * side_ <= 0 || turn <= Corner::largestTurn ||
+            std::max(std::abs(firstTurn), std::abs(lastTurn)) > Corner::largestTurn)
+            return {};
+        // The edges of the leg and the one behind would meet at this station, and the road may be wider there.
+        const double meeting = section.station + std::abs(offset) * std::tan(std::abs(lastTurn) / 2);
+        const auto behind = std::ranges::lower_bound(sections_, meeting, {}, &Section::station);
+        const double width = offsetAt(static_cast<size_t>(behind - sections_.begin()));
+        const auto endAt = [&](const CxGePoint2d& corner, double angle, const PlanVector& before) {
+            return corner + SectionLine::acrossCorner(angle, before).inPlan() * width;
         };
-        if (toNextLeg(beside) >= std::abs(offset)) return {}; // the leg has an edge of its own
-        // Legs that cross each other, or would if they went on, enclose another place.
-        if (toNextLeg(start) <= 0 || first.before.cross(section.centre - start) * side_ <= 0) return {};
-        const auto middle = lineCrossing(start, beside, section.centre, onCornerLine(section, offset), 0);
+        const auto middle = segmentCrossing(start, endAt(start, firstTurn, first.before), section.centre,
+                                            endAt(section.centre, lastTurn, leg), 0);
         if (!middle || turn >= std::numbers::pi) return middle;
         const PlanVector there = *middle - start;
         const double around = section.station - first.station - first.before.dot(there) +
                               section.after.dot(*middle - section.centre),
-                     beyond = std::abs(offset) - std::abs(first.before.cross(there));
+                     beyond = std::abs(width) - std::abs(first.before.cross(there));
         return around + 2 * beyond * std::tan(turn / 2) > reach_ ? middle : std::nullopt;
     }
     /// Ends all sections around two such corners in that place.

@@ -137,6 +137,11 @@ TEST(CornerRecords, LetNoSectionsCrossWhereTheLegsOfACornerBend) {
                          {.length = 45, .corner = 2.2}},
                         {{129, 19, 19}});
     EXPECT_EQ(triangle.crossings(), 0);
+    // The slopes of a road that climbs get wider on the way.
+    Road climbing({{.length = 21}, {.length = 69, .corner = 1.5}, {.length = 46, .corner = 2.2}}, {{136, 23.3, 1}});
+    for (size_t i = 0; i < climbing.where.size(); ++i)
+        climbing.widths[i].left -= std::max(0.0, climbing.where[i] - 95) / 12;
+    EXPECT_EQ(climbing.crossings(), 0);
 }
 
 /// The road turns by more than half a circle after a slight corner far before, and crosses itself.
