@@ -279,13 +279,9 @@ private:
         const auto station = span ? main->stationFacing(*own, crossing->station, span->start, span->end) : std::nullopt;
         if (!station) return {};
         double reach = PlanBox::nowhere; // as far as the line
-        if (onMain) {                    // the cross-section that stands there on the line must lead to the same place
-            const double slack = corridorTolerance + 2 * square * onMain->point.planDistanceTo(crossing->point);
-            const auto met = main->stationOn(*own, onMain->station);
-            if (!met || std::abs(*met - crossing->station) > slack) return {};
+        if (onMain)
             reach =
                 reachAt(regionBoundary(baseline, baseline.regions[key.regionIndex], key.offsetBaselineName), *station);
-        }
         if (!isAlongSection({offset.offsetAlignmentId, crossing->station}, reach)) return {};
         if (!cutOnBaseline_.contains(key.offsetBaselineName))
             add({.region = key, .station = *station, .offsetStation = crossing->station});
