@@ -1,0 +1,34 @@
+// How an edge of a road runs past its corners.
+#pragma once
+
+#include "platform/alignments/alignment_path.h"
+#include "platform/alignments/corner_records.h"
+
+#include <span>
+
+/// A cross-section before anything is known of its width.
+struct UnmeasuredSection {
+    double station = 0;
+    CxGePoint2d centre;
+    PlanVector before, after;           // directions of the alignment: two at a corner
+    double turn = 0;                    // there
+    double heading = 0;                 // how far the alignment has turned up to it, left positive
+    size_t leg = 0;                     // the number of corners before it
+    size_t first = 0, last = 0;         // sections of its region
+    bool isFirst = true, isLast = true; // of the sections that stand at its corner
+    bool hasRoadBefore = false, hasRoadBehind = false;
+};
+
+/// One edge of a region.
+struct RegionEdge {
+    std::span<const AlignmentCorner> corners;
+    std::span<const UnmeasuredSection> sections; // of the whole road
+    std::span<const double> offsets;             // at which they end
+    size_t first, last;                          // sections of the region
+    const IRvcCorridorCallbacks& corridor;
+    bool begins, ends; // whether the road does so at its first and its last section; else it may go on
+    bool isLeft;
+
+    /// Finds out where the sections of the region end.
+    void findEnds(CornerRecords::Side& found) const;
+};
