@@ -266,8 +266,7 @@ void RvcDbIntersection::provideCrowns() {
 }
 
 /// Lets the curb returns join the edges that the roads have, also those that were left free while the intersection was
-/// erased. The profile that was made for an edge follows that of its
-/// road when the one that it followed is gone.
+/// erased. The profile that was made for an edge follows that of its road when the one that it followed is gone.
 void RvcDbIntersection::connectLines() {
     constexpr int32_t followsEdges = 0;
     provideCrowns();
