@@ -119,13 +119,17 @@ RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
     for (const CxDbObjectId id : findLeftCurbReturns(intersection)) {
         const auto line = open<RvcDbAlignment>(id, Access::read);
         const CurbReturn& corner = *line->curbReturnData();
-        const auto armOf = [&](CxDbObjectId leg, double end) {
+        // In a wide corner a curb return may end straight across from the junction: how it runs tells its arms.
+        const auto armOf = [&](CxDbObjectId leg, double end, bool isIncoming) {
             const auto road = open<RvcDbAlignment>(leg, Access::read);
-            const auto along = [&](const CxGePoint3d& place) { return road->stationOffsetOf(place)->station; };
-            return std::pair(leg, along(*line->pointAt(end)) > along(corner.junction));
+            const AlignmentFrame there = *line->frameAt(end);
+            const double across =
+                std::clamp(road->stationOffsetOf(there.point)->station, road->startStation(), road->endStation());
+            const bool runsAlong = there.direction.dot(road->frameAt(across)->direction) > 0;
+            return std::pair(leg, runsAlong != isIncoming);
         };
-        IntersectionQuadrant& latest =
-            corners[{armOf(corner.incomingRoad, line->startStation()), armOf(corner.outgoingRoad, line->endStation())}];
+        IntersectionQuadrant& latest = corners[{armOf(corner.incomingRoad, line->startStation(), true),
+                                                armOf(corner.outgoingRoad, line->endStation(), false)}];
         latest.setCurbReturnAlignment(id);
         latest.setLegs({corner.incomingRoad, corner.outgoingRoad});
         for (const CxDbObjectId gone : namingBoth(id, corner.incomingRoad))

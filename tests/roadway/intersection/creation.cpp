@@ -378,6 +378,27 @@ TEST_F(IntersectionCreation, TakesThePlaceOfAnErasedOne) {
     }
 }
 
+// One curb return begins straight across from the junction. As rounding has it, that looked like the other corner.
+TEST_F(IntersectionCreation, LeavesNoWideCornerOfAnErasedOne) {
+    const CxDbObjectId main = addStraight("Main", 0),
+                       side = addRoad("Side", {{0, 0}, 214 * degree, 0, {{300}}}, 52, 50);
+    setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, int32_t{1});
+    CxDbObjectId corridor;
+    for (const bool isFirst : {true, false}) {
+        auto wanted = request(main, side);
+        wanted.roads[0].right.offset = 5.5;
+        wanted.roads[1].left.offset = 3;
+        for (auto& corner : wanted.curbReturns)
+            corner.form.radius = 8;
+        wanted.newCorridor = isFirst;
+        wanted.corridorId = corridor;
+        ASSERT_EQ(create(wanted), Crvx::eOk);
+        corridor = wanted.corridorId;
+        EXPECT_EQ(open<RvcDbCorridor>(corridor, Access::read)->baselineCount(), 4);
+        open<RvcDbIntersection>(intersectionId(), Access::write)->erase();
+    }
+}
+
 TEST_F(IntersectionCreation, AdjoinsARoadAgainThatWasTurnedAroundWhileOneOfThemWasErased) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
     auto wanted = request(main, side);
