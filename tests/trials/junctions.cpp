@@ -340,7 +340,8 @@ private:
             corner.form = areAlike ? all : randomCorner();
     }
 
-    /// Lets roads lean, and turn about their middle or one of their edges.
+    /// Lets roads lean, and turn about their middle or one of their edges. How far they lean changes evenly all along:
+    /// sections of a corner show no bend in the edge of a road.
     void leanRoads() {
         constexpr std::array modes{AxisOfRotation::centre, AxisOfRotation::leftEdge, AxisOfRotation::rightEdge,
                                    AxisOfRotation::innerEdge, AxisOfRotation::outerEdge};
@@ -349,10 +350,13 @@ private:
             if (!choices_.oneIn(4)) continue;
             const auto mode = choices_.oneOf(modes);
             const auto& [left, right] = choices_.oneOf(slopes);
-            open<RvcDbAlignment>(id, Access::write)
-                ->setSuperelevation(
-                    {.stations = {{0, 0, {.outsideLane = left}, {.outsideLane = right}}}, .mode = mode});
-            choices_.tell(formatText("%s leans by %g and %g, turned in mode %d", nameOf(id), left, right, mode));
+            std::vector<CriticalStation> stations{
+                {2 * reach * metre_, 0, {.outsideLane = left}, {.outsideLane = right}}};
+            const bool beginsLevel = choices_.oneIn(2);
+            if (beginsLevel) stations.insert(stations.begin(), {0, 0, {.outsideLane = -0.02}, {.outsideLane = -0.02}});
+            open<RvcDbAlignment>(id, Access::write)->setSuperelevation({.stations = stations, .mode = mode});
+            choices_.tell(formatText("%s leans by %g and %g%s, turned in mode %d", nameOf(id), left, right,
+                                     beginsLevel ? " at its end" : "", mode));
         }
     }
 
