@@ -231,16 +231,19 @@ bool edit(const RandomJob& job, const Guid& region, const RoadEdit& edit) {
     return changed && edit.apply(job, changed);
 }
 
-/// What a user sees of a region before he changes it: its stations, the subassemblies there, and perhaps their points.
+/// What a user sees of a region before he changes it: its ends, its stations, the subassemblies there, and perhaps
+/// their points.
 std::vector<double> resultsOf(const RandomJob& job, const Guid& guid, bool withPoints) {
-    std::vector<double> all;
-    if (const OpenRegion region(job, guid); region)
-        for (const auto& [station, result] : (*region).stationData())
-            for (all.push_back(station); const auto& [subassembly, record] : result.records()) {
-                all.push_back(static_cast<double>(subassembly.id().handle().value));
-                for (size_t i = 0; withPoints && i < record.points().size(); ++i)
-                    all.insert(all.end(), {record.points()[i].y, record.points()[i].z});
-            }
+    const OpenRegion region(job, guid);
+    if (!region) return {};
+    const auto [start, end] = region.corridor->imp().baselines[0].regionSpan(*region.index);
+    std::vector<double> all{start, end};
+    for (const auto& [station, result] : (*region).stationData())
+        for (all.push_back(station); const auto& [subassembly, record] : result.records()) {
+            all.push_back(static_cast<double>(subassembly.id().handle().value));
+            for (size_t i = 0; withPoints && i < record.points().size(); ++i)
+                all.insert(all.end(), {record.points()[i].y, record.points()[i].z});
+        }
     return all;
 }
 
