@@ -73,6 +73,12 @@ uint64_t CorridorBaseline::resultRevision() const {
     return all;
 }
 
+uint64_t CorridorBaseline::cornerInputs() const {
+    const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read, {.acceptErased = true});
+    const double length = alignment ? alignment->curve().length() : 0;
+    return combinedRevision(resultRevision(), std::bit_cast<uint64_t>(length));
+}
+
 std::vector<uint64_t> CorridorBaseline::lineInputs() const {
     std::vector<uint64_t> inputs;
     inputs.reserve(regions.size() + 3);

@@ -37,7 +37,7 @@ struct CorridorBaseline {
     bool mayLinesCross = false;               // the same as the drawing has it, see followLineRules
     std::vector<uint64_t> linesBuiltFrom;     // see lineInputs
     std::vector<StationSpan> linesBuiltAlong; // where the regions lay then
-    uint64_t cornersBuiltFrom = 0; // the results that were ended at corners, see resultRevision; 0: there is no corner
+    uint64_t cornersBuiltFrom = 0; // what said where results end at corners, see cornerInputs; 0: there is no corner
     RvcHAStationRefCollection addedStations;
     /// The places of all that users have entered at stations, by the alignment along which these count: that of the
     /// baseline, and those of offset baselines.
@@ -73,8 +73,11 @@ struct CorridorBaseline {
     void settle();
     /// A number that stands for the present results of all regions.
     uint64_t resultRevision() const;
-    /// Whether results have changed since they were ended at the corners of the alignment.
-    bool areCornersOutOfDate() const { return cornersBuiltFrom != 0 && cornersBuiltFrom != resultRevision(); }
+    /// A number that stands for what says where results end at the corners of the alignment: the results themselves,
+    /// and how far the road goes on beyond them.
+    uint64_t cornerInputs() const;
+    /// Whether results would end elsewhere at the corners of the alignment now.
+    bool areCornersOutOfDate() const { return cornersBuiltFrom != 0 && cornersBuiltFrom != cornerInputs(); }
     /// The revisions of what feature lines are formed from now: their rules, what concerns all regions, and the results
     /// of each region.
     std::vector<uint64_t> lineInputs() const;

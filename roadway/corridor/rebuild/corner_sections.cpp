@@ -473,7 +473,7 @@ void endAtCorners(RvcImpCorridor& corridor, uint32_t index) {
     std::vector<uint32_t> all(baseline.regions.size());
     std::iota(all.begin(), all.end(), 0);
     const bool areThere = endNearCorners(corridor, index, all);
-    corridor.baselines[index].cornersBuiltFrom = areThere ? baseline.resultRevision() : 0;
+    corridor.baselines[index].cornersBuiltFrom = areThere ? baseline.cornerInputs() : 0;
 }
 
 bool endNearCorners(RvcImpCorridor& corridor, uint32_t index, std::span<const uint32_t> regions) {

@@ -179,7 +179,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     }
     for (const auto& [baseline, ofBaseline] : built)
         if (endNearCorners(*this, baseline, ofBaseline) && !unfinished.contains(baseline))
-            baselines[baseline].cornersBuiltFrom = baselines[baseline].resultRevision();
+            baselines[baseline].cornersBuiltFrom = baselines[baseline].cornerInputs();
     noteWhatWasBuilt();
     if (!settles || failure != Crvx::eOk) return failure;
     for (const auto& [baseline, ofBaseline] : wanted)

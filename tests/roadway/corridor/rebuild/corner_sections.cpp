@@ -158,6 +158,21 @@ TEST_F(CornerSections, FollowARegionNearbyThatIsBuiltByItself) {
     EXPECT_EQ(crossings(true), 0);
 }
 
+TEST_F(CornerSections, EndElsewhereWhenTheRoadGoesOnBehindTheirCorner) {
+    build({addStreet(4)}, {{{0, 0}}, {{20, 0}}, {{20, 2}}}, {22});
+    const auto endAt = [&](double station) {
+        return region(0, 0).dataAtStation(station)->sectionPlacement()->left->point.inPlan();
+    };
+    const CxGePoint2d before = endAt(22);
+    open<RvcDbAlignment>(road.alignment, Access::write)
+        ->setPath(AlignmentPath::through(std::vector<PlanVertex>{{{0, 0}}, {{20, 0}}, {{20, 30}}}));
+    ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
+    const CxGePoint2d followed = endAt(22);
+    EXPECT_FALSE(followed.isEqualTo(before, 0.01));
+    ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+    EXPECT_TRUE(followed.isEqualTo(endAt(22), 1e-9));
+}
+
 TEST_F(CornerSections, LeadStraightOnFromOneToTheNext) {
     spacing = 50;
     build({addStreet(4)}, {{{0, 0}}, {{20, 0}}, {{20, 20}}}, {40});
