@@ -289,11 +289,10 @@ private:
         if (!across || !shapes || std::ranges::any_of(stations_, isNear)) return {NAN, NAN, NAN};
         const double area = areaOfShapes(*shapes, offsets);
         const auto surface = surfaceOf(*across);
-        // Where a part of the road lies over another one, no surface shows both: its triangles lean from one to the
-        // other.
+        const bool areBreaklines = corridor_->surfaces()[1].linkCodes.begin()->second;
         const auto isCovered = [&](const Link& link) {
             const double middle = std::midpoint(link.left.x, link.right.x);
-            return laid_.liesOverItselfAround(alignment_->pointAt(station, middle)->inPlan());
+            return laid_.liesOverItselfAround(alignment_->pointAt(station, middle)->inPlan(), areBreaklines);
         };
         if (!surface || std::ranges::any_of(*surface, isCovered)) return {NAN, NAN, area};
         const auto groundAt = [&](double offset) {

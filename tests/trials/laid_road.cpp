@@ -257,7 +257,8 @@ bool LaidRoad::liesOverItself() const {
     });
 }
 
-bool LaidRoad::liesOverItselfAround(const CxGePoint2d& place, double distance) const {
+bool LaidRoad::liesOverItselfAround(const CxGePoint2d& place, bool areBreaklines) const {
+    const double distance = areBreaklines ? 0 : widthAt(place);
     return std::ranges::any_of(strips_, [&](const Strip& strip) {
         const bool isNear = distance > 0 ? PlanBox{strip.low, strip.high}.distanceTo(place) < distance
                                          : layerOf(strip, place).has_value();

@@ -32,11 +32,10 @@ public:
 
     /// Whether strips lie over each other, as those of a hairpin may. No surface shows both.
     bool liesOverItself() const;
-    /// Whether anything lies over the strips at a place, be it in another part of them; or over any that lie no farther
-    /// away.
-    bool liesOverItselfAround(const CxGePoint2d& place, double distance = 0) const;
-    /// The length of the longest link of the strips at a place.
-    double widthAt(const CxGePoint2d& place) const;
+    /// Whether anything lies over the strips at a place, be it in another part of them: triangles of a surface lean
+    /// from one to the other there. Links that are no breaklines are only points, and triangles also pass over a long
+    /// one that lies beside such a place.
+    bool liesOverItselfAround(const CxGePoint2d& place, bool areBreaklines) const;
 
 private:
     struct Link {
@@ -63,6 +62,8 @@ private:
     void lay(const Section& before, const Section& behind, bool beginsRegion);
     /// Adds strips as wide as `way` along the links of a section behind or before which the road changes.
     void thicken(const Section& section, const Section& next, double way, double length);
+    /// The length of the longest link of the strips at a place.
+    double widthAt(const CxGePoint2d& place) const;
     static bool doOverlap(const Strip& a, const Strip& b);
     static Strip strip(const Link& before, const Link& behind);
     static std::optional<Layer> layerOf(const Strip& strip, const CxGePoint2d& place);

@@ -101,11 +101,7 @@ private:
         // layer, and at a border the region that ends there as far as that reaches.
         if (surface && (!std::ranges::all_of(answer.layers, &LaidRoad::Layer::isOnSection) ||
                         (!isAtStart_ && std::ranges::none_of(answer.layers, &LaidRoad::Layer::endsHere)) ||
-                        road_.liesOverItselfAround(place)))
-            return {};
-        // Links that are no breaklines are only points: triangles pass over a long one where another leg has some of
-        // its own beside it.
-        if (surface && !surface->linkCodes.begin()->second && road_.liesOverItselfAround(place, road_.widthAt(place)))
+                        road_.liesOverItselfAround(place, surface->linkCodes.begin()->second)))
             return {};
         if (surface && std::ranges::any_of(answer.layers, &LaidRoad::Layer::isInSeam)) {
             const double low = std::ranges::min(answer.layers, {}, &LaidRoad::Layer::low).low,
