@@ -29,6 +29,36 @@ std::vector<Foot> feetOf(const AlignmentCurve& road, const AlignmentFrame& place
     return feet;
 }
 
+/// The foot to which each place of a line belongs.
+struct Assignment {
+    std::vector<Foot> feet;
+    double cost;
+};
+/// Assigns the places of a line that runs along with the road (sense 1) or against it (-1), with the fewest jumps. To
+/// turn back costs more than to leave out a part of the road, as the line does inside of corners.
+Assignment bestAssignment(std::vector<std::vector<Foot>> feet, double apart, double sense) {
+    constexpr double costOfTurningBack = 10;
+    for (size_t i = 0; i < feet.size(); ++i)
+        for (Foot& foot : feet[i]) {
+            const auto costAfter = [&](const Foot& last) {
+                const double step = sense * (foot.station - last.station);
+                return last.cost + std::max({step - apart, -step * costOfTurningBack, 0.0});
+            };
+            if (i > 0) {
+                const auto best = std::ranges::min_element(feet[i - 1], {}, costAfter);
+                foot.before = static_cast<size_t>(best - feet[i - 1].begin());
+                foot.cost = costAfter(*best);
+            }
+            foot.cost += foot.misfit;
+        }
+    const auto last = std::ranges::min_element(feet.back(), {}, &Foot::cost);
+    Assignment assigned{std::vector<Foot>(feet.size()), last->cost};
+    auto chosen = static_cast<size_t>(last - feet.back().begin());
+    for (size_t i = feet.size(); i-- > 0; chosen = feet[i][chosen].before)
+        assigned.feet[i] = feet[i][chosen];
+    return assigned;
+}
+
 /// Whether two feet of a place lie on the legs of a corner or a bend that it lies inside of: there cross-sections end
 /// where they meet. Else the road only comes back to where it was.
 bool areLegs(const AlignmentCurve& road, const StationOffset& one, const StationOffset& other) {
@@ -68,33 +98,23 @@ LineBeside::LineBeside(const AlignmentCurve& road, const AlignmentCurve& line) :
     std::vector<std::vector<Foot>> feet;
     for (double i = 0; i <= count; ++i) {
         places_.push_back({std::min(line.startStation() + i * apart_, line.endStation())});
-        std::vector<Foot> here = feetOf(road, *line.frameAt(places_.back().onLine), apart_);
-        for (Foot& foot : here) {
-            const auto costAfter = [&](const Foot& last) {
-                return last.cost + std::max(std::abs(foot.station - last.station) - apart_, 0.0);
-            };
-            if (!feet.empty()) {
-                const auto best = std::ranges::min_element(feet.back(), {}, costAfter);
-                foot.before = static_cast<size_t>(best - feet.back().begin());
-                foot.cost = costAfter(*best);
-            }
-            foot.cost += foot.misfit;
-        }
-        feet.push_back(std::move(here));
+        feet.push_back(feetOf(road, *line.frameAt(places_.back().onLine), apart_));
     }
-    const auto last = std::ranges::min_element(feet.back(), {}, &Foot::cost);
-    auto chosen = static_cast<size_t>(last - feet.back().begin());
-    for (size_t i = feet.size(); i-- > 0; chosen = feet[i][chosen].before) {
-        Foot nearest = feet[i][chosen];
+    const Assignment along = bestAssignment(feet, apart_, 1), against = bestAssignment(feet, apart_, -1);
+    isReversed_ = against.cost < along.cost;
+    const std::vector<Foot>& assigned = isReversed_ ? against.feet : along.feet;
+    const auto [first, last] = std::ranges::minmax(assigned, {}, &Foot::station);
+    const auto isPassed = [&](const Foot& foot) { // else the line only comes near to another part of the road
+        return foot.station >= first.station && foot.station <= last.station;
+    };
+    for (size_t i = 0; i < assigned.size(); ++i) {
+        Foot nearest = assigned[i];
         for (const Foot& other : feet[i])
-            if (std::abs(other.offset) < std::abs(nearest.offset) && areLegs(road, feet[i][chosen], other))
+            if (isPassed(other) && std::abs(other.offset) < std::abs(nearest.offset) &&
+                areLegs(road, assigned[i], other))
                 nearest = other;
         places_[i].onRoad = nearest.station;
     }
-    int steps = 0;
-    for (size_t i = 1; i < places_.size(); ++i)
-        steps += places_[i].onRoad > places_[i - 1].onRoad ? 1 : -1;
-    isReversed_ = steps < 0;
 }
 
 LineBeside::Stretch LineBeside::stretchBeside(double onLine) const {

@@ -9,8 +9,9 @@
 /// Knows which stretch of a road each place of a line belongs to.
 ///
 /// Where the road comes back, as in a loop or a hairpin, several of its cross-sections lead to one place of the line,
-/// and each of them to several places. But the line runs on along with the road: of all ways to assign its places this
-/// takes the one with the fewest jumps, and among such ways the one that keeps nearest to the road.
+/// and each of them to several places. But the line runs on along with the road, and does not turn back: of all such
+/// ways to assign its places this takes the one with the fewest jumps, and of these the one that keeps nearest to the
+/// road.
 ///
 /// On the inner side of corners and tight bends cross-sections would cross before they reach the line. There all of
 /// them lead to one place of it: that which lies as near to the road before them as to the road behind them.

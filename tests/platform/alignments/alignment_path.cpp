@@ -280,6 +280,22 @@ TEST(LineBeside, RunsOnWhereTheRoadComesBackToThePath) {
     }
 }
 
+TEST(LineBeside, RunsOnInsideCornersThatBringTheRoadBack) {
+    // One path lies far inside two corners, and its first leg runs along the last leg of the road too. The other one
+    // belongs to the last leg only, and comes nearer to the bend before that.
+    const std::vector<AlignmentElement> ways[]{
+        {{118.75}, {78.125, 0, 0, 2.2}, {50, 0, 0, 0.8}},
+        {{100}, {21.7, 1 / 7.0, 1 / 7.0}, {50, 0, 0, -1.5}, {106.25, 0, 0, 2.2}},
+    };
+    const double offsets[]{-30, -90}, starts[]{0, 185};
+    for (size_t i = 0; i < std::size(ways); ++i) {
+        const AlignmentCurve road({{0, 0}, 0, 0, ways[i]});
+        const LineBeside path(road, AlignmentCurve(*road.parallel(starts[i], road.endStation(), offsets[i])));
+        for (double beside = 0; beside < 50; beside += 5)
+            EXPECT_NEAR(path.at(starts[i] + beside).value_or(-1), beside, 1e-6) << i;
+    }
+}
+
 TEST(LineBeside, FacesAPathToWhichItsOtherLegIsNearer) {
     // The road turns to the left and comes back between its first leg and the path beside that.
     const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {20 * pi, 0.05, 0.05}, {100}}}), path({{0, 50}, 0, 0, {{100}}});
