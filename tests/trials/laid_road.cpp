@@ -138,8 +138,8 @@ void LaidRoad::lay(const Section& before, const Section& behind, bool beginsRegi
         return;
     }
     const double length = behind.station - before.station, way = std::min(beside, length / 2);
-    thicken(before, behind, way, length);
-    thicken(behind, before, -way, length);
+    thicken(before, behind, way);
+    thicken(behind, before, -way);
     CxGePoint2dArray around;
     for (const Section* section : {&before, &behind})
         for (const auto& [key, links] : section->links)
@@ -148,25 +148,34 @@ void LaidRoad::lay(const Section& before, const Section& behind, bool beginsRegi
     if (!around.empty()) unknown_.push_back(around);
 }
 
-void LaidRoad::thicken(const Section& section, const Section& next, double way, double length) {
+void LaidRoad::thicken(const Section& section, const Section& next, double way) {
     for (const auto& [key, links] : section.links) {
         // A path that ends here does not go on towards the next cross-section.
         const auto isOnLine = [&](const auto& other) { return other.first.first == key.first; };
         if (std::ranges::none_of(next.links, isOnLine)) continue;
         const CxGeVector3d& along = section.ways.at(key.first);
+        const PlanVector onwards = along.inPlan() * (way < 0 ? -1 : 1);
         double left = PlanBox::nowhere, right = -PlanBox::nowhere; // how far both reach
+        double here = -PlanBox::nowhere, there = PlanBox::nowhere; // where this one ends, and where the next one begins
         for (const Section* each : {&section, &next})
             for (const auto& [other, all] : each->links)
                 for (const Link& link : all)
                     for (const CxGePoint3d& end : {link.from, link.to}) {
                         if (other.first != key.first) continue;
-                        const double offset = (end.inPlan() - CxGePoint2d()).cross(along.inPlan());
-                        left = std::min(left, offset);
-                        right = std::max(right, offset);
+                        const PlanVector place = end.inPlan() - CxGePoint2d();
+                        left = std::min(left, place.cross(along.inPlan()));
+                        right = std::max(right, place.cross(along.inPlan()));
+                        if (each == &section)
+                            here = std::max(here, place.dot(onwards));
+                        else
+                            there = std::min(there, place.dot(onwards));
                     }
+        // In a tight bend cross-sections end in one place, or cross each other: there the road does not go on at all.
+        constexpr double least = 1e-6;
+        const double drift = (right - left) / std::max(there - here, least);
         for (const Link& link : links) {
             strips_.push_back(strip(link, {link.from + along * way, link.to + along * way}));
-            strips_.back().drift = (right - left) / length;
+            strips_.back().drift = drift;
         }
     }
 }

@@ -61,7 +61,7 @@ private:
     static bool isPassed(const std::vector<Section>& sections, size_t number, const Row::key_type& key, size_t place);
     void lay(const Section& before, const Section& behind, bool beginsRegion);
     /// Adds strips as wide as `way` along the links of a section behind or before which the road changes.
-    void thicken(const Section& section, const Section& next, double way, double length);
+    void thicken(const Section& section, const Section& next, double way);
     /// The length of the longest link of the strips at a place.
     double widthAt(const CxGePoint2d& place) const;
     static bool doOverlap(const Strip& a, const Strip& b);
