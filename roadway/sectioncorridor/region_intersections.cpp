@@ -219,21 +219,29 @@ private:
         const CxGePoint3d start = at(line_.vertices.front()), end = at(line_.vertices.back());
         const CxGeVector3d along = (end - start).normalized(0);
         const double length = (end - start).length(), tolerance = CxGeContext::gTol.equalPoint;
-        const auto isOnLine = [&](const auto& hit) {
-            const double distance = hit ? (hit->point - start).dot(along) : -1;
-            return hit && distance >= -tolerance && distance <= length + tolerance;
-        };
-        auto hit = alignment->hit(start, along, false);
-        if (!isOnLine(hit)) return {};
-        const auto last = alignment->hit(end, -along, false);
-        if (isOnLine(last) && last->point.planDistanceTo(hit->point) > tolerance) {
-            if (!takesNearest) return {};
-            hit = alignment->hit(start + along * (length / 2), along, true);
+        std::optional<AlignmentHit> met;
+        double nearest = 0; // how far that is from the middle of the line
+        for (const AlignmentHit& hit : alignment->curve().hits(start, along, true)) {
+            const double away = std::abs((hit.point - start).dot(along) - length / 2);
+            if (away > length / 2 + tolerance) continue;
+            if (met && !takesNearest && !isOneCrossing(*alignment, *met, hit)) return {};
+            if (met && away >= nearest) continue;
+            met = hit;
+            nearest = away;
         }
-        const auto frame = alignment->frameAt(hit->station);
+        if (!met) return {};
+        const auto frame = alignment->frameAt(met->station);
         if (!frame || std::abs(frame->direction.dot(along)) > square) return {};
-        if (!model_.findAlignmentRanges(id, hit->station).empty()) return {};
-        return SquareCrossing{hit->point, hit->station};
+        if (!model_.findAlignmentRanges(id, met->station).empty()) return {};
+        return SquareCrossing{met->point, met->station};
+    }
+
+    /// Whether two places where a line meets an alignment are one. An alignment that goes round comes to the same point
+    /// at several stations, and each time it is another crossing; only where it is closed its end is also its start.
+    static bool isOneCrossing(const RvcDbAlignment& alignment, const AlignmentHit& a, const AlignmentHit& b) {
+        const double apart = std::abs(a.station - b.station), whole = alignment.endStation() - alignment.startStation();
+        return apart <= corridorTolerance ||
+               (apart >= whole - corridorTolerance && a.point.planDistanceTo(b.point) <= corridorTolerance);
     }
 
     void findInRegion(const CorridorBaseline& baseline, Key key, const StationSpan& range) {

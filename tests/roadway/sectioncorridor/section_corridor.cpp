@@ -16,11 +16,13 @@
 #include "tests/support/reopened.h"
 #include "tests/support/road_lines.h"
 
+#include <algorithm>
 #include <numbers>
 
 namespace {
 
 using SectionCorridor = SectionTest;
+struct RoadInCircles : RebuildTest {};
 
 /// The number of sections that some work cuts anew.
 template <class Work> int64_t cutsOf(Work work) {
@@ -78,6 +80,31 @@ TEST_F(SectionCorridor, IsAsWideAsAnAskewLineSeesIt) {
     const auto read = reopened(drawing);
     const auto again = open<RvcDbSampleLine>(read->getCxDbObjectId(line.handle()), Access::read);
     EXPECT_TRUE(again->planLine()->vertices[1].point.isEqualTo({10 + std::sqrt(50), -std::sqrt(50)}, 1e-9));
+}
+
+TEST_F(RoadInCircles, IsSeenOnEveryRoundByALineAcrossItsEnd) {
+    constexpr double length = 40, rounds = 1.05, bend = 2 * std::numbers::pi * rounds / length;
+    open<RvcDbAlignment>(road.alignment, Access::write)->setPath({{0, 0}, 0, 0, {{length, bend, bend}}});
+    RvcRegionFrequency frequency;
+    frequency.curveFrequency = 2;
+    corridor->insertRegionWithRange(addBaseline(), addAssembly(), frequency, {0, length});
+    corridor->rebuildAll(false);
+    corridor.close();
+    const CxDbObjectId group = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road.alignment))->objectId();
+    open<RvcDbSampleLineGroup>(group, Access::write)->addSource({{id}, RvcSampledObjectInfo::corridor});
+    const CxDbObjectId line = drawing.add(std::make_unique<RvcDbSampleLine>(group, length, 5, 5))->objectId();
+    const CxDbObjectId section = open<RvcDbSampleLine>(line, Access::read)->sections().at(0);
+    std::vector<double> edges;
+    open<RvcDbSectionCorridor>(section, Access::read)->forEachSection([&](const auto&, const auto& piece) {
+        for (const auto& [subassembly, data] : piece.records())
+            for (const uint32_t point : data.getPointsWithCode("Edge"))
+                edges.push_back(data.point(point)->z);
+    });
+    std::ranges::sort(edges);
+    const auto profile = open<RvcDbVAlignment>(road.profile, Access::read);
+    ASSERT_EQ(edges.size(), 2u);
+    EXPECT_NEAR(edges[0], *profile->elevationAt(length - length / rounds) - 0.08, 0.001);
+    EXPECT_NEAR(edges[1], *profile->elevationAt(length) - 0.08, 1e-6);
 }
 
 TEST_F(SectionCorridor, IsRightAgainAfterEveryEditAndAfterUndo) {
