@@ -159,6 +159,14 @@ TEST(CornerRecords, StayBesideTheRoadWhereItCrossesItself) {
         }
 }
 
+/// A bend and a corner together turn the road back, so that its edges run together slowly.
+TEST(CornerRecords, EndNoSectionFarFromACornerBehindWhichTheRoadTurnsBack) {
+    constexpr double curvature = -1 / 12.0;
+    Road road({{.length = 100}, {18, curvature, curvature}, {.length = 100, .corner = -1.5}}, {{218, 0, 9.45}});
+    road.where = {0, 20, 40, 50, 60, 80, 100, 118, 120, 140, 160, 168, 180, 200, 218};
+    EXPECT_FALSE(cornerRecords(road.alignment, road).right[4]);
+}
+
 /// The edges before and behind the bend never meet. The slopes of its two legs may lie over each other, not its own.
 TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
     for (const double turn : {3.2, -4.0}) {
