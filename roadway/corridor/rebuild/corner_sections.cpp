@@ -539,7 +539,9 @@ void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline,
                 sidesBehind = measure(behind.second, region);
     const auto bend = [&](bool left) -> Bend {
         const auto sideOf = [left](const Sides& all) -> const Side& { return left ? all.left : all.right; };
-        const Side& side = sideOf(sides);
+        Side side = sideOf(sides);
+        // Parts that only one of both has are missing here, but the ends between which this side stands have them.
+        if (side.end.x != 0) side.end.x = std::lerp(sideOf(sidesBefore).end.x, sideOf(sidesBehind).end.x, share);
         placement.moveTo(before.first);
         const PlacedSide from(before.second, sideOf(sidesBefore), left, placement);
         placement.moveTo(behind.first);
