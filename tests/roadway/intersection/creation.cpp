@@ -2,6 +2,7 @@
 #include "platform/host/db/tables.h"
 #include "platform/host/gi/picture.h"
 #include "platform/settings/name_templates.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/added_stations.h"
 #include "roadway/corridor/model/region_frequency.h"
 #include "roadway/intersection/checker.h"
