@@ -72,11 +72,11 @@ public:
                         middles_.push_back({&baseline, walk.station(), link.from + (link.to - link.from) * 0.5});
                 isDense |= section->bends != nullptr;
             }
-            isDense |= station.isCrowdedBehind(last);
+            isDense |= rows.size() > 1 || station.isCrowdedBehind(last);
             for (size_t i = 1; i < rows.size(); ++i) {
                 const Row before = rows[i - 1];
-                rows[i - 1].splitOpposite(rows[i], before.behindBorder - rows[i].behindBorder);
-                rows[i].splitOpposite(before, rows[i].behindBorder - before.behindBorder);
+                rows[i - 1].addOpposite(rows[i], before.behindBorder - rows[i].behindBorder);
+                rows[i].addOpposite(before, rows[i].behindBorder - before.behindBorder);
             }
             addStation(last, keepsLinks || isDense);
             keepsLinks = last.isDense || isDense;
@@ -140,12 +140,13 @@ private:
         std::vector<CodedLink> links;
         CxGePoint3dArray points;
 
-        /// Splits the links opposite the ends of those in the row on the other side of a border. Triangles between two
-        /// rows that lie so near to each other could otherwise pass along one of them, and over its steps.
-        void splitOpposite(const Row& other, const CxGeVector3d& way) {
+        /// Takes a point opposite each end of a link in the row on the other side of a border: on its own link if there
+        /// is one, else with the elevation of the other row. Triangles between two rows that lie so near to each other
+        /// could otherwise pass along one of them, and over its steps.
+        void addOpposite(const Row& other, const CxGeVector3d& way) {
             for (const CodedLink& link : other.links)
                 for (const CxGePoint3d& place : {link.from + way, link.to + way})
-                    split(place);
+                    if (!split(place)) points.push_back(place);
         }
         /// Whether a place on a link lies as far to the left or to the right as any on the same line.
         bool isOutermost(const CodedLink& link, const CxGePoint3d& place, const CxGeVector3d& right) const {
@@ -159,14 +160,17 @@ private:
                 }
             return isLeft || isRight;
         }
-        /// Splits the links on which a place lies, unless it is one of their ends.
-        void split(const CxGePoint3d& place) {
+        /// Splits the links on which a place lies. False: no link lies there.
+        bool split(const CxGePoint3d& place) {
+            bool isOnLink = false;
             for (size_t i = 0, count = links.size(); i < count; ++i) {
                 const CxGePoint3d from = links[i].from, to = links[i].to;
                 const double length = from.planDistanceTo(to);
                 if (length < seam) continue;
                 const PlanVector along = (to.inPlan() - from.inPlan()) * (1 / length);
                 const double distance = along.dot(place.inPlan() - from.inPlan());
+                if (distance < -seam || distance > length + seam) continue;
+                isOnLink = true;
                 if (distance < seam || distance > length - seam) continue;
                 const CxGePoint3d middle = from + (to - from) * (distance / length);
                 CodedLink rest = links[i];
@@ -175,6 +179,7 @@ private:
                 rest.isCutAtStart = links[i].isCutAtEnd = true;
                 links.push_back(rest);
             }
+            return isOnLink;
         }
     };
 
@@ -182,7 +187,7 @@ private:
     struct Station {
         std::optional<AlignmentFrame> frame;
         std::vector<Row> rows;
-        bool isDense = false; // at a corner or in a tight bend, where points lie near to each other
+        bool isDense = false; // at a border, a corner or in a tight bend, where points lie near to each other
 
         /// Whether some link stands less than half as far behind the last station as the road's line leads on.
         bool isCrowdedBehind(const Station& last) const {
