@@ -102,7 +102,12 @@ std::vector<std::pair<double, RvcGeUtils::GroundRing>> ringsOf(std::span<const R
         RvcGeUtils::Outline outline;
         for (const GridPoint& place : ring)
             outline.push_back(places.fromGrid(place));
-        if (outline.size() > 1 && outline.front() == outline.back()) outline.pop_back();
+        // Corners that lie within a few steps of the grid are one, parted by rounding: the ring may cross itself there.
+        const auto isSame = [&](const CxGePoint2d& a, const CxGePoint2d& b) {
+            return a.distanceTo(b) < 4 * places.step();
+        };
+        outline.erase(std::unique(outline.begin(), outline.end(), isSame), outline.end());
+        if (outline.size() > 1 && isSame(outline.front(), outline.back())) outline.pop_back();
         if (grid::winding(ring) == grid::CLOCKWISE) std::reverse(outline.begin(), outline.end());
         removeSpikes(outline);
         rings.emplace_back(grid::area(ring) * places.step() * places.step(),
