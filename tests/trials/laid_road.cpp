@@ -305,9 +305,22 @@ bool LaidRoad::doOverlap(const Strip& a, const Strip& b) {
                 sideOf(start, end, from) * sideOf(start, end, to) < 0)
                 return true;
         }
-    const auto middleOf = [](const CxGePoint2dArray& corners) {
-        return CxGePoint2d{(corners[0].x + corners[1].x + corners[2].x + corners[3].x) / 4,
-                           (corners[0].y + corners[1].y + corners[2].y + corners[3].y) / 4};
+    // Two that end on the same cross-sections may reach into each other without any sides that cross.
+    const auto middleOf = [](std::initializer_list<CxGePoint2d> places) {
+        CxGePoint2d middle;
+        for (const CxGePoint2d& place : places)
+            middle = middle + (place - CxGePoint2d()) * (1.0 / static_cast<double>(places.size()));
+        return middle;
     };
-    return RvcGeUtils::isInPolygon(middleOf(one), other) || RvcGeUtils::isInPolygon(middleOf(other), one);
+    const auto reachesInto = [&](const CxGePoint2dArray& strip, const CxGePoint2dArray& into) {
+        const auto isInside = [&](const CxGePoint2d& place) {
+            for (size_t i = 0; i < 4; ++i)
+                if (sideOf(into[i], into[(i + 1) % 4], place) == 0) return false;
+            return RvcGeUtils::isInPolygon(place, into);
+        };
+        for (size_t i = 0; i < 4; ++i)
+            if (isInside(middleOf({strip[i], strip[(i + 1) % 4]}))) return true;
+        return RvcGeUtils::isInPolygon(middleOf({strip[0], strip[1], strip[2], strip[3]}), into);
+    };
+    return reachesInto(one, other) || reachesInto(other, one);
 }
