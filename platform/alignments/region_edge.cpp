@@ -285,8 +285,12 @@ private:
     void meetAtTarget(Vertex meeting, const Section& section, double offset) {
         std::tie(meeting.start, meeting.station) = reachAround(meeting.first);
         meeting.place = onCornerLine(section, offset);
-        meeting.kind = Vertex::loop;
         meeting.corner = section.station;
+        endSectionsIn(meeting);
+    }
+    /// Lets all sections from the start of a meeting on end there, in place of where the edge has led them so far.
+    void endSectionsIn(Vertex meeting) {
+        meeting.kind = Vertex::loop;
         for (; line_.size() > 1 && line_.back().station > meeting.start; line_.pop_back())
             std::tie(meeting.first, meeting.arrival) = std::tie(line_.back().first, line_.back().arrival);
         legBefore_ = line_.size() - 1;
@@ -343,14 +347,10 @@ private:
     void meetInTheMiddle(Vertex middle, const Section& section, const CxGePoint2d& place) {
         const Corner& first = corners_[section.leg - 1];
         middle.place = place;
-        middle.kind = Vertex::loop;
         middle.corner = (first.station + section.station) / 2;
         middle.start = first.station + first.before.dot(place - first.point.inPlan());
         middle.station += section.after.dot(place - section.centre);
-        for (; line_.size() > 1 && line_.back().station > middle.start; line_.pop_back())
-            std::tie(middle.first, middle.arrival) = std::tie(line_.back().first, line_.back().arrival);
-        legBefore_ = line_.size() - 1;
-        line_.push_back(middle);
+        endSectionsIn(middle);
     }
 
     std::span<const Corner> corners_;
