@@ -298,10 +298,10 @@ SectionArea areaIn(std::span<const LinesAround> areas) {
                     return std::lerp(layer.top[0], layer.top[1], place) -
                            std::lerp(layer.bottom[0], layer.bottom[1], place);
                 };
-                const double before = height(from), after = height(to), mean = (before + after) / 2;
-                const double area = mean * (to - from) * width;
-                const double middle = std::lerp(from, to, (before + 2 * after) / (6 * mean));
-                sum.add({area, area * (corners[i - 1] + middle * width)});
+                const double before = height(from), after = height(to), length = (to - from) * width;
+                const double area = (before + after) / 2 * length;
+                const double start = corners[i - 1] + from * width;
+                sum.add({area, area * start + (before + 2 * after) / 6 * length * length});
             }
         }
     }
