@@ -202,7 +202,7 @@ TEST_F(Earthwork, LiesBetweenSurfacesWithStepsAndCrossings) {
     EXPECT_NEAR(areaBetween({high}, {step, level}).area, 3 * 8.5 - 0.5, 1e-12) << "over both, as far as all are known";
     EXPECT_EQ(areaBetween({step}, {}).area, 0);
     EXPECT_NEAR(areaBetween({{{{0, 0}, {3, 3}}}}, {{{{0, 0}, {3, 0}}}}).moment, 4.5 * 2, 1e-12) << "of a triangle";
-    EXPECT_NEAR(areaBetween({{{{0, 0.9}, {1, 85.4}}}}, {{{{0, 0.9 + 1e-14}, {1, 85.4 - 1e-14}}}}).moment, 0, 1e-12)
+    EXPECT_NEAR(areaBetween({{{{0, 0.9 + 1e-14}, {1, 85.4 - 1e-14}}}}, {{{{0, 0.9}, {1, 85.4}}}}).moment, 0, 1e-12)
         << "of what rounding leaves between two that touch";
 
     const LinesAround low{{{{{0, 3}, {4, 3}}}}, {{{{0, 0}, {4, 0}}}}},
