@@ -107,16 +107,17 @@ const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const Cor
 
 namespace {
 
-/// The places at which a cross-section is bent so much that a straight line between its ends leaves out some ground,
-/// from the right to the left.
+/// The places at which a cross-section is bent, from the right to the left. None: a straight line between its ends
+/// leaves out no ground.
 std::vector<CxGePoint2d> bendsOf(const BoundaryPoints& section) {
     constexpr double least = 0.001;
     const PlanVector across = section.right - section.left;
-    std::vector<CxGePoint2d> bends;
-    for (const CxGePoint2d& place : section.bends)
-        if (std::abs(across.cross(place - section.left)) > least * across.length() &&
-            (bends.empty() || bends.back() != place))
-            bends.push_back(place);
+    const auto isBeside = [&](const CxGePoint2d& place) {
+        return std::abs(across.cross(place - section.left)) > least * across.length();
+    };
+    if (std::ranges::none_of(section.bends, isBeside)) return {};
+    std::vector<CxGePoint2d> bends(section.bends.begin(), section.bends.end());
+    bends.erase(std::unique(bends.begin(), bends.end()), bends.end());
     return bends;
 }
 
