@@ -199,11 +199,12 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
     const double toBefore = footOn({a, b, b}, place).distance, toBehind = footOn({c, d, d}, place).distance;
     const double drift = strip.drift * toBefore;
     std::optional<Layer> layer;
-    double lowest = PlanBox::nowhere, highest = -PlanBox::nowhere;
+    double lowest = PlanBox::nowhere, highest = -PlanBox::nowhere, away = near;
     const std::array<std::array<CxGePoint3d, 3>, 4> triangles{{{a, b, c}, {b, d, c}, {a, b, d}, {a, d, c}}};
     for (const auto& triangle : triangles) {
         const Foot foot = footOn(triangle, place);
         if (foot.distance > near) continue;
+        away = std::min(away, foot.distance);
         const double slack = rounding + foot.steepness * (rounding + foot.distance + drift);
         const double low = std::min({triangle[0].z, triangle[1].z, triangle[2].z}) - rounding,
                      high = std::max({triangle[0].z, triangle[1].z, triangle[2].z}) + rounding;
@@ -228,8 +229,8 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
     layer->isOnSection = std::min(toBefore, toBehind) <= onSection;
     layer->endsHere = layer->isOnSection && toBehind <= toBefore && c.inPlan().distanceTo(place) > near &&
                       d.inPlan().distanceTo(place) > near;
-    constexpr double exactly = 1e-6, seam = 0.001;
-    layer->isInSeam = strip.beginsRegion && toBefore > exactly && toBefore < seam;
+    constexpr double exactly = 1e-6;
+    layer->isInSeam = layer->endsHere && away > exactly;
     const double margin = near + drift;
     for (const PlanVector& way : {PlanVector{margin, 0}, {-margin, 0}, {0, margin}, {0, -margin}})
         layer->isSure = layer->isSure && RvcGeUtils::isInPolygon(place + way, outline);

@@ -22,7 +22,7 @@ public:
         bool isSure = false;      // it lies there for certain, and not only nearby
         bool isOnSection = false; // the place lies on a cross-section
         bool endsHere = false;    // that is the later one of its two, and none of the link's ends is here
-        bool isInSeam = false;    // a surface climbs there from one region to the next
+        bool isInSeam = false;    // behind that end, where a surface climbs to the next region
     };
     struct Answer {
         std::vector<Layer> layers;
