@@ -73,7 +73,8 @@ private:
         behind.kind = Vertex::straightAcross;
 
         if (line_.empty()) begin(section.hasRoadBehind ? behind : before, section);
-        if (section.leg > line_.back().leg) { // no section stands at the corner: those around it end their legs
+        // Where no section stands at a corner, those around it end their legs on the inner side.
+        if (section.leg > line_.back().leg && (section.heading - line_.back().heading) * side_ > 0) {
             passAxis(line_.back(), centre_);
             passAxis(before, section.centre);
         }

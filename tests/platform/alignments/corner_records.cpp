@@ -167,6 +167,15 @@ TEST(CornerRecords, EndNoSectionFarFromACornerBehindWhichTheRoadTurnsBack) {
     EXPECT_FALSE(cornerRecords(road.alignment, road).right[4]);
 }
 
+/// On its outer side the sections of a tight bend lead away from each other, also from that of a corner at its end.
+TEST(CornerRecords, EndNoSectionOnTheOuterSideOfABendBeforeACorner) {
+    Road road({{.length = 50}, {3.2, -0.25, -0.25}, {.length = 50, .corner = 0.3}}, {{103.2, 10, 10}});
+    road.where = {0, 45, 50, 52.4, 53.2, 55, 60, 103.2};
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+    EXPECT_FALSE(ends[3]);
+    EXPECT_TRUE(ends[4]);
+}
+
 /// The edges before and behind the bend never meet. The slopes of its two legs may lie over each other, not its own.
 TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
     for (const double turn : {3.2, -4.0}) {
