@@ -87,9 +87,9 @@ private:
             behind.kind = Vertex::ownEnd;
             return goTo(behind);
         }
-        if (const auto middle = section.isFirst ? middleOf(section, offset) : std::nullopt)
-            return meetInTheMiddle(behind, section, *middle);
-        if (meetsAtTargets(number)) return meetAtTarget(behind, section, offset);
+        const auto middle = section.isFirst ? middleOf(section, offset) : std::nullopt;
+        if (middle && meetInTheMiddle(behind, section, *middle)) return;
+        if (meetsAtTargets(number) && meetAtTarget(behind, section, offset)) return;
         if (section.isFirst) {
             goTo(before);
             passAxis(behind, section.centre);
@@ -283,30 +283,37 @@ private:
             end = std::max(end, sections_[i].station + onCorner);
         return {start, end};
     }
-    void meetAtTarget(Vertex meeting, const Section& section, double offset) {
+    /// Ends all sections around a corner where its own does, if that lies beside all of them.
+    bool meetAtTarget(Vertex meeting, const Section& section, double offset) {
         std::tie(meeting.start, meeting.station) = reachAround(meeting.first);
         meeting.place = onCornerLine(section, offset);
         meeting.corner = section.station;
-        endSectionsIn(meeting);
+        return endSectionsIn(meeting);
     }
     /// Lets all sections from the start of a meeting on end there, in place of where the edge has led them so far.
-    void endSectionsIn(Vertex meeting) {
+    /// False: it does not lie beside all of them, and they go on as they did.
+    bool endSectionsIn(Vertex meeting) {
         meeting.kind = Vertex::loop;
-        for (; line_.size() > 1 && line_.back().station > meeting.start; line_.pop_back())
-            std::tie(meeting.first, meeting.arrival) = std::tie(line_.back().first, line_.back().arrival);
-        legBefore_ = line_.size() - 1;
+        size_t rest = line_.size();
+        for (; rest > 1 && line_[rest - 1].station > meeting.start; --rest)
+            std::tie(meeting.first, meeting.arrival) = std::tie(line_[rest - 1].first, line_[rest - 1].arrival);
+        if (!isBeside(meeting)) return false;
+        line_.resize(rest);
+        legBefore_ = rest - 1;
         line_.push_back(meeting);
+        return true;
     }
     /// The place at an offset on the line that halves the angle of a corner.
     static CxGePoint2d onCornerLine(const Section& section, double offset) {
         return section.centre + SectionLine::acrossCorner(section.turn, section.before).inPlan() * offset;
     }
-    /// Whether the corner before or behind is so close that sections around both may meet.
+    /// Whether sections around a corner may meet those around the one before or behind.
     bool isNearOthers(const Section& section, double width) const {
-        const auto isClose = [&](size_t leg) {
-            return leg > 0 && leg < corners_.size() && heightOver(leg) < 2 * width;
-        };
-        return isClose(section.leg) || isClose(section.leg + 1);
+        return isNearTheOneBefore(section.leg, width) || isNearTheOneBefore(section.leg + 1, width);
+    }
+    /// Whether a corner is so close to the one before it that sections around both may meet.
+    bool isNearTheOneBefore(size_t corner, double width) const {
+        return corner > 0 && corner < corners_.size() && heightOver(corner) < 2 * width;
     }
 
     /// How far across the leg between a corner and the one before the sections can reach without crossing.
@@ -319,7 +326,7 @@ private:
     /// corners between them and is too wide for the leg: then the edges of the other two do not meet either, or only
     /// beyond all reach.
     std::optional<CxGePoint2d> middleOf(const Section& section, double offset) const {
-        if (section.leg == 0) return {};
+        if (!isNearTheOneBefore(section.leg, reach_ / cornerReach)) return {};
         const Corner& first = corners_[section.leg - 1];
         const CxGePoint2d start = first.point.inPlan();
         const PlanVector leg = (section.centre - start) * (1 / start.distanceTo(section.centre));
@@ -344,14 +351,14 @@ private:
                      beyond = std::abs(width) - std::abs(first.before.cross(there));
         return around + 2 * beyond * std::tan(turn / 2) > reach_ ? middle : std::nullopt;
     }
-    /// Ends all sections around two such corners in that place.
-    void meetInTheMiddle(Vertex middle, const Section& section, const CxGePoint2d& place) {
+    /// Ends all sections around two such corners in that place, if it lies beside all of them.
+    bool meetInTheMiddle(Vertex middle, const Section& section, const CxGePoint2d& place) {
         const Corner& first = corners_[section.leg - 1];
         middle.place = place;
         middle.corner = (first.station + section.station) / 2;
         middle.start = first.station + first.before.dot(place - first.point.inPlan());
         middle.station += section.after.dot(place - section.centre);
-        endSectionsIn(middle);
+        return endSectionsIn(middle);
     }
 
     std::span<const Corner> corners_;

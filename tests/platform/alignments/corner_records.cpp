@@ -144,19 +144,33 @@ TEST(CornerRecords, LetNoSectionsCrossWhereTheLegsOfACornerBend) {
     EXPECT_EQ(climbing.crossings(), 0);
 }
 
-/// The road turns by more than half a circle after a slight corner far before, and crosses itself.
+/// Each of these roads turns by more than half a circle behind a corner, and crosses itself.
 TEST(CornerRecords, StayBesideTheRoadWhereItCrossesItself) {
-    constexpr double curvature = 1 / 12.0;
-    const Road road({{.length = 50},
-                     {.length = 50, .corner = 0.3},
-                     {.length = 18, .startCurvature = curvature, .endCurvature = curvature},
-                     {.length = 50, .corner = 2.2}},
-                    {{168, 3.5, 3.5}});
-    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
-    for (size_t i = 0; i < ends.size(); ++i)
-        if (ends[i]) {
-            EXPECT_LT(ends[i]->point.distanceTo(road.alignment.pointAt(road.where[i])->inPlan()), 10);
-        }
+    const auto bend = [](double length, double radius, double corner = 0) {
+        return AlignmentElement{
+            .length = length, .startCurvature = 1 / radius, .endCurvature = 1 / radius, .corner = corner};
+    };
+    const AlignmentElement tangent{.length = 50};
+    const auto corner = [](double turn) { return AlignmentElement{.length = 50, .corner = turn}; };
+    const std::vector<std::pair<double, std::vector<AlignmentElement>>> roads{
+        {3.5, {tangent, corner(0.3), bend(18, 12), corner(2.2)}},
+        {10, {tangent, corner(0.3), bend(50, 20), bend(78, 60), corner(0.3)}},
+        {25, {bend(200, 60), tangent, bend(18, 12), bend(50, 300, 1.5), corner(1.5)}},
+    };
+    for (const auto& [width, elements] : roads) {
+        const Road road(elements, {{1000, width, width}});
+        const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+        const auto isBesideItsPlace = [&](size_t i) {
+            const auto frame = road.alignment.frameAt(road.where[i]);
+            const PlanVector there = ends[i]->point - frame->point.inPlan();
+            return there.length() < 3 * width && frame->direction.inPlan().cross(there) > -1e-6;
+        };
+        for (size_t i = 0; i < ends.size(); ++i)
+            if (ends[i] && !isBesideItsPlace(i)) {
+                ADD_FAILURE() << "a section " << width << " wide, at " << road.where[i];
+                break;
+            }
+    }
 }
 
 /// A bend and a corner together turn the road back, so that its edges run together slowly.
