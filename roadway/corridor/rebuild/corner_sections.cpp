@@ -6,11 +6,11 @@
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/rebuild/cross_section.h"
-#include "roadway/roadwaystate/sections_in_assembly.h"
+#include "roadway/corridor/rebuild/section_widths.h"
 
 #include <algorithm>
 #include <numeric>
-#include <unordered_map>
+#include <set>
 #include <utility>
 
 using namespace RvcGeUtils;
@@ -19,186 +19,6 @@ using Record = CorridorCorner;
 namespace {
 
 double tolerance() { return CxGeContext::gTol.equalPoint; }
-
-// ---- How wide cross-sections are
-
-/// One side of a cross-section, by offsets from the alignment.
-struct Side {
-    CxGePoint2d end;            // offset and elevation
-    double slope = 0;           // where the first subassembly begins that aims at a surface; 0: there is none
-    CxDbObjectIdArray surfaces; // at which the outermost one aims
-    bool hasTargets = false;
-};
-struct Sides {
-    Side left, right;
-};
-
-bool hasOwnAlignment(const CorridorRegion& region, const Guid& offsetBaseline) {
-    const auto found = std::ranges::find(region.offsetBaselines, offsetBaseline, &OffsetBaseline::key);
-    return found != region.offsetBaselines.end() && open<RvcDbAlignment>(found->offsetAlignmentId, Access::read);
-}
-
-/// Measures all that stands along the alignment of the baseline.
-Sides measure(const RvcRoadwayStateData& result, const CorridorRegion& region) {
-    Sides sides;
-    const auto widen = [&](const CxGePoint2d& place, const RvcVantrelRoadwayParams& params) {
-        if (std::abs(place.x) <= tolerance()) return;
-        Side& side = place.x < 0 ? sides.left : sides.right;
-        const RvcVantrelScriptParamMap& surfaces = params.map(ParamKind::surface);
-        side.hasTargets |= !surfaces.isEmpty() || !params.map(ParamKind::offsetTargets).isEmpty() ||
-                           !params.map(ParamKind::elevationTargets).isEmpty();
-        if (!surfaces.isEmpty() && (side.slope == 0 || std::abs(place.x) < std::abs(side.slope))) side.slope = place.x;
-        if (std::abs(place.x) <= std::abs(side.end.x)) return;
-        side.end = place;
-        side.surfaces.clear();
-        for (const auto& [name, value] : surfaces.values())
-            if (const auto surface = value.get<CxDbObjectId>()) side.surfaces.push_back(*surface);
-    };
-    const auto add = [&](std::string_view baseline, const CxGeVector3d& beside) {
-        for (const auto& [subassembly, data, shift] : sectionsInAssembly(result, baseline))
-            for (const auto& point : data->points())
-                widen({point.y + shift.y + beside.y, point.z + shift.z + beside.z + data->elevationOffset()},
-                      data->params());
-    };
-    const RvcAssemblyBaseline& main = result.getAssemblyData().getMainBaseline();
-    add("", {});
-    for (const RvcAssemblyBaseline& each : result.getAssemblyData().offsetBaselines())
-        if (!hasOwnAlignment(region, each.guid))
-            add(each.name, {0, main.offset + each.offset, main.elevation + each.elevation});
-    return sides;
-}
-
-/// A cross-section of a baseline.
-struct Section {
-    uint32_t region = 0;
-    double station = 0; // on the alignment; of a closed one also in the round before or behind
-    const RvcRoadwayStateData* result = nullptr;
-    bool isCopy = false; // it stands in another round
-};
-
-bool hasCorners(const RvcDbAlignment& alignment) { return mayCross(alignment.curve()); }
-
-using Regions = std::vector<const CorridorRegion*>;
-Regions regionsOf(const CorridorBaseline& baseline) {
-    Regions regions;
-    for (const CorridorRegion& region : baseline.regions)
-        regions.push_back(&region);
-    return regions;
-}
-
-/// The cross-sections of a stretch of a baseline, as its results have them, and how wide they are.
-class RvcImpGetMaxMinOffsetAtStation : public IRvcCorridorCallbacks {
-public:
-    RvcImpGetMaxMinOffsetAtStation(Regions regions, const RvcDbAlignment& alignment)
-        : regions_(std::move(regions)),
-          alignment_(alignment) {
-        for (const CorridorRegion* region : regions_)
-            spans_.push_back(region->stations.range.on(&alignment));
-    }
-
-    /// Whether offsets reach only as far as slopes begin, not over the whole width.
-    bool withoutSlopes = false;
-
-    std::span<const double> stations() const override { return stations_; }
-    Offsets getMaxMinOffset(size_t section) const override {
-        const Sides& sides = sidesOf(sections_[section]);
-        return withoutSlopes ? Offsets{sides.left.slope, sides.right.slope}
-                             : Offsets{sides.left.end.x, sides.right.end.x};
-    }
-    bool endsAtTarget(size_t section, bool left) const override {
-        const Sides& sides = sidesOf(sections_[section]);
-        return (left ? sides.left : sides.right).hasTargets;
-    }
-    const std::vector<Section>& sections() const { return sections_; }
-    const Sides& sidesOf(const Section& section) const {
-        const auto [known, isNew] = known_.try_emplace(section.result);
-        if (isNew) known->second = measure(*section.result, *regions_[section.region]);
-        return known->second;
-    }
-
-    /// Puts a result in the place of what its region has at the station. A region without any is as wide everywhere.
-    void put(uint32_t region, double station, const RvcRoadwayStateData& result) {
-        const auto add = [&](double each) { added_.push_back({region, each, &result}); };
-        add(station);
-        if (!regions_[region]->stationData().empty()) return;
-        const StationSpan& span = spans_[region];
-        add(span.start);
-        add(span.end);
-        for (const GeometryStation& joint : alignment_.geometryStations(span.start, span.end))
-            if (joint.kind == GeometryStation::corner) add(joint.station);
-    }
-    /// Takes the sections of a stretch, and as many around it as may have to do with its corners. Gives the stretch
-    /// whose own corners are complete then.
-    StationSpan takeAround(const StationSpan& span) {
-        double reach = 0;
-        for (;;) {
-            take({span.start - 2 * reach, span.end + 2 * reach});
-            if (!hasCorners(alignment_)) return span; // nobody asks how wide the sections are
-            double widest = 0;
-            for (const Section& each : sections_)
-                widest = std::max({widest, -sidesOf(each).left.end.x, sidesOf(each).right.end.x});
-            if (cornerReach * widest <= reach) return {span.start - reach, span.end + reach};
-            reach = cornerReach * widest;
-        }
-    }
-    const Sides& nearest(double station) const {
-        static const Sides none;
-        const auto distance = [&](const Section& each) { return std::abs(each.station - station); };
-        const auto found = std::ranges::min_element(sections_, {}, distance);
-        return found == sections_.end() ? none : sidesOf(*found);
-    }
-
-private:
-    void take(const StationSpan& span) {
-        sections_.clear();
-        std::vector<uint32_t> order(regions_.size());
-        std::iota(order.begin(), order.end(), 0);
-        std::ranges::stable_sort(order, {}, [&](uint32_t region) { return spans_[region].start; });
-        const double length = alignment_.endStation() - alignment_.startStation();
-        const int rounds = alignment_.curve().isClosed() && length > 0 ? 1 : 0;
-        for (int round = -rounds; round <= rounds; ++round)
-            for (const uint32_t region : order)
-                takeFrom(region, {span.start - round * length, span.end - round * length}, round * length);
-        const auto isBefore = [](const Section& a, const Section& b) {
-            return a.station < b.station - corridorTolerance;
-        };
-        if (!std::ranges::is_sorted(sections_, isBefore)) // regions lie over each other
-            std::ranges::stable_sort(sections_, {}, &Section::station);
-        stations_.clear();
-        for (const Section& each : sections_)
-            stations_.push_back(each.station);
-    }
-    void takeFrom(uint32_t region, const StationSpan& span, double shift) {
-        const size_t first = sections_.size();
-        const auto add = [&](double station, const RvcRoadwayStateData& result) {
-            sections_.push_back({region, station + shift, &result, shift != 0});
-        };
-        const auto isReplaced = [&](double station) {
-            return std::ranges::any_of(added_, [&](const Section& each) {
-                return each.region == region && std::abs(each.station - station) <= corridorTolerance;
-            });
-        };
-        const auto& results = regions_[region]->stationData();
-        for (auto each = results.lower_bound(span.start); each != results.end() && each->first <= span.end; ++each)
-            if (!isReplaced(each->first)) add(each->first, each->second);
-        for (const Section& each : added_)
-            if (each.region == region && span.start <= each.station && each.station <= span.end)
-                add(each.station, *each.result);
-        if (!added_.empty())
-            std::sort(sections_.begin() + first, sections_.end(),
-                      [](const Section& a, const Section& b) { return a.station < b.station; });
-    }
-
-    Regions regions_;
-    const RvcDbAlignment& alignment_;
-    std::vector<StationSpan> spans_; // of the regions
-    std::vector<Section> added_;
-    std::vector<Section> sections_;
-    std::vector<double> stations_; // of the sections
-    mutable std::unordered_map<const RvcRoadwayStateData*, Sides> known_;
-};
-
-// ---- Where they end
 
 /// How one side of a cross-section is bent.
 struct Bend {
@@ -228,7 +48,7 @@ RvcSectionTransform transformOf(const CxGePoint2d& start, const CxGePoint2d& end
 
 /// One side of a result as it stands in the drawing.
 struct PlacedSide {
-    PlacedSide(const RvcRoadwayStateData& result, const Side& side, bool left, const SectionPlacement& placement)
+    PlacedSide(const RvcRoadwayStateData& result, const SectionSide& side, bool left, const SectionPlacement& placement)
         : centre(placement.at(0, 0, nullptr)) {
         const RvcSectionSideTransforms* bends = result.sectionPlacement();
         const auto* transform = !bends ? nullptr : left ? &bends->left : &bends->right;
@@ -245,6 +65,14 @@ struct PlacedSide {
     bool reachesGround = false;
     double lowered = 0;
 };
+
+using Regions = RvcImpGetMaxMinOffsetAtStation::Regions;
+Regions regionsOf(const CorridorBaseline& baseline) {
+    Regions regions;
+    for (const CorridorRegion& region : baseline.regions)
+        regions.push_back(&region);
+    return regions;
+}
 
 /// The corners of a stretch of a baseline, ready for its cross-sections.
 class BaselineCorners {
@@ -265,7 +93,7 @@ public:
         const StationSpan whole = sections_.takeAround(span);
         findGiven();
         ends_ = cornerRecords(alignment_, sections_);
-        const auto hasSlope = [&](const Section& each) {
+        const auto hasSlope = [&](const MeasuredSection& each) {
             const auto& [left, right] = sections_.sidesOf(each);
             return left.slope != 0 || right.slope != 0;
         };
@@ -275,7 +103,7 @@ public:
         sections_.withoutSlopes = false;
         return whole;
     }
-    const std::vector<Section>& sections() const { return sections_.sections(); }
+    const std::vector<MeasuredSection>& sections() const { return sections_.sections(); }
 
     /// The records that the corridor keeps for others.
     std::vector<Record> records() const {
@@ -326,7 +154,7 @@ private:
         for (const GivenCorner& each : corridor_.pointRecords) {
             if (each.alignmentId != alignment_.objectId()) continue;
             const bool isLeft = isLeftOf(each);
-            const Sides& sides = sections_.nearest(each.start);
+            const SectionSides& sides = sections_.nearest(each.start);
             for (const GeometryStation& joint : alignment_.geometryStations(each.start, each.end))
                 given_.push_back({.station = joint.station,
                                   .start = each.start,
@@ -371,7 +199,7 @@ private:
     /// Turns and stretches a side so that it ends in the corner's point. A slope is bent from where it begins, and that
     /// place stays, unless the road itself would cross its neighbours.
     Bend bend(const Meeting& meeting, size_t section, bool left, const AlignmentFrame& frame, double level) const {
-        const Side& side = sideOf(section, left);
+        const SectionSide& side = sideOf(section, left);
         if (side.end.x == 0) return {};
         const auto placeOf = [&](double offset) { return frame.pointAt(offset).inPlan(); };
         const CxGePoint2d end = meeting.point.value_or(placeOf(side.end.x));
@@ -384,8 +212,8 @@ private:
         return {transformOf(start, placeOf(side.end.x), meeting.ofRoad ? meeting.ofRoad->point : start, end, *ground),
                 true, side.slope};
     }
-    const Side& sideOf(size_t section, bool left) const {
-        const Sides& sides = sections_.sidesOf(sections()[section]);
+    const SectionSide& sideOf(size_t section, bool left) const {
+        const SectionSides& sides = sections_.sidesOf(sections()[section]);
         return left ? sides.left : sides.right;
     }
     /// The surface on which a side ends. One that aims at several, as slopes in rock do, ends on the one that its end
@@ -503,14 +331,14 @@ bool endNearCorners(RvcImpCorridor& corridor, uint32_t index, std::span<const ui
     }
     for (const uint32_t region : changed)
         baseline.regions[region].build.built(); // what is made from its results has to follow
-    return hasCorners(*alignment);
+    return mayCross(alignment->curve());
 }
 
 void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
                  const CorridorRegion& region, double station) {
     result.setSectionPlacement(nullptr);
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
-    if (!alignment || (!hasCorners(*alignment) && corridor.pointRecords.empty())) return;
+    if (!alignment || (!mayCross(alignment->curve()) && corridor.pointRecords.empty())) return;
     Regions regions = regionsOf(baseline);
     // A region that the baseline does not have is a road of its own.
     if (!std::ranges::count(regions, &region)) regions = {&region};
@@ -535,11 +363,13 @@ void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline,
     if (!before.second.sectionPlacement() && !behind.second.sectionPlacement()) return;
     SectionPlacement placement(baseline);
     const double share = (station - before.first) / (behind.first - before.first);
-    const Sides sides = measure(section, region), sidesBefore = measure(before.second, region),
-                sidesBehind = measure(behind.second, region);
+    const SectionSides sides = measureSides(section, region), sidesBefore = measureSides(before.second, region),
+                       sidesBehind = measureSides(behind.second, region);
     const auto bend = [&](bool left) -> Bend {
-        const auto sideOf = [left](const Sides& all) -> const Side& { return left ? all.left : all.right; };
-        Side side = sideOf(sides);
+        const auto sideOf = [left](const SectionSides& all) -> const SectionSide& {
+            return left ? all.left : all.right;
+        };
+        SectionSide side = sideOf(sides);
         // Parts that only one of both has are missing here, but the ends between which this side stands have them.
         if (side.end.x != 0) side.end.x = std::lerp(sideOf(sidesBefore).end.x, sideOf(sidesBehind).end.x, share);
         placement.moveTo(before.first);

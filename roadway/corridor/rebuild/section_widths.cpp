@@ -1,0 +1,142 @@
+#include "roadway/corridor/rebuild/section_widths.h"
+
+#include "platform/alignments/alignment.h"
+#include "roadway/roadwaystate/sections_in_assembly.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+namespace {
+
+bool hasOwnAlignment(const CorridorRegion& region, const Guid& offsetBaseline) {
+    const auto found = std::ranges::find(region.offsetBaselines, offsetBaseline, &OffsetBaseline::key);
+    return found != region.offsetBaselines.end() && open<RvcDbAlignment>(found->offsetAlignmentId, Access::read);
+}
+
+} // namespace
+
+SectionSides measureSides(const RvcRoadwayStateData& result, const CorridorRegion& region) {
+    SectionSides sides;
+    const auto widen = [&](const CxGePoint2d& place, const RvcVantrelRoadwayParams& params) {
+        if (std::abs(place.x) <= CxGeContext::gTol.equalPoint) return;
+        SectionSide& side = place.x < 0 ? sides.left : sides.right;
+        const RvcVantrelScriptParamMap& surfaces = params.map(ParamKind::surface);
+        side.hasTargets |= !surfaces.isEmpty() || !params.map(ParamKind::offsetTargets).isEmpty() ||
+                           !params.map(ParamKind::elevationTargets).isEmpty();
+        if (!surfaces.isEmpty() && (side.slope == 0 || std::abs(place.x) < std::abs(side.slope))) side.slope = place.x;
+        if (std::abs(place.x) <= std::abs(side.end.x)) return;
+        side.end = place;
+        side.surfaces.clear();
+        for (const auto& [name, value] : surfaces.values())
+            if (const auto surface = value.get<CxDbObjectId>()) side.surfaces.push_back(*surface);
+    };
+    const auto add = [&](std::string_view baseline, const CxGeVector3d& beside) {
+        for (const auto& [subassembly, data, shift] : sectionsInAssembly(result, baseline))
+            for (const auto& point : data->points())
+                widen({point.y + shift.y + beside.y, point.z + shift.z + beside.z + data->elevationOffset()},
+                      data->params());
+    };
+    const RvcAssemblyBaseline& main = result.getAssemblyData().getMainBaseline();
+    add("", {});
+    for (const RvcAssemblyBaseline& each : result.getAssemblyData().offsetBaselines())
+        if (!hasOwnAlignment(region, each.guid))
+            add(each.name, {0, main.offset + each.offset, main.elevation + each.elevation});
+    return sides;
+}
+
+RvcImpGetMaxMinOffsetAtStation::RvcImpGetMaxMinOffsetAtStation(Regions regions, const RvcDbAlignment& alignment)
+    : regions_(std::move(regions)),
+      alignment_(alignment) {
+    for (const CorridorRegion* region : regions_)
+        spans_.push_back(region->stations.range.on(&alignment));
+}
+
+IRvcCorridorCallbacks::Offsets RvcImpGetMaxMinOffsetAtStation::getMaxMinOffset(size_t section) const {
+    const SectionSides& sides = sidesOf(sections_[section]);
+    return withoutSlopes ? Offsets{sides.left.slope, sides.right.slope} : Offsets{sides.left.end.x, sides.right.end.x};
+}
+
+bool RvcImpGetMaxMinOffsetAtStation::endsAtTarget(size_t section, bool left) const {
+    const SectionSides& sides = sidesOf(sections_[section]);
+    return (left ? sides.left : sides.right).hasTargets;
+}
+
+const SectionSides& RvcImpGetMaxMinOffsetAtStation::sidesOf(const MeasuredSection& section) const {
+    const auto [known, isNew] = known_.try_emplace(section.result);
+    if (isNew) known->second = measureSides(*section.result, *regions_[section.region]);
+    return known->second;
+}
+
+const SectionSides& RvcImpGetMaxMinOffsetAtStation::nearest(double station) const {
+    static const SectionSides none;
+    const auto distance = [&](const MeasuredSection& each) { return std::abs(each.station - station); };
+    const auto found = std::ranges::min_element(sections_, {}, distance);
+    return found == sections_.end() ? none : sidesOf(*found);
+}
+
+void RvcImpGetMaxMinOffsetAtStation::put(uint32_t region, double station, const RvcRoadwayStateData& result) {
+    const auto add = [&](double each) { added_.push_back({region, each, &result}); };
+    add(station);
+    if (!regions_[region]->stationData().empty()) return;
+    const StationSpan& span = spans_[region];
+    add(span.start);
+    add(span.end);
+    for (const GeometryStation& joint : alignment_.geometryStations(span.start, span.end))
+        if (joint.kind == GeometryStation::corner) add(joint.station);
+}
+
+StationSpan RvcImpGetMaxMinOffsetAtStation::takeAround(const StationSpan& span) {
+    double reach = 0;
+    for (;;) {
+        take({span.start - 2 * reach, span.end + 2 * reach});
+        if (!mayCross(alignment_.curve())) return span; // nobody asks how wide the sections are
+        double widest = 0;
+        for (const MeasuredSection& each : sections_)
+            widest = std::max({widest, -sidesOf(each).left.end.x, sidesOf(each).right.end.x});
+        if (cornerReach * widest <= reach) return {span.start - reach, span.end + reach};
+        reach = cornerReach * widest;
+    }
+}
+
+void RvcImpGetMaxMinOffsetAtStation::take(const StationSpan& span) {
+    sections_.clear();
+    std::vector<uint32_t> order(regions_.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](uint32_t region) { return spans_[region].start; });
+    const double length = alignment_.endStation() - alignment_.startStation();
+    const int rounds = alignment_.curve().isClosed() && length > 0 ? 1 : 0;
+    for (int round = -rounds; round <= rounds; ++round)
+        for (const uint32_t region : order)
+            takeFrom(region, {span.start - round * length, span.end - round * length}, round * length);
+    const auto isBefore = [](const MeasuredSection& a, const MeasuredSection& b) {
+        return a.station < b.station - corridorTolerance;
+    };
+    if (!std::ranges::is_sorted(sections_, isBefore)) // regions lie over each other
+        std::ranges::stable_sort(sections_, {}, &MeasuredSection::station);
+    stations_.clear();
+    for (const MeasuredSection& each : sections_)
+        stations_.push_back(each.station);
+}
+
+void RvcImpGetMaxMinOffsetAtStation::takeFrom(uint32_t region, const StationSpan& span, double shift) {
+    const size_t first = sections_.size();
+    const auto add = [&](double station, const RvcRoadwayStateData& result) {
+        sections_.push_back({region, station + shift, &result, shift != 0});
+    };
+    const auto isReplaced = [&](double station) {
+        return std::ranges::any_of(added_, [&](const MeasuredSection& each) {
+            return each.region == region && std::abs(each.station - station) <= corridorTolerance;
+        });
+    };
+    const auto& results = regions_[region]->stationData();
+    for (auto each = results.lower_bound(span.start); each != results.end() && each->first <= span.end; ++each)
+        if (!isReplaced(each->first)) add(each->first, each->second);
+    for (const MeasuredSection& each : added_)
+        if (each.region == region && span.start <= each.station && each.station <= span.end)
+            add(each.station, *each.result);
+    if (!added_.empty())
+        std::sort(sections_.begin() + first, sections_.end(),
+                  [](const MeasuredSection& a, const MeasuredSection& b) { return a.station < b.station; });
+}
