@@ -73,8 +73,7 @@ private:
         behind.kind = Vertex::straightAcross;
 
         if (line_.empty()) begin(section.hasRoadBehind ? behind : before, section);
-        // Where no section stands at a corner, those around it end their legs on the inner side.
-        if (section.leg > line_.back().leg && (section.heading - line_.back().heading) * side_ > 0) {
+        if (runsBackTo(number)) { // no section stands at the corner: those around it end their legs
             passAxis(line_.back(), centre_);
             passAxis(before, section.centre);
         }
@@ -97,6 +96,18 @@ private:
         if (section.isLast) goTo(behind);
     }
 
+    /// Whether the edge runs back on its way to a section: on the inner side of a corner, and in a bend if the region
+    /// reaches beyond its centre.
+    bool runsBackTo(size_t number) const {
+        const size_t leg = line_.back().leg;
+        if (sections_[number].leg <= leg) return false;
+        const auto endOf = [&](size_t i) {
+            return sections_[i].centre - sections_[i].after.perpendicular() * offsetAt(i);
+        };
+        return std::ranges::any_of(corners_.subspan(leg, sections_[number].leg - leg),
+                                   [&](const Corner& corner) { return corner.turn * side_ > 0; }) ||
+               (endOf(number) - endOf(number - 1)).dot(sections_[number].centre - centre_) < 0;
+    }
     /// How far a section reaches, or would if the region went on there.
     double offsetAt(size_t number) const { return offsets_[std::clamp(number, region_.first, region_.second)]; }
 

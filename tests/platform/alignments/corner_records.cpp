@@ -190,6 +190,20 @@ TEST(CornerRecords, EndNoSectionOnTheOuterSideOfABendBeforeACorner) {
     EXPECT_TRUE(ends[4]);
 }
 
+/// The region ends its sections as if its neighbour were not too wide for the bend either.
+TEST(CornerRecords, LeadARegionThroughABendForWhichItsNeighbourIsTooWide) {
+    const auto endBeside = [](double neighbour) {
+        Road road({{.length = 60}, {18, -1 / 12.0, -1 / 12.0}, {.length = 60, .corner = -0.3}}, {});
+        road.where = {0, 60, 68, 68, 75, 78, 100, 138};
+        for (const double width : {neighbour, neighbour, neighbour, 10.0, 10.0, 10.0, 10.0, 10.0})
+            road.widths.push_back({0, width});
+        return cornerRecords(road.alignment, road).right[4];
+    };
+    const auto beside = endBeside(11.9), besideWider = endBeside(12.1);
+    ASSERT_TRUE(beside && besideWider);
+    EXPECT_TRUE(besideWider->point.isEqualTo(beside->point, 1e-6));
+}
+
 /// The edges before and behind the bend never meet. The slopes of its two legs may lie over each other, not its own.
 TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
     for (const double turn : {3.2, -4.0}) {
