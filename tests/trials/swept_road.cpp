@@ -1,5 +1,6 @@
 #include "tests/trials/swept_road.h"
 
+#include "platform/alignments/alignment.h"
 #include "platform/geometry/plan_box.h"
 #include "roadway/corridor/model/section_walk.h"
 
@@ -41,24 +42,29 @@ double over(const CxGePoint3d& origin, const CxGePoint3d& a, const CxGePoint3d& 
     return tripleProduct(a - origin, b - origin, c - origin);
 }
 
+/// The direction in which an outline faces, as long as twice its area.
+CxGeVector3d facingOf(const Element& outline) {
+    CxGeVector3d facing;
+    for (size_t i = 1; i + 1 < outline.size(); ++i)
+        facing = facing + (outline[i] - outline[0]).cross(outline[i + 1] - outline[0]);
+    return facing;
+}
+
 /// The volume between two outlines with straight edges from corner to corner; negative where the second one lies
 /// behind the first one, as beside a corner that is too sharp for the road.
 Amount volumeBetween(const Element& from, const Element& to, const CxGeVector3d& way) {
     const CxGePoint3d origin = from[0];
     double sixfold[2]{};
-    CxGeVector3d facing;
-    for (size_t i = 1; i + 1 < from.size(); ++i) {
-        facing = facing + (from[i] - origin).cross(from[i + 1] - origin);
+    for (size_t i = 1; i + 1 < from.size(); ++i)
         for (double& each : sixfold)
             each += over(origin, from[0], from[i], from[i + 1]) - over(origin, to[0], to[i], to[i + 1]);
-    }
     for (size_t i = 0; i < from.size(); ++i) {
         const size_t next = (i + 1) % from.size();
         const CxGePoint3d &a = from[i], &b = from[next], &c = to[next], &d = to[i];
         sixfold[0] += over(origin, a, c, b) + over(origin, a, d, c);
         sixfold[1] += over(origin, a, d, b) + over(origin, b, d, c);
     }
-    return {std::copysign(1.0, -facing.dot(way)) * (sixfold[0] + sixfold[1]) / 12, 0};
+    return {std::copysign(1.0, -facingOf(from).dot(way)) * (sixfold[0] + sixfold[1]) / 12, 0};
 }
 
 /// Twice the area of a triangle; negative when its corners run clockwise in plan. Where sections meet at a corner there
@@ -111,8 +117,10 @@ using Row = SweptRoad::Row;
 /// What the elements of a cross-section sweep on a part of the way to the next one.
 class Sweep {
 public:
-    Sweep(const Row& from, const Row& to, const StationSpan& shares, ElementKind kind, bool inPlan)
-        : from_(from),
+    Sweep(const AlignmentCurve& line, const Row& from, const Row& to, const StationSpan& shares, ElementKind kind,
+          bool inPlan)
+        : line_(line),
+          from_(from),
           to_(to),
           shares_(shares),
           kind_(kind),
@@ -157,20 +165,38 @@ private:
     void add(const Element& a, const Element& b, bool isPath) {
         if (kind_ == ElementKind::point && isRepeated(a, b)) return;
         if (kind_ == ElementKind::link) sum_.isFolded |= isFolded(a, b, isPath);
-        sum_.add(between(::between(a, b, shares_.start), ::between(a, b, shares_.end)));
+        // The shapes of a cross-section that is bent by more than a right angle face back.
+        if (kind_ == ElementKind::shape) sum_.isFolded |= facingOf(a).dot(from_.way) * facingOf(b).dot(to_.way) < 0;
+        const bool isBent = leadOf(a, from_.centre, from_.way) > 1e-6 || leadOf(b, to_.centre, to_.way) > 1e-6;
+        const auto at = [&](double share) {
+            return isBent || kind_ == ElementKind::point ? ::between(a, b, share) : onRoad(a, b, share);
+        };
+        sum_.add(between(at(shares_.start), at(shares_.end)));
         if (isWhole()) return;
-        // Lines run straight from one cross-section to the next, but what lies in between stands on the road; and
-        // nobody knows where a cross-section turns beside a corner.
+        // Nobody knows where a cross-section turns beside a corner, and in a bend it may stand a little askew when one
+        // beside it was cut off there.
         constexpr double atStation = 0.0002; // a stretch may end at a cross-section so near
         const Amount whole = between(a, b);
-        const Element middle = ::between(a, b, 0.5);
+        const Element middle = at(0.5);
         const double twist = std::abs(whole.value - between(a, middle).value - between(middle, b).value);
-        const double turn = from_.way.inPlan().turnTo(to_.way.inPlan());
-        const bool isBent = leadOf(a, from_.centre, from_.way) > 1e-6 || leadOf(b, to_.centre, to_.way) > 1e-6;
-        const double size = std::abs(whole.value),
+        const double turn = from_.way.inPlan().turnTo(to_.way.inPlan()), size = std::abs(whole.value),
                      straight = std::abs(between(a, moved(a, from_.way * length())).value);
         sum_.atEnds += whole.unknown + 2 * twist +
                        (isBent ? size : std::max(size, straight) * (turn * turn + atStation / length()));
+    }
+
+    /// An element between two cross-sections that stand square to the road, and so does this.
+    Element onRoad(const Element& a, const Element& b, double share) const {
+        const auto offset = [](const Row& row, const CxGePoint3d& corner) {
+            return AlignmentFrame{row.centre, row.way}.offsetOf(corner);
+        };
+        const AlignmentFrame here = *line_.frameAt(from_.station + length() * share);
+        Element element;
+        for (size_t i = 0; i < a.size(); ++i) {
+            element.push_back(here.pointAt(std::lerp(offset(from_, a[i]), offset(to_, b[i]), share)));
+            element.back().z = std::lerp(a[i].z, b[i].z, share);
+        }
+        return element;
     }
 
     /// Whether an element was counted before: the centre line belongs to both lanes.
@@ -204,6 +230,7 @@ private:
         }
     }
 
+    const AlignmentCurve& line_;
     const Row &from_, &to_;
     const StationSpan shares_;
     const ElementKind kind_;
@@ -234,7 +261,9 @@ std::optional<Element> endsOf(const PlacedSection& section, const RvcSubassembly
 
 } // namespace
 
-SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::string_view code) : kind_(kind) {
+SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::string_view code)
+    : line_(open<RvcDbAlignment>(*corridor.baselineAlignmentId(0), Access::read)->curve()),
+      kind_(kind) {
     const CorridorBaseline& baseline = corridor.imp().baselines[0];
     std::vector<uint32_t> regions(baseline.regions.size());
     std::iota(regions.begin(), regions.end(), 0);
@@ -276,7 +305,8 @@ SweptRoad::Amount SweptRoad::between(const StationSpan& stretch, bool inPlan) co
             const double start = rows[i - 1].station, length = rows[i].station - start;
             const StationSpan shares{std::clamp((stretch.start - start) / length, 0.0, 1.0),
                                      std::clamp((stretch.end - start) / length, 0.0, 1.0)};
-            if (shares.end > shares.start) region.add(Sweep(rows[i - 1], rows[i], shares, kind_, inPlan).amount());
+            if (shares.end > shares.start)
+                region.add(Sweep(line_, rows[i - 1], rows[i], shares, kind_, inPlan).amount());
         }
         if (region.isFolded) region.unknown += region.value;
         all.add(region);

@@ -1,6 +1,7 @@
 // How much of something a road has by its stored cross-sections, found without any of the ways in which people measure.
 #pragma once
 
+#include "platform/alignments/alignment_path.h"
 #include "roadway/corridor/model/corridor.h"
 
 #include <map>
@@ -57,6 +58,7 @@ public:
     };
 
 private:
+    const AlignmentCurve line_;
     const ElementKind kind_;
     std::vector<std::vector<Row>> regions_;
 };
