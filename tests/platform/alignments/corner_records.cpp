@@ -7,6 +7,7 @@
 
 #include <numbers>
 #include <random>
+#include <utility>
 
 namespace {
 
@@ -204,11 +205,12 @@ TEST(CornerRecords, LeadARegionThroughABendForWhichItsNeighbourIsTooWide) {
     EXPECT_TRUE(besideWider->point.isEqualTo(beside->point, 1e-6));
 }
 
-/// The edges before and behind the bend never meet. The slopes of its two legs may lie over each other, not its own.
+/// The edges before and behind the bend meet far off or never. The slopes of its two legs may lie over each other, not
+/// its own.
 TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
-    for (const double turn : {3.2, -4.0}) {
+    for (const auto& [turn, width] : {std::pair{3.2, 17.0}, {-4.0, 17.0}, {3.1, 13.0}}) {
         const double curvature = std::copysign(1 / 12.0, turn);
-        Road road({{.length = 50}, {std::abs(turn) * 12, curvature, curvature}, {.length = 50}}, {{200, 17, 17}});
+        Road road({{.length = 50}, {std::abs(turn) * 12, curvature, curvature}, {.length = 50}}, {{200, width, width}});
         const CornerRecords records = cornerRecords(road.alignment, road);
         const CornerRecords::Side& inside = turn > 0 ? records.left : records.right;
         for (size_t i = 0; i < road.where.size(); ++i)
