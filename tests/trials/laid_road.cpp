@@ -87,6 +87,12 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
                                      placed->locationOf(*placed->data->point(link.pointIndices[i]))});
                 }
             }
+            for (size_t i = 0; i < sections.size(); ++i)
+                for (auto& [key, links] : sections[i].links)
+                    for (size_t link = 0; link < links.size(); ++link) {
+                        links[link].fromSpread = spreadAt(sections, i, key, link, &Link::from);
+                        links[link].toSpread = spreadAt(sections, i, key, link, &Link::to);
+                    }
             for (size_t i = 0; i < sections.size(); ++i) {
                 if (i > 0) lay(sections[i - 1], sections[i], isBehindBorder && i == 1);
                 for (const auto& [key, links] : sections[i].links) {
@@ -106,6 +112,21 @@ bool LaidRoad::areAlike(const Section& a, const Section& b) {
     });
 }
 
+double LaidRoad::spreadAt(const std::vector<Section>& sections, size_t number, const Row::key_type& key, size_t place,
+                          CxGePoint3d Link::*end) {
+    const CxGePoint3d& here = sections[number].links.at(key)[place].*end;
+    double spread = 0;
+    for (const size_t step : {size_t(1), size_t(-1)}) // below 0 a number is greater than any
+        for (size_t i = number + step; i < sections.size(); i += step) {
+            const auto links = sections[i].links.find(key);
+            if (links == sections[i].links.end() || links->second.size() <= place) break;
+            const CxGePoint3d& there = links->second[place].*end;
+            if (there.planDistanceTo(here) > 1e-6) break;
+            spread = std::max(spread, std::abs(there.z - here.z));
+        }
+    return spread;
+}
+
 bool LaidRoad::isPassed(const std::vector<Section>& sections, size_t number, const Row::key_type& key, size_t place) {
     const Link& link = sections[number].links.at(key)[place];
     const PlanVector along = link.to.inPlan() - link.from.inPlan();
@@ -116,7 +137,7 @@ bool LaidRoad::isPassed(const std::vector<Section>& sections, size_t number, con
         if (links == sections[neighbour].links.end() || links->second.size() != sections[number].links.at(key).size())
             continue;
         // In tight bends many sections end in one place.
-        const auto& [from, to] = links->second[place];
+        const CxGePoint3d &from = links->second[place].from, &to = links->second[place].to;
         const bool isFromShared = from.distanceTo(link.from) < 1e-6, isToShared = to.distanceTo(link.to) < 1e-6;
         const auto sideOf = [&](const CxGePoint3d& end) {
             return along.cross(end.inPlan() - link.from.inPlan()) / along.length();
@@ -181,7 +202,7 @@ void LaidRoad::thicken(const Section& section, const Section& next, double way) 
 }
 
 std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Link& onSection, const CxGePoint2d& place) {
-    const auto& [from, to] = onSection;
+    const CxGePoint3d &from = onSection.from, &to = onSection.to;
     const Foot foot = footOn({from, to, to}, place);
     constexpr double exactly = 1e-8;
     if (foot.distance > exactly || from.inPlan().distanceTo(place) < near || to.inPlan().distanceTo(place) < near)
@@ -194,8 +215,7 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
     if (place.x < strip.low.x - near || place.x > strip.high.x + near || place.y < strip.low.y - near ||
         place.y > strip.high.y + near)
         return {};
-    const auto& [a, b] = strip.before;
-    const auto& [c, d] = strip.behind;
+    const CxGePoint3d &a = strip.before.from, &b = strip.before.to, &c = strip.behind.from, &d = strip.behind.to;
     const double toBefore = footOn({a, b, b}, place).distance, toBehind = footOn({c, d, d}, place).distance;
     const double drift = strip.drift * toBefore;
     std::optional<Layer> layer;
@@ -231,6 +251,9 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
                       d.inPlan().distanceTo(place) > near;
     constexpr double exactly = 1e-6;
     layer->isInSeam = layer->endsHere && away > exactly;
+    const Link& nearer = toBehind <= toBefore ? strip.behind : strip.before;
+    if (const double length = nearer.from.planDistanceTo(nearer.to); length > 0)
+        layer->spread = std::lerp(nearer.fromSpread, nearer.toSpread, nearer.from.inPlan().distanceTo(place) / length);
     const double margin = near + drift;
     for (const PlanVector& way : {PlanVector{margin, 0}, {-margin, 0}, {0, margin}, {0, -margin}})
         layer->isSure = layer->isSure && RvcGeUtils::isInPolygon(place + way, outline);

@@ -23,6 +23,7 @@ public:
         bool isOnSection = false; // the place lies on a cross-section
         bool endsHere = false;    // that is the later one of its two, and none of the link's ends is here
         bool isInSeam = false;    // behind that end, where a surface climbs to the next region
+        double spread = 0;        // so far above or below a surface may lie, see Link
     };
     struct Answer {
         std::vector<Layer> layers;
@@ -40,6 +41,9 @@ public:
 private:
     struct Link {
         CxGePoint3d from, to;
+        // How far above or below each end those of the same link at other stations lie, if they are in one place with
+        // it. There a surface has only one elevation, which may be that of any of them.
+        double fromSpread = 0, toSpread = 0;
     };
     struct Strip {
         Link before, behind;
@@ -56,6 +60,9 @@ private:
         std::set<uint32_t> ownLines;           // those of paths that have an alignment
     };
     static bool areAlike(const Section& a, const Section& b);
+    /// How far apart an end of a link lies from those at other stations in the same place.
+    static double spreadAt(const std::vector<Section>& sections, size_t number, const Row::key_type& key, size_t place,
+                           CxGePoint3d Link::*end);
     /// Whether the road comes to a link of a cross-section on one side and leaves it on the other. Beside a sharp
     /// corner it may turn back there, or lie on both sides.
     static bool isPassed(const std::vector<Section>& sections, size_t number, const Row::key_type& key, size_t place);

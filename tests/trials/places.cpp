@@ -109,6 +109,9 @@ private:
             for (LaidRoad::Layer& layer : answer.layers)
                 std::tie(layer.low, layer.high) = std::pair(low, high);
         }
+        for (LaidRoad::Layer& layer : answer.layers)
+            if (surface)
+                std::tie(layer.low, layer.high) = std::pair(layer.low - layer.spread, layer.high + layer.spread);
         std::vector<double> found;
         for (const Piece& piece : shown)
             if (const auto elevation = piece.at(offset)) found.push_back(*elevation);
