@@ -33,7 +33,8 @@ public:
 /// over itself.
 ///
 /// On the inner side of a corner these are the sections that would cross. On the outer side it is only the one at the
-/// corner itself. Corners that lie closer together than the road is wide have one point in common.
+/// corner itself. Corners that lie closer together than the road is wide have one point in common. If the road turns
+/// back there, its sections behind that point end half way between both legs, each for itself.
 struct CornerRecord {
     /// The station of the corner, between the first and the last one when there are several. Where a region that ends
     /// near a corner leans over a narrower neighbour, the neighbour's sections end on it: they have that of the border.

@@ -126,6 +126,9 @@ private:
             for (size_t i = std::max(first, region_.first); i <= std::min(last, region_.second); ++i)
                 ends[i] = end;
         };
+        for (size_t i = 0; i < line_.size(); ++i)
+            if (line_[i].kind == Vertex::loop && std::abs(line_[i].heading - line_[i].arrival) > Corner::largestTurn)
+                endHalfWayBehind(i);
         for (const Vertex& each : line_)
             if (each.kind == Vertex::loop)
                 put(each.first, each.last, CornerRecord{each.corner, each.start, each.station, meetingPlace(each)});
@@ -337,8 +340,7 @@ private:
                (std::tan(std::abs(first.turn) / 2) + std::tan(std::abs(last.turn) / 2));
     }
     /// The place that lies equally far from a leg, the one before and the one behind, if the road turns back at the
-    /// corners between them and is too wide for the leg: then the edges of the other two do not meet either, or only
-    /// beyond all reach.
+    /// corners between them and is too wide for the leg: then the edges of the other two meet far off, or never.
     std::optional<CxGePoint2d> middleOf(const Section& section, double offset) const {
         if (!isNearTheOneBefore(section.leg, reach_ / cornerReach)) return {};
         const Corner& first = corners_[section.leg - 1];
@@ -356,14 +358,8 @@ private:
         const auto endAt = [&](const CxGePoint2d& corner, double angle, const PlanVector& before) {
             return corner + SectionLine::acrossCorner(angle, before).inPlan() * width;
         };
-        const auto middle = segmentCrossing(start, endAt(start, firstTurn, first.before), section.centre,
-                                            endAt(section.centre, lastTurn, leg), 0);
-        if (!middle || turn >= std::numbers::pi) return middle;
-        const PlanVector there = *middle - start;
-        const double around = section.station - first.station - first.before.dot(there) +
-                              section.after.dot(*middle - section.centre),
-                     beyond = std::abs(width) - std::abs(first.before.cross(there));
-        return around + 2 * beyond * std::tan(turn / 2) > reach_ ? middle : std::nullopt;
+        return segmentCrossing(start, endAt(start, firstTurn, first.before), section.centre,
+                               endAt(section.centre, lastTurn, leg), 0);
     }
     /// Ends all sections around two such corners in that place, if it lies beside all of them.
     bool meetInTheMiddle(Vertex middle, const Section& section, const CxGePoint2d& place) {
@@ -373,6 +369,38 @@ private:
         middle.start = first.station + first.before.dot(place - first.point.inPlan());
         middle.station += section.after.dot(place - section.centre);
         return endSectionsIn(middle);
+    }
+    /// Ends sections half way between two legs that run back from a narrow end beside each other, each at its own
+    /// place, up to where the first one is too short to reach those of the other leg.
+    void endHalfWayBehind(size_t narrowEnd) {
+        const Vertex& loop = line_[narrowEnd];
+        const PlanVector before = sections_[loop.first].before, behind = sections_[loop.last].after;
+        if (!(before.cross(behind) * side_ > 0)) return; // the legs run on side by side, or cross
+        const PlanVector away = (behind - before) * (1 / (behind - before).length());
+        const auto distanceOf = [&](const CxGePoint2d& place) { return away.dot(place - loop.place); };
+        const auto halfWay = [&](const Vertex& end) {
+            return segmentCrossing(sections_[end.first].centre, end.place, loop.place,
+                                   loop.place + away * SectionLine::widest, 0);
+        };
+        double parted = SectionLine::widest;
+        const auto forEachLeg = [&](auto endsLeg) {
+            for (const int step : {-1, 1}) // below 0 the number is greater than any other
+                for (size_t i = narrowEnd + step; i < line_.size() && line_[i].kind == Vertex::straightAcross;
+                     i += step)
+                    if (endsLeg(line_[i])) break;
+        };
+        forEachLeg([&](const Vertex& end) {
+            if (halfWay(end)) return false;
+            parted = std::min(parted, distanceOf(end.place));
+            return true;
+        });
+        forEachLeg([&](Vertex& end) {
+            const auto place = halfWay(end);
+            if (!place || distanceOf(*place) > parted) return true;
+            end.place = *place;
+            end.kind = Vertex::ownEnd;
+            return false;
+        });
     }
 
     std::span<const Corner> corners_;

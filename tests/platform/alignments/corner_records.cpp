@@ -99,7 +99,7 @@ TEST(CornerRecords, LetNoSectionsCrossInACurveThatIsTighterThanTheRoadIsWide) {
 
 /// A chamfer between roads that meet at a small angle is narrower than the sidewalks beside it.
 TEST(CornerRecords, LetNoSectionsCrossBehindANarrowEnd) {
-    for (const double turn : {2.7, 2.79, 2.81, 2.88})
+    for (const double turn : {2.7, 2.79, 2.81, 2.88, 2.97, 3.1})
         for (const double length : {1.5, 2.1})
             for (const double share : {0.5, 0.35}) {
                 const Road road({{.length = 40},
