@@ -4,6 +4,7 @@
 #include "platform/settings/units.h"
 #include "platform/subassemblycode/loader.h"
 #include "roadway/codefiles/file_info_cache.h"
+#include "roadway/common/station_range.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/quantities/pay_item_quantities.h"
@@ -118,12 +119,15 @@ std::string compareParts(const Desk& desk, const StationSpan& stretch, double mi
         for (const CxDbObjectId part : region.assemblyData.getSubassemblyIds())
             corridor->removeSubassemblyAtStation({0, station, part});
     });
-    constexpr double bends = 0.05; // lines run straight from one section to the next
+    // Lines run straight from one section to the next, and a part that is shorter than stations must lie apart
+    // counts for nothing.
+    constexpr double bends = 0.05;
+    const double shortPart = corridorTolerance / std::max(stretch.end - stretch.start, corridorTolerance);
     for (const auto& [what, in] : {std::pair("pavement", &pavementIn), std::pair("solids", &volumeIn)}) {
         const double whole = in(*desk.corridor(), stretch);
         const double parts =
             in(*desk.corridor(), {stretch.start, middle}) + in(*desk.corridor(), {middle, stretch.end});
-        if (!(std::abs(parts - whole) <= bends * whole + 1e-6))
+        if (!(std::abs(parts - whole) <= (bends + shortPart) * whole + 1e-6))
             return formatText("Without a lane at one station: %s of %.6f, and %.6f in two parts", what, whole, parts);
     }
     return {};
