@@ -14,6 +14,7 @@
 #include "tests/trials/random_job.h"
 #include "tests/trials/trials.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -41,8 +42,12 @@ void addStreet(const RandomJob& job, double degrees) {
     for (const RvcStationRangeRecord& region : rangesAtStation(job.road->corridor, 0, middle))
         splitRegionAtStation(region, middle);
     const auto corridor = open<RvcDbCorridor>(job.road->corridor, Access::write);
-    for (uint32_t i = 0; i < corridor->regionCount(0); ++i) {
+    for (uint32_t i = *corridor->regionCount(0); i-- > 0;) {
         const auto [start, end] = corridor->imp().baselines[0].regionSpan(i);
+        if (inside.covers({start, end})) {
+            corridor->deleteRegion(0, i);
+            continue;
+        }
         if (start < inside.start && end > inside.start) corridor->setRegionEndStation(0, i, inside.start, false);
         if (start < inside.end && end > inside.end) corridor->setRegionStartStation(0, i, inside.end, false);
     }
@@ -247,6 +252,14 @@ std::vector<double> resultsOf(const RandomJob& job, const Guid& guid, bool withP
     return all;
 }
 
+/// Whether the road does not reach the street any more. Their junction then stays as it was when they last met, and
+/// while it was erased it has not seen all places where they did.
+bool haveParted(const RandomJob& job) {
+    return std::ranges::any_of(RvcDbIntersection::getIntersectionIds(&job.drawing()), [](CxDbObjectId id) {
+        return !open<RvcDbIntersection>(id, Access::read)->imp().hasJunction();
+    });
+}
+
 } // namespace
 
 std::string playReturns(Choices& choices) {
@@ -283,7 +296,7 @@ std::string playReturns(Choices& choices) {
             other.rebuild();
         }
         for (size_t edits = choices.below(3); edits > 0; --edits) {
-            if (choices.oneIn(2)) {
+            if (choices.oneIn(2) && !regions[0].empty()) { // a short road may be all junction
                 const RoadEdit change = anyRoadEdit(choices, regions[0].size());
                 if (resultsOf(job, regions[0][change.region], change.keepsPoints) !=
                         resultsOf(other, regions[1][change.region], change.keepsPoints) ||
@@ -315,5 +328,5 @@ std::string playReturns(Choices& choices) {
     }
     job.rebuild();
     other.rebuild();
-    return difference(job.measure(), other.measure());
+    return haveParted(job) ? "" : difference(job.measure(), other.measure());
 }
