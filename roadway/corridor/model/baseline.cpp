@@ -74,9 +74,13 @@ uint64_t CorridorBaseline::resultRevision() const {
 }
 
 uint64_t CorridorBaseline::cornerInputs() const {
-    const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read, {.acceptErased = true});
-    const double length = alignment ? alignment->curve().length() : 0;
-    return combinedRevision(resultRevision(), std::bit_cast<uint64_t>(length));
+    uint64_t inputs = resultRevision();
+    const auto add = [&](const auto& line) {
+        if (line) inputs = combinedRevision(inputs, line->fingerprint(everywhere.start, everywhere.end));
+    };
+    add(open<RvcDbAlignment>(alignmentId, Access::read, {.acceptErased = true}));
+    add(open<RvcDbVAlignment>(profileId, Access::read, {.acceptErased = true}));
+    return inputs;
 }
 
 std::vector<uint64_t> CorridorBaseline::lineInputs() const {
@@ -211,7 +215,7 @@ void CorridorBaseline::fileLineState(FieldList& file) {
         file.value(cornersBuiltFrom);
         return;
     }
-    bool isOutOfDate = areLinesOutOfDate();
+    bool isOutOfDate = areLinesOutOfDate() || areCornersOutOfDate();
     file.valueSince(544, isOutOfDate, true);
     if (file.reading()) mayLinesCross = mayLinesCrossBaseline(alignmentId.database());
     if (file.reading() && !isOutOfDate) settleLines();

@@ -74,7 +74,7 @@ struct CorridorBaseline {
     /// A number that stands for the present results of all regions.
     uint64_t resultRevision() const;
     /// A number that stands for what says where results end at the corners of the alignment: the results themselves,
-    /// and how far the road goes on beyond them.
+    /// and the lines of the road, also beyond them. A bend that they end in has its middle there.
     uint64_t cornerInputs() const;
     /// Whether results would end elsewhere at the corners of the alignment now.
     bool areCornersOutOfDate() const { return cornersBuiltFrom != 0 && cornersBuiltFrom != cornerInputs(); }

@@ -15,6 +15,7 @@
 #include "tests/support/reopened.h"
 #include "tests/support/road_lines.h"
 
+#include <numbers>
 #include <random>
 
 namespace {
@@ -438,6 +439,24 @@ TEST_F(ChangedInputs, MarkACopyWhereTheyDifferInItsDrawing) {
         const CxDbObjectId copy = objectsOf<RvcDbCorridor>(&other).at(0);
         EXPECT_EQ(marksOf(copy), marks);
         EXPECT_EQ(open<RvcDbCorridor>(copy, Access::read)->definitionDigest(), digest);
+    }
+}
+
+TEST_F(ChangedInputs, KeepCornersOutOfDateInAFile) {
+    const auto lengthen = [&](double last) {
+        edit<RvcDbAlignment>(road.alignment, [&](auto& line) {
+            line.setPath({{0, 0}, 0, 0, {{30}, {last, 0, 0, 1.5}}});
+        });
+    };
+    lengthen(160);
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    finish();
+    lengthen(170);
+    EXPECT_EQ(marks(), "0(000)0(0)");
+    const auto read = reopened(drawing);
+    for (CxDbDatabase* each : {&drawing, read.get()}) {
+        const auto built = open<RvcDbCorridor>(RvcDbCorridor::getAllCorridorIds(each).at(0), Access::read);
+        EXPECT_TRUE(built->imp().baselines[0].isOutOfDate());
     }
 }
 
