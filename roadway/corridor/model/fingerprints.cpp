@@ -30,12 +30,19 @@ std::optional<uint64_t> alignmentFingerprintNow(const CorridorRegion& region, co
         if (const auto beside = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read))
             courses = combinedRevision(courses, beside->fingerprint(everywhere.start, everywhere.end));
     RvcSignature signature(courses);
-    const double start = std::max(span.start, alignment->startStation());
-    signature.add(std::round(start / corridorTolerance));            // other stations along the same line
-    if (region.stations.frequencyOptions & StationKind::midOrdinate) // they depend on all of the arc
-        for (const double station : alignment->sampleStations(
-                 StationKind::midOrdinate, {.midOrdinate = region.stations.curveMidOrdinate}, span.start, span.end))
-            signature.add(std::round(station / corridorTolerance));
+    const auto addStation = [&](double station) { signature.add(std::round(station / corridorTolerance)); };
+    const double start = std::max(span.start, alignment->startStation()),
+                 end = std::min(span.end, alignment->endStation());
+    addStation(start); // other stations along the same line
+    // What lies outside of the region moves some of its stations: the rest of an arc, or another stretch of the road
+    // that comes nearer to a target.
+    if (region.stations.frequencyOptions & StationKind::midOrdinate)
+        std::ranges::for_each(alignment->sampleStations(StationKind::midOrdinate,
+                                                        {.midOrdinate = region.stations.curveMidOrdinate}, start, end),
+                              addStation);
+    std::set<double> beside;
+    region.addStationsBeside(*alignment, {start, end}, beside);
+    std::ranges::for_each(beside, addStation);
     signature.add(region.stations.marginAtTargetEnds(alignment->database()));
     return signature.value();
 }
@@ -60,10 +67,12 @@ uint64_t stateOfLines(const CorridorRegion& region, const CorridorBaseline& base
     state.add(baseline.profileId);
     for (const OffsetBaseline& offset : region.offsetBaselines)
         state.add(offset.offsetAlignmentId);
-    for (const double number : {stations.range.start(), stations.range.end(), stations.curveMidOrdinate,
-                                stations.marginAtTargetEnds(baseline.alignmentId.database())})
+    for (const double number :
+         {stations.range.start(), stations.range.end(), stations.marginAtTargetEnds(baseline.alignmentId.database())})
         state.add(std::bit_cast<uint64_t>(number));
-    state.add(stations.frequencyOptions * 4ull + stations.range.followsStart * 2 + stations.range.followsEnd);
+    state.add(stations.range.followsStart * 2 + stations.range.followsEnd);
+    for (const RegionSetting& each : regionSettings())
+        std::visit([&](auto member) { state.add(std::bit_cast<uint64_t>(double(stations.*member))); }, each.member);
     return state.number();
 }
 

@@ -11,7 +11,6 @@
 
 class ReferenceCollector;
 class RvcDbCorridor;
-class RvcTargetStationCollector;
 
 /// Names the layers whose objects are all aimed at by a parameter of a subassembly.
 struct TargetLayers {
@@ -125,15 +124,9 @@ struct CorridorRegion : StationMap {
     /// more: it may do so again.
     void alignEnds(const AlignmentCurve& alignment);
 
-    // Stations at which the geometry of something else changes, see rebuild/region_target_stations.cpp
-    /// Adds the stations of what the subassemblies on the main baseline take their widths from.
-    void addMainTargetStations(RvcTargetStationCollector& collector) const;
-    /// Adds the stations of the alignments of its offset baselines.
-    void addOffsetBaselineStations(RvcTargetStationCollector& collector) const;
-    /// Adds the stations beside which its offset baselines begin and end, by their ranges and by their own alignments.
-    void addOffsetBaselineEnds(const RvcDbAlignment& main, const StationSpan& region, std::set<double>& stations) const;
-    /// Adds the stations of targets for subassemblies on offset baselines. Targets that are alignments add none.
-    void addOffsetTargetStations(RvcTargetStationCollector& collector) const;
+    /// Adds the stations of a stretch of the baseline at which something beside it begins, ends or turns: targets and
+    /// offset baselines. All of the alignment counts for that, see rebuild/region_target_stations.cpp.
+    void addStationsBeside(const RvcDbAlignment& main, const StationSpan& stretch, std::set<double>& found) const;
 
     /// Whether the alignment that the region was built from is another one now, or missing.
     bool hasAlignmentChanged(const CorridorBaseline& baseline) const;

@@ -10,7 +10,6 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/station_sets.h"
-#include "roadway/corridor/rebuild/target_stations.h"
 #include "roadway/transitions/transition.h"
 
 #include <algorithm>
@@ -41,13 +40,7 @@ public:
     std::set<double> stations() {
         const auto profile = open<RvcDbVAlignment>(baseline_.profileId, Access::read);
         std::set<double> stations = region_.stations.computeStations(alignment_, profile.get(), span_);
-        if (region_.stations.optionB != 0) {
-            RvcTargetStationCollector collector(alignment_, range_, region_.stations, stations);
-            region_.addMainTargetStations(collector);
-            region_.addOffsetBaselineStations(collector);
-            region_.addOffsetTargetStations(collector);
-        }
-        region_.addOffsetBaselineEnds(alignment_, range_, stations);
+        region_.addStationsBeside(alignment_, range_, stations);
         addStations(stations);
         keepApart(stations);
         return stations;

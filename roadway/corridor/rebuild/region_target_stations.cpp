@@ -24,25 +24,41 @@ std::vector<SharedTargets> offsetTargets(const CorridorRegion& region, const Rvc
     return found;
 }
 
-} // namespace
-
-void CorridorRegion::addMainTargetStations(RvcTargetStationCollector& collector) const {
-    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
+/// Adds the stations of what the subassemblies on the main baseline take their widths from.
+void addMainTargetStations(const CorridorRegion& region, RvcTargetStationCollector& collector) {
+    const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
     if (!assembly) return;
-    for (const SharedTargets& targets : offsetTargets(*this, assembly->getMainBaseline()))
+    for (const SharedTargets& targets : offsetTargets(region, assembly->getMainBaseline()))
         collector.addTargetStations(targets);
 }
 
-void CorridorRegion::addOffsetBaselineStations(RvcTargetStationCollector& collector) const {
-    for (const OffsetBaseline& offset : offsetBaselines)
+/// Adds the stations of the alignments of the offset baselines.
+void addOffsetBaselineStations(const CorridorRegion& region, RvcTargetStationCollector& collector) {
+    for (const OffsetBaseline& offset : region.offsetBaselines)
         if (const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read))
             collector.addAlignmentStations(*alignment, offset.range.in(collector.region()));
 }
 
-void CorridorRegion::addOffsetBaselineEnds(const RvcDbAlignment& main, const StationSpan& region,
-                                           std::set<double>& stations) const {
-    for (const OffsetBaseline& offset : offsetBaselines) {
-        const StationSpan part = offset.range.in(region);
+/// Adds the stations of targets for subassemblies on offset baselines. Targets that are alignments add none.
+void addOffsetTargetStations(const CorridorRegion& region, RvcTargetStationCollector& collector) {
+    const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
+    if (!assembly) return;
+    for (const OffsetBaseline& offset : region.offsetBaselines) {
+        const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
+        const RvcAssemblyBaseline* assemblyBaseline = assembly->getOffsetBaselineByGuid(offset.key);
+        if (!alignment || !assemblyBaseline) continue;
+        for (const SharedTargets& targets : offsetTargets(region, *assemblyBaseline))
+            for (const TesObjectReference& each : *targets)
+                if (const auto target = getTemporaryAlignment(each))
+                    collector.addAlignmentStations(*target, offset.range.in(collector.region()), alignment.get());
+    }
+}
+
+/// Adds the stations beside which the offset baselines begin and end, by their ranges and by their own alignments.
+void addOffsetBaselineEnds(const CorridorRegion& region, const RvcDbAlignment& main, const StationSpan& stretch,
+                           std::set<double>& stations) {
+    for (const OffsetBaseline& offset : region.offsetBaselines) {
+        const StationSpan part = offset.range.in(stretch);
         if (!(part.start < part.end)) continue;
         stations.insert({part.start, part.end});
         const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
@@ -54,16 +70,15 @@ void CorridorRegion::addOffsetBaselineEnds(const RvcDbAlignment& main, const Sta
     }
 }
 
-void CorridorRegion::addOffsetTargetStations(RvcTargetStationCollector& collector) const {
-    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
-    if (!assembly) return;
-    for (const OffsetBaseline& offset : offsetBaselines) {
-        const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
-        const RvcAssemblyBaseline* assemblyBaseline = assembly->getOffsetBaselineByGuid(offset.key);
-        if (!alignment || !assemblyBaseline) continue;
-        for (const SharedTargets& targets : offsetTargets(*this, *assemblyBaseline))
-            for (const TesObjectReference& each : *targets)
-                if (const auto target = getTemporaryAlignment(each))
-                    collector.addAlignmentStations(*target, offset.range.in(collector.region()), alignment.get());
+} // namespace
+
+void CorridorRegion::addStationsBeside(const RvcDbAlignment& main, const StationSpan& stretch,
+                                       std::set<double>& found) const {
+    if (stations.optionB != 0) {
+        RvcTargetStationCollector collector(main, stretch, stations, found);
+        addMainTargetStations(*this, collector);
+        addOffsetBaselineStations(*this, collector);
+        addOffsetTargetStations(*this, collector);
     }
+    addOffsetBaselineEnds(*this, main, stretch, found);
 }

@@ -442,6 +442,25 @@ TEST_F(ChangedInputs, MarkACopyWhereTheyDifferInItsDrawing) {
     }
 }
 
+TEST_F(ChangedInputs, IncludeAStretchOfTheRoadThatComesNearerToATarget) {
+    auto edge = drawing.add(std::make_unique<CxDbPolyline>());
+    for (const CxGePoint2d& corner : {CxGePoint2d{-5, -6}, CxGePoint2d{13, -6}, CxGePoint2d{50, -9}})
+        edge->vertices.push_back({corner});
+    const CxDbObjectId target = edge->objectId();
+    edge.close();
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    aim(0, 0, ParamKind::offsetTargets, "Width", ParamType::objects, target);
+    corridor->setRegionFrequencyOptionB(0, 0, TargetStations::geometry);
+    finish();
+    EXPECT_TRUE(region(0, 0).stationSet.contains(13));
+    edit<RvcDbAlignment>(road.alignment, [](auto& line) { // back at 8 beside the regions
+        line.setPath({{0, 0}, 0, 0, {{190}, {4 * std::numbers::pi, -0.25, -0.25}, {190}}});
+    });
+    EXPECT_EQ(marks(), "1(100)0(0)");
+    open<RvcDbCorridor>(id, Access::write)->markForRebuild();
+    EXPECT_FALSE(region(0, 0).stationSet.contains(13)) << "the target turns beside the other stretch";
+}
+
 TEST_F(ChangedInputs, KeepCornersOutOfDateInAFile) {
     const auto lengthen = [&](double last) {
         edit<RvcDbAlignment>(road.alignment, [&](auto& line) {
