@@ -11,7 +11,7 @@ namespace {
 
 constexpr double onCorner = SectionLine::onCorner;
 
-using Corner = AlignmentCorner;
+using Corner = EdgeCorner;
 using Section = UnmeasuredSection;
 
 /// What the round of a closed alignment in which a station lies adds to the stations of the first round. An open
@@ -21,7 +21,8 @@ double roundAt(const AlignmentCurve& curve, double station) {
 }
 
 double greatestCurvature(const AlignmentElement& element) {
-    return std::max(std::abs(element.startCurvature), std::abs(element.endCurvature));
+    return std::max(element.startCurvature, element.endCurvature,
+                    [](double a, double b) { return std::abs(a) < std::abs(b); });
 }
 
 /// Adds the middles of the curves that are tighter than the road is wide, in one round of the alignment. There sections
@@ -33,9 +34,11 @@ void addTightCurves(const AlignmentCurve& curve, double from, double to, double 
     for (size_t i = first ? first->element : elements.size(); i < elements.size(); ++i) {
         const double middle = *curve.stationAt({i, 0.5});
         if (round + middle > to) return;
-        if (greatestCurvature(elements[i]) * width <= 1) continue;
+        const double curvature = greatestCurvature(elements[i]);
+        if (std::abs(curvature) * width <= 1) continue;
         const auto frame = curve.frameAt(middle);
-        found.push_back({round + middle, frame->point, 0, frame->direction.inPlan(), frame->direction.inPlan()});
+        const PlanVector way = frame->direction.inPlan();
+        found.push_back({{round + middle, frame->point, 0, way, way}, -1 / curvature});
     }
 }
 
@@ -43,12 +46,12 @@ void addTightCurves(const AlignmentCurve& curve, double from, double to, double 
 std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, double to, double width) {
     constexpr double sameCorner = 1e-6; // where one round ends and the next one begins
     std::vector<Corner> found, curves;
-    const std::vector<Corner>& all = curve.corners();
+    const std::vector<AlignmentCorner>& all = curve.corners();
     for (double round = roundAt(curve, from);; round += curve.length()) {
-        auto each = std::ranges::lower_bound(all, from - round - onCorner, {}, &Corner::station);
+        auto each = std::ranges::lower_bound(all, from - round - onCorner, {}, &AlignmentCorner::station);
         for (; each != all.end() && round + each->station <= to + onCorner; ++each) {
             if (!found.empty() && round + each->station - found.back().station <= sameCorner) continue;
-            found.push_back(*each);
+            found.push_back({*each});
             found.back().station += round;
         }
         addTightCurves(curve, from, to, round, width, curves);
@@ -80,7 +83,6 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
         const PlanVector direction = frame->direction.inPlan();
         Section& added = sections.emplace_back(
             Section{.station = stations[i], .centre = frame->point.inPlan(), .before = direction, .after = direction});
-        added.leg = leg;
         if (isAt(leg, stations[i])) {
             const Corner& corner = corners[leg];
             added.before = corner.before;
@@ -197,7 +199,9 @@ void endInCentres(const AlignmentCurve& curve, std::span<const double> stations,
 
 bool mayCross(const AlignmentCurve& curve) {
     constexpr double tight = 200; // no road is as wide as such a radius, nor are its slopes
-    const auto isTight = [](const AlignmentElement& element) { return greatestCurvature(element) * tight > 1; };
+    const auto isTight = [](const AlignmentElement& element) {
+        return std::abs(greatestCurvature(element)) * tight > 1;
+    };
     return !curve.corners().empty() || std::ranges::any_of(curve.path().elements, isTight);
 }
 

@@ -5,14 +5,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <numbers>
 #include <tuple>
+#include <vector>
 
 namespace {
 
 constexpr double onCorner = SectionLine::onCorner;
 
-using Corner = AlignmentCorner;
+using Corner = EdgeCorner;
 using Section = UnmeasuredSection;
 
 /// Follows one edge of a region from section to section, and finds out where the sections end. Beyond its ends the
@@ -23,8 +25,7 @@ using Section = UnmeasuredSection;
 class Edge {
 public:
     explicit Edge(const RegionEdge& of)
-        : corners_(of.corners),
-          sections_(of.sections),
+        : sections_(of.sections),
           offsets_(of.offsets),
           region_(of.first, of.last),
           corridor_(of.corridor),
@@ -33,6 +34,7 @@ public:
           side_(of.isLeft ? 1 : -1) {
         for (size_t i = of.first; i <= of.last; ++i)
             reach_ = std::max(reach_, cornerReach * of.offsets[i] * -side_);
+        takeCorners(of.corners);
     }
 
     /// Finds the ends of the region's sections.
@@ -49,6 +51,17 @@ public:
     }
 
 private:
+    /// Takes the corners near the region, and of the tight bends those for which it is too wide.
+    void takeCorners(std::span<const Corner> all) {
+        const auto [first, last] = region_;
+        const double far = 3 * reach_; // beyond this none matters
+        const auto start = std::ranges::lower_bound(all, sections_[first].station - far, {}, &Corner::station),
+                   end = std::ranges::upper_bound(all, sections_[last].station + far, {}, &Corner::station);
+        const double widest = reach_ / cornerReach * -side_;
+        std::copy_if(start, end, std::back_inserter(corners_),
+                     [widest](const Corner& corner) { return corner.isFor(widest); });
+    }
+
     void add(size_t number) {
         const Section& section = sections_[number];
         const double offset = offsetAt(number);
@@ -62,7 +75,7 @@ private:
                             .station = section.station,
                             .arrival = section.heading,
                             .heading = section.heading,
-                            .leg = section.leg,
+                            .leg = legOf(section),
                             .first = number,
                             .last = number,
                             .kind = isAtCorner ? Vertex::ownEnd : Vertex::straightAcross};
@@ -73,7 +86,8 @@ private:
         behind.kind = Vertex::straightAcross;
 
         if (line_.empty()) begin(section.hasRoadBehind ? behind : before, section);
-        if (runsBackTo(number)) { // no section stands at the corner: those around it end their legs
+        // Where no section stands at a corner, those around it end their legs on the inner side.
+        if (before.leg > line_.back().leg && corners_[before.leg - 1].turn * side_ >= 0) {
             passAxis(line_.back(), centre_);
             passAxis(before, section.centre);
         }
@@ -96,17 +110,10 @@ private:
         if (section.isLast) goTo(behind);
     }
 
-    /// Whether the edge runs back on its way to a section: on the inner side of a corner, and in a bend if the region
-    /// reaches beyond its centre.
-    bool runsBackTo(size_t number) const {
-        const size_t leg = line_.back().leg;
-        if (sections_[number].leg <= leg) return false;
-        const auto endOf = [&](size_t i) {
-            return sections_[i].centre - sections_[i].after.perpendicular() * offsetAt(i);
-        };
-        return std::ranges::any_of(corners_.subspan(leg, sections_[number].leg - leg),
-                                   [&](const Corner& corner) { return corner.turn * side_ > 0; }) ||
-               (endOf(number) - endOf(number - 1)).dot(sections_[number].centre - centre_) < 0;
+    /// The number of corners before a section.
+    size_t legOf(const Section& section) const {
+        const auto corner = std::ranges::lower_bound(corners_, section.station - onCorner, {}, &Corner::station);
+        return static_cast<size_t>(corner - corners_.begin());
     }
     /// How far a section reaches, or would if the region went on there.
     double offsetAt(size_t number) const { return offsets_[std::clamp(number, region_.first, region_.second)]; }
@@ -326,7 +333,7 @@ private:
     }
     /// Whether sections around a corner may meet those around the one before or behind.
     bool isNearOthers(const Section& section, double width) const {
-        return isNearTheOneBefore(section.leg, width) || isNearTheOneBefore(section.leg + 1, width);
+        return isNearTheOneBefore(legOf(section), width) || isNearTheOneBefore(legOf(section) + 1, width);
     }
     /// Whether a corner is so close to the one before it that sections around both may meet.
     bool isNearTheOneBefore(size_t corner, double width) const {
@@ -342,8 +349,8 @@ private:
     /// The place that lies equally far from a leg, the one before and the one behind, if the road turns back at the
     /// corners between them and is too wide for the leg: then the edges of the other two meet far off, or never.
     std::optional<CxGePoint2d> middleOf(const Section& section, double offset) const {
-        if (!isNearTheOneBefore(section.leg, reach_ / cornerReach)) return {};
-        const Corner& first = corners_[section.leg - 1];
+        if (!isNearTheOneBefore(legOf(section), reach_ / cornerReach)) return {};
+        const Corner& first = corners_[legOf(section) - 1];
         const CxGePoint2d start = first.point.inPlan();
         const PlanVector leg = (section.centre - start) * (1 / start.distanceTo(section.centre));
         const double firstTurn = first.before.turnTo(leg), lastTurn = leg.turnTo(section.after),
@@ -363,7 +370,7 @@ private:
     }
     /// Ends all sections around two such corners in that place, if it lies beside all of them.
     bool meetInTheMiddle(Vertex middle, const Section& section, const CxGePoint2d& place) {
-        const Corner& first = corners_[section.leg - 1];
+        const Corner& first = corners_[legOf(section) - 1];
         middle.place = place;
         middle.corner = (first.station + section.station) / 2;
         middle.start = first.station + first.before.dot(place - first.point.inPlan());
@@ -403,7 +410,7 @@ private:
         });
     }
 
-    std::span<const Corner> corners_;
+    std::vector<Corner> corners_;
     std::span<const Section> sections_;
     std::span<const double> offsets_;
     const std::pair<size_t, size_t> region_; // its first section and its last one

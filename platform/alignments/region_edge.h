@@ -13,15 +13,23 @@ struct UnmeasuredSection {
     PlanVector before, after;           // directions of the alignment: two at a corner
     double turn = 0;                    // there
     double heading = 0;                 // how far the alignment has turned up to it, left positive
-    size_t leg = 0;                     // the number of corners before it
     size_t first = 0, last = 0;         // sections of its region
     bool isFirst = true, isLast = true; // of the sections that stand at its corner
     bool hasRoadBefore = false, hasRoadBehind = false;
 };
 
+/// A corner of the alignment, or the middle of a tight bend: there sections cross as at a corner, but none of them
+/// leans.
+struct EdgeCorner : AlignmentCorner {
+    double centre = 0; // the offset of the bend's centre; 0: it is a corner
+
+    /// Whether sections that reach so far may cross there.
+    bool isFor(double offset) const { return centre == 0 || offset / centre >= 1; }
+};
+
 /// One edge of a region.
 struct RegionEdge {
-    std::span<const AlignmentCorner> corners;
+    std::span<const EdgeCorner> corners;
     std::span<const UnmeasuredSection> sections; // of the whole road
     std::span<const double> offsets;             // at which they end
     size_t first, last;                          // sections of the region
