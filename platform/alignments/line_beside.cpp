@@ -8,6 +8,16 @@
 
 namespace {
 
+/// Whether two feet of a place lie on the legs of a corner or a bend that it lies inside of: there cross-sections end
+/// where they meet. Else the road only comes back to where it was, or has no leg there at all, beyond its ends.
+bool areLegs(const AlignmentCurve& road, const StationOffset& one, const StationOffset& other) {
+    const auto [low, high] = std::minmax(one.station, other.station);
+    if (low < road.startStation() || high > road.endStation()) return false;
+    const AlignmentPath between = road.part(low, high);
+    const double turn = between.endDirection() - between.direction;
+    return turn * one.offset < 0 && std::abs(turn) <= AlignmentCorner::largestTurn;
+}
+
 /// A place of the road from which a place of the line lies straight aside.
 struct Foot : StationOffset {
     double misfit = 0; // how much speaks against it, whatever comes before and behind
@@ -15,18 +25,33 @@ struct Foot : StationOffset {
     size_t before = 0; // the foot from which that comes
 };
 
-/// The feet of a place: the line should run along with the road, and near it.
+/// The feet of a place: the line should run along with the road, and near it, and not beyond its ends.
 std::vector<Foot> feetOf(const AlignmentCurve& road, const AlignmentFrame& place, double apart) {
-    constexpr double preferenceOfParallel = 10, preferenceOfNear = 0.01;
+    constexpr double costOfTurn = 10, costOfDistance = 0.01, costBeyondEnds = 10;
     std::vector<Foot> feet;
     for (const StationOffset& foot : road.feetOf(place.point)) {
         const double inside = std::clamp(foot.station, road.startStation(), road.endStation());
         const AlignmentFrame there = *road.frameAt(inside);
         const CxGeVector3d across = place.point - (there.point + there.direction * (foot.station - inside));
         const double turn = across.normalized(0).dot(place.direction); // 0: the line runs along with the road
-        feet.push_back({foot, preferenceOfParallel * turn * turn * apart + preferenceOfNear * std::abs(foot.offset)});
+        feet.push_back({foot, costOfTurn * turn * turn * apart +
+                                  costOfDistance * place.point.planDistanceTo(there.point) +
+                                  (inside == foot.station ? 0 : costBeyondEnds)});
     }
     return feet;
+}
+
+/// Whether a line comes from one leg of a corner or a bend to the other while it goes on by one place: it is nearer to
+/// the first one before that, and to the second one then.
+bool changesLeg(const AlignmentCurve& road, const std::vector<Foot>& before, const Foot& from,
+                const std::vector<Foot>& behind, const Foot& to) {
+    const auto [low, high] = std::minmax(from.station, to.station);
+    const auto isNearest = [&, low = low, high = high](const std::vector<Foot>& feet, const Foot& foot) {
+        return std::ranges::none_of(feet, [&](const Foot& other) {
+            return other.station > low && other.station < high && std::abs(other.offset) < std::abs(foot.offset);
+        });
+    };
+    return isNearest(before, from) && isNearest(behind, to) && areLegs(road, from, to);
 }
 
 /// The foot to which each place of a line belongs.
@@ -35,14 +60,16 @@ struct Assignment {
     double cost;
 };
 /// Assigns the places of a line that runs along with the road (sense 1) or against it (-1), with the fewest jumps. To
-/// turn back costs more than to leave out a part of the road, as the line does inside of corners.
-Assignment bestAssignment(std::vector<std::vector<Foot>> feet, double apart, double sense) {
+/// turn back costs more than to leave out a part of the road. Inside of corners and bends the line has to do that,
+/// where it comes from one leg to the other.
+Assignment bestAssignment(const AlignmentCurve& road, std::vector<std::vector<Foot>> feet, double apart, double sense) {
     constexpr double costOfTurningBack = 10;
     for (size_t i = 0; i < feet.size(); ++i)
         for (Foot& foot : feet[i]) {
             const auto costAfter = [&](const Foot& last) {
                 const double step = sense * (foot.station - last.station);
-                return last.cost + std::max({step - apart, -step * costOfTurningBack, 0.0});
+                if (step <= apart) return last.cost + std::max(-step * costOfTurningBack, 0.0);
+                return last.cost + (changesLeg(road, feet[i - 1], last, feet[i], foot) ? 0 : step - apart);
             };
             if (i > 0) {
                 const auto best = std::ranges::min_element(feet[i - 1], {}, costAfter);
@@ -57,23 +84,6 @@ Assignment bestAssignment(std::vector<std::vector<Foot>> feet, double apart, dou
     for (size_t i = feet.size(); i-- > 0; chosen = feet[i][chosen].before)
         assigned.feet[i] = feet[i][chosen];
     return assigned;
-}
-
-/// Whether two feet of a place lie on the legs of a corner or a bend that it lies inside of: there cross-sections end
-/// where they meet. Else the road only comes back to where it was.
-bool areLegs(const AlignmentCurve& road, const StationOffset& one, const StationOffset& other) {
-    double heading = 0, leftmost = 0, rightmost = 0;
-    const auto turn = [&](double angle) {
-        heading += angle;
-        leftmost = std::max(leftmost, heading);
-        rightmost = std::min(rightmost, heading);
-    };
-    for (const AlignmentElement& element :
-         road.part(std::min(one.station, other.station), std::max(one.station, other.station)).elements) {
-        turn(element.corner);
-        turn(element.length * (element.startCurvature + element.endCurvature) / 2);
-    }
-    return heading * one.offset < 0 && leftmost - rightmost <= AlignmentCorner::largestTurn;
 }
 
 /// The place of a stretch of road that is nearest to another one, and how far that lies away.
@@ -100,21 +110,22 @@ LineBeside::LineBeside(const AlignmentCurve& road, const AlignmentCurve& line) :
         places_.push_back({std::min(line.startStation() + i * apart_, line.endStation())});
         feet.push_back(feetOf(road, *line.frameAt(places_.back().onLine), apart_));
     }
-    const Assignment along = bestAssignment(feet, apart_, 1), against = bestAssignment(feet, apart_, -1);
+    const Assignment along = bestAssignment(road, feet, apart_, 1), against = bestAssignment(road, feet, apart_, -1);
     isReversed_ = against.cost < along.cost;
     const std::vector<Foot>& assigned = isReversed_ ? against.feet : along.feet;
-    const auto [first, last] = std::ranges::minmax(assigned, {}, &Foot::station);
-    const auto isPassed = [&](const Foot& foot) { // else the line only comes near to another part of the road
-        return foot.station >= first.station && foot.station <= last.station;
-    };
     for (size_t i = 0; i < assigned.size(); ++i) {
         Foot nearest = assigned[i];
+        // Farther off the line only comes near to another part of the road.
+        const auto [low, high] = std::minmax({i > 0 ? places_[i - 1].onRoad : nearest.station,
+                                              i + 1 < assigned.size() ? assigned[i + 1].station : nearest.station});
         for (const Foot& other : feet[i])
-            if (isPassed(other) && std::abs(other.offset) < std::abs(nearest.offset) &&
+            if (other.station >= low && other.station <= high && std::abs(other.offset) < std::abs(nearest.offset) &&
                 areLegs(road, assigned[i], other))
                 nearest = other;
         places_[i].onRoad = nearest.station;
     }
+    const auto [low, high] = std::ranges::minmax(places_, {}, &Place::onRoad);
+    passed_ = {low.onRoad, high.onRoad};
 }
 
 LineBeside::Stretch LineBeside::stretchBeside(double onLine) const {
@@ -123,7 +134,9 @@ LineBeside::Stretch LineBeside::stretchBeside(double onLine) const {
                end = std::ranges::upper_bound(places_, onLine + around, {}, &Place::onLine);
     const auto [low, high] = std::ranges::minmax(std::ranges::subrange(first, end), {}, &Place::onRoad);
     const double slack = apart_ / 10; // the line may run back a little between two places
-    return {low.onRoad - slack, high.onRoad + slack};
+    constexpr double rounding = 1e-6;
+    return {std::max(low.onRoad - slack, passed_.start - rounding),
+            std::min(high.onRoad + slack, passed_.end + rounding)};
 }
 
 bool LineBeside::isNearest(const AlignmentHit& place, double distance) const {
@@ -134,7 +147,7 @@ bool LineBeside::isNearest(const AlignmentHit& place, double distance) const {
 }
 
 std::optional<double> LineBeside::at(double station) const {
-    const auto section = SectionLine::at(road_, station);
+    const auto section = SectionLine::at(road_, station, {passed_.start, passed_.end});
     if (!section || places_.empty()) return {};
     std::optional<double> met;
     double nearest = PlanBox::nowhere;
@@ -151,10 +164,11 @@ std::optional<double> LineBeside::at(double station) const {
 std::optional<double> LineBeside::passing(double station) const {
     for (size_t i = 1; i < places_.size(); ++i) {
         const auto &from = places_[i - 1], &to = places_[i];
-        const double low = (isReversed_ ? to : from).onRoad, high = (isReversed_ ? from : to).onRoad;
-        if (station <= low || station >= high) continue;
-        const AlignmentCurve before(road_.part(low, station)), behind(road_.part(station, high));
-        if (before.isEmpty() || behind.isEmpty()) continue;
+        const auto &first = isReversed_ ? to : from, &last = isReversed_ ? from : to;
+        if (station < first.onRoad || station > last.onRoad) continue;
+        const AlignmentCurve before(road_.part(first.onRoad, station)), behind(road_.part(station, last.onRoad));
+        if (before.isEmpty()) return first.onLine;
+        if (behind.isEmpty()) return last.onLine;
         const auto nearer = [&](double onLine) { // how much nearer the road behind lies
             const AlignmentFrame place = *line_.frameAt(onLine);
             const NearPlace one = nearestOn(before, place.point), other = nearestOn(behind, place.point);
@@ -163,7 +177,9 @@ std::optional<double> LineBeside::passing(double station) const {
         const double passed =
             rootBetween(from.onLine, nearer(from.onLine).value, to.onLine, nearer(to.onLine).value, nearer);
         const CxGePoint3d place = *line_.pointAt(passed);
-        if (areLegs(road_, nearestOn(before, place), nearestOn(behind, place))) return passed;
+        const NearPlace one = nearestOn(before, place), other = nearestOn(behind, place);
+        constexpr double sameStation = 1e-3; // the place lies outside of a corner that is nearer than both legs
+        if (other.station - one.station < sameStation || areLegs(road_, one, other)) return passed;
     }
     return {};
 }

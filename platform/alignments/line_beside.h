@@ -36,7 +36,7 @@ private:
         double onLine = 0, onRoad = 0; // stations
     };
     struct Stretch {
-        double start, end;
+        double start = 0, end = 0;
     };
     /// The stretch of the road to which the places around one of the line belong.
     Stretch stretchBeside(double onLine) const;
@@ -48,5 +48,6 @@ private:
     AlignmentCurve road_, line_;
     std::vector<Place> places_; // evenly along the line
     double apart_ = 0;          // from one to the next
+    Stretch passed_;            // the part of the road beside which it runs: for the line no corner stands at its ends
     bool isReversed_ = false;   // the line runs against the road
 };

@@ -181,20 +181,45 @@ std::string findBent(const RvcImpCorridor& corridor) {
     return fault;
 }
 
-/// Looks for a path that does not run on along with its road. "": there is none.
-std::string findJumps(const RvcImpCorridor& corridor) {
-    for (const CorridorBaseline& baseline : corridor.baselines)
+/// Looks for cross-sections of a region that lack the path beside them, or have led back on it. "": there are none.
+std::string findBrokenPath(const RvcDbAlignment& road, const CorridorRegion& region, const OffsetBaseline& path) {
+    const auto line = open<RvcDbAlignment>(path.offsetAlignmentId, Access::read);
+    if (!line) return {};
+    const double offset = region.assemblyData.getOffsetBaselineByGuid(path.key)->offset;
+    if (path.stationValues.empty()) { // where the road comes back to the path, it belongs to the leg there
+        const double nearest = road.stationOffsetOf(*line->pointAt(line->startStation()))->offset;
+        return std::abs(nearest) < std::abs(offset) - 0.001 ? "" : "No cross-section has the path";
+    }
+    const auto isAcrossFromEnd = [&](double station) {
+        const CxGePoint3d beside = *road.pointAt(station, offset);
+        return beside.planDistanceTo(*line->pointAt(line->startStation())) < 1e-6 ||
+               beside.planDistanceTo(*line->pointAt(line->endStation())) < 1e-6;
+    };
+    StationSpan span{path.stationValues.begin()->first, path.stationValues.rbegin()->first};
+    const double first = region.stationData().begin()->first, last = region.stationData().rbegin()->first;
+    if (road.curve().parallel(first, last, offset)) { // else it cuts a bend, and may end within that
+        if (isAcrossFromEnd(first)) span.start = first;
+        if (isAcrossFromEnd(last)) span.end = last;
+    }
+    double reached = 0;
+    for (const auto& [station, result] : region.stationData()) {
+        if (station < span.start || station > span.end) continue;
+        const auto shown = path.stationValues.find(station);
+        if (shown == path.stationValues.end()) return formatText("At %.4f the path is missing", station);
+        if (shown->second < reached - 0.001)
+            return formatText("Beside station %.4f the path is back from %.4f at %.4f", station, reached,
+                              shown->second);
+        reached = shown->second;
+    }
+    return {};
+}
+std::string findBrokenPath(const RvcImpCorridor& corridor) {
+    for (const CorridorBaseline& baseline : corridor.baselines) {
+        const auto road = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         for (const CorridorRegion& region : baseline.regions)
-            for (const OffsetBaseline& path : region.offsetBaselines) {
-                if (path.offsetAlignmentId.isNull()) continue;
-                double reached = 0;
-                for (const auto& [station, beside] : path.stationValues) {
-                    if (beside < reached - 0.001)
-                        return formatText("Beside station %.4f the path is back from %.4f at %.4f", station, reached,
-                                          beside);
-                    reached = beside;
-                }
-            }
+            for (const OffsetBaseline& path : region.offsetBaselines)
+                if (std::string fault = findBrokenPath(*road, region, path); !fault.empty()) return fault;
+    }
     return {};
 }
 
@@ -213,7 +238,7 @@ std::string playPlaces(Choices& choices) {
     if (stations.empty()) return "A region was not built.";
     const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);
     if (std::string fault = findBent(corridor->imp()); !fault.empty()) return fault;
-    if (std::string fault = findJumps(corridor->imp()); !fault.empty()) return fault;
+    if (std::string fault = findBrokenPath(corridor->imp()); !fault.empty()) return fault;
     const LaidRoad top(*corridor, "Top"), datum(*corridor, "Datum");
     const auto jumps = std::ranges::find_if(eventLog(&drawing), [](const RvcEvent& event) {
         return event.message.find("lie over each other") != std::string::npos;

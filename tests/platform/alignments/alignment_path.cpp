@@ -280,6 +280,22 @@ TEST(LineBeside, RunsOnWhereTheRoadComesBackToThePath) {
     }
 }
 
+TEST(LineBeside, IsMetFromEndToEnd) {
+    // Paths that begin or end at a corner or beside it, and two far inside of one, around which the road is longer.
+    struct Path {
+        double corner, from, to, offset;
+    };
+    constexpr Path paths[]{{0.3, 50, 100, -10},  {0.3, 50, 100, 10}, {0.3, 0, 50, -10}, {0.3, 50.25, 100, -10},
+                           {0.3, 0, 49.75, -10}, {0.8, 0, 100, -90}, {1.5, 0, 100, -50}};
+    for (const Path& each : paths) {
+        const AlignmentCurve road({{0, 0}, 0, 0, {{50}, {50, 0, 0, each.corner}}});
+        const AlignmentCurve line(*road.parallel(each.from, each.to, each.offset));
+        const LineBeside path(road, line);
+        EXPECT_NEAR(path.at(each.from).value_or(-1), 0, 1e-6) << each.from << ", " << each.offset;
+        EXPECT_NEAR(path.at(each.to).value_or(-1), line.endStation(), 1e-6) << each.from << ", " << each.offset;
+    }
+}
+
 TEST(LineBeside, RunsOnInsideCornersThatBringTheRoadBack) {
     // One path lies far inside two corners, and its first leg runs along the last leg of the road too. The other one
     // belongs to the last leg only, and comes nearer to the bend before that.
