@@ -76,6 +76,9 @@ void SectionLine::bendAt(const AlignmentCorner& corner) {
     const double sign = isLeft ? -1 : 1, rate = across.dot(square_);
     constexpr double least = 1e-6; // else the line of the corner leads no farther out
     if (!(sign * offset > 0 && sign * there > 0 && rate > least)) return; // also where both are parallel
+    // Both lines meet equally far out, or nearly so beside a bend. Else the road only comes back to the corner.
+    constexpr double bent = 2;
+    if (std::max(offset / there, there / offset) > bent) return;
     if (sign * offset < std::min(sign * bend.offset, widest)) bend = {offset, across * (1 / rate), corner.station};
 }
 

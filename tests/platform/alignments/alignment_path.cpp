@@ -530,3 +530,22 @@ TEST(SectionLine, LeadsOutBesideTwoCornersOfSixtyDegrees) {
             EXPECT_LT(line->centre().planDistanceTo(line->pointAt(turn > 0 ? -8 : 8)), 20);
         }
 }
+
+/// A surveyed mountain road, with a slight corner at each measured place. It comes back to the corners of its other
+/// legs.
+TEST(SectionLine, TurnsOnlyAtCornersOfItsOwnLeg) {
+    std::vector<AlignmentElement> elements{{.length = 10}};
+    const auto add = [&](int count, double length, double turn, double other) {
+        for (int i = 0; i < count; ++i)
+            elements.push_back({.length = length, .corner = i % 2 ? turn : other});
+    };
+    add(10, 10, 0.04, -0.04);
+    add(12, 3.5, pi / 12, pi / 12);
+    add(10, 10, 0.04, -0.04);
+    add(12, 3.5, -pi / 12, -pi / 12);
+    add(10, 10, 0.04, -0.04);
+    const AlignmentCurve road({{0, 0}, 0, 0, elements});
+    for (double station = 2; station < road.endStation(); station += 5)
+        for (const double offset : {-10, 10})
+            EXPECT_NEAR(SectionLine::at(road, station)->stationAt(offset), station, 30) << offset;
+}
