@@ -101,6 +101,8 @@ public:
         sections_.withoutSlopes = true;
         roadEnds_ = cornerRecords(alignment_, sections_);
         sections_.withoutSlopes = false;
+        keepRoadWithinSlopes(true);
+        keepRoadWithinSlopes(false);
         return whole;
     }
     const std::vector<MeasuredSection>& sections() const { return sections_.sections(); }
@@ -148,6 +150,52 @@ private:
         bool isLevel = false;                 // with the road at the corner, also where slopes reach the ground
     };
 
+    /// Lets the road end on the straight way to where its slopes end, around corners at which it would reach beyond
+    /// them: in tight bends and behind sharp turns its edges may meet elsewhere than those of the slopes.
+    void keepRoadWithinSlopes(bool left) {
+        const CornerRecords::Side& ends = left ? ends_.left : ends_.right;
+        CornerRecords::Side& roadEnds = left ? roadEnds_.left : roadEnds_.right;
+        roadEnds.resize(ends.size());
+        const auto meetAgain = [](const CornerRecords::Side& side, size_t i) {
+            return side[i] && side[i - 1] && side[i]->point == side[i - 1]->point;
+        };
+        for (size_t first = 0, next = 0; first < ends.size(); first = next) {
+            bool isWithin = true;
+            do
+                isWithin &= !endsBeyondSlope(next, left, ends[next], roadEnds[next]);
+            while (++next < ends.size() && (meetAgain(ends, next) || meetAgain(roadEnds, next)));
+            for (size_t i = first; i < next && !isWithin; ++i)
+                roadEnds[i] = roadEndTowards(ends[i], i, left);
+        }
+    }
+    bool endsBeyondSlope(size_t section, bool left, const std::optional<CornerRecord>& end,
+                         const std::optional<CornerRecord>& roadEnd) const {
+        const SectionSide& side = sideOf(section, left);
+        if ((!end && !roadEnd) || side.slope == 0) return false;
+        const auto reach = [&](const std::optional<CornerRecord>& meeting, double offset) {
+            return meeting ? meeting->point.distanceTo(middleOf(section)) : std::abs(offset);
+        };
+        return reach(roadEnd, side.slope) > reach(end, side.end.x) + tolerance();
+    }
+    /// Gives the road the share of the way that it has of the section, or its whole width if there is room.
+    std::optional<CornerRecord> roadEndTowards(std::optional<CornerRecord> end, size_t section, bool left) const {
+        const SectionSide& side = sideOf(section, left);
+        if (!end || side.slope == 0) return {};
+        const CxGePoint2d middle = middleOf(section);
+        const PlanVector way = end->point - middle;
+        end->point = middle + way * std::min(1.0, std::abs(side.slope) / std::min(std::abs(side.end.x), way.length()));
+        return end;
+    }
+    CxGePoint2d middleOf(size_t section) const {
+        return alignment_.pointAt(inFirstRound(sections()[section].station))->inPlan();
+    }
+    double inFirstRound(double station) const {
+        const double start = alignment_.startStation(), end = alignment_.endStation();
+        if (station < start) station += end - start;
+        if (station > end) station -= end - start;
+        return std::clamp(station, start, end);
+    }
+
     /// Adds the points that were given for whole stretches: they count in place of those that are found.
     void findGiven() {
         given_.clear();
@@ -189,11 +237,7 @@ private:
         return {};
     }
     double levelAt(double station) const {
-        if (!profile_) return 0;
-        const double length = alignment_.endStation() - alignment_.startStation(); // a closed one begins again
-        if (station < alignment_.startStation()) station += length;
-        if (station > alignment_.endStation()) station -= length;
-        return profile_->elevationAt(station).value_or(0);
+        return profile_ ? profile_->elevationAt(inFirstRound(station)).value_or(0) : 0;
     }
 
     /// Turns and stretches a side so that it ends in the corner's point. A slope is bent from where it begins, and that
