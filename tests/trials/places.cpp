@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <tuple>
 #include <utility>
@@ -181,6 +182,33 @@ std::string findBent(const RvcImpCorridor& corridor) {
     return fault;
 }
 
+/// Looks for cross-sections that lead back towards the road beyond some place. "": there are none.
+std::string findFolded(const RvcImpCorridor& corridor) {
+    struct Side {
+        double offset = 0, end = 0, farthest = 0; // of the outermost place, and how far that and any other lie away
+    };
+    for (const CorridorBaseline& baseline : corridor.baselines)
+        for (SectionWalk walk(baseline); walk.nextStation();) {
+            std::map<std::pair<uint32_t, bool>, Side> sides;
+            while (const PlacedSection* section = walk.nextSection())
+                for (const RvcSubassemblyPointData& point : section->data->points()) {
+                    if (section->placement->hasOwnAlignment()) continue;
+                    const double offset = section->alignmentOffsetOf(point),
+                                 away =
+                                     section->locationOf(point).planDistanceTo(section->placement->at(0, 0, nullptr));
+                    Side& side = sides[{section->result, offset > 0}];
+                    side.farthest = std::max(side.farthest, away);
+                    if (std::abs(offset) >= side.offset)
+                        std::tie(side.offset, side.end) = std::pair(std::abs(offset), away);
+                }
+            for (const auto& [key, side] : sides)
+                if (side.farthest > side.end + 0.001)
+                    return formatText("At %.4f the road ends %.4f away, but is there up to %.4f", walk.station(),
+                                      side.end, side.farthest);
+        }
+    return {};
+}
+
 /// Looks for cross-sections of a region that lack the path beside them, or have led back on it. "": there are none.
 std::string findBrokenPath(const RvcDbAlignment& road, const CorridorRegion& region, const OffsetBaseline& path) {
     const auto line = open<RvcDbAlignment>(path.offsetAlignmentId, Access::read);
@@ -238,6 +266,7 @@ std::string playPlaces(Choices& choices) {
     if (stations.empty()) return "A region was not built.";
     const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);
     if (std::string fault = findBent(corridor->imp()); !fault.empty()) return fault;
+    if (std::string fault = findFolded(corridor->imp()); !fault.empty()) return fault;
     if (std::string fault = findBrokenPath(corridor->imp()); !fault.empty()) return fault;
     const LaidRoad top(*corridor, "Top"), datum(*corridor, "Datum");
     const auto jumps = std::ranges::find_if(eventLog(&drawing), [](const RvcEvent& event) {
