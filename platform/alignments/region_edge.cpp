@@ -299,7 +299,9 @@ private:
                end = section.station + (section.isLast ? reach : 0);
         // Those that reach over the line of the corner have looked for their ends along it.
         const auto reachesOver = [&](size_t i) {
-            return std::abs(sections_[i].station - section.station) < std::abs(offsetAt(i)) * slant;
+            const double offset = offsetAt(i);
+            const CxGePoint2d centre = sections_[i].centre, end = centre - sections_[i].after.perpendicular() * offset;
+            return segmentCrossing(centre, end, section.centre, onCornerLine(section, offset), 0).has_value();
         };
         for (size_t i = number; section.isFirst && i-- > section.first && reachesOver(i);)
             start = std::min(start, sections_[i].station - onCorner);

@@ -143,6 +143,11 @@ TEST(CornerRecords, LetNoSectionsCrossWhereTheLegsOfACornerBend) {
     for (size_t i = 0; i < climbing.where.size(); ++i)
         climbing.widths[i].left -= std::max(0.0, climbing.where[i] - 95) / 12;
     EXPECT_EQ(climbing.crossings(), 0);
+    // On the inner side of a bend more of them reach over the line of the corner than on a tangent.
+    Road aiming({{.length = 40}, {50, -0.05, -0.05}, {.length = 50, .corner = -0.8}},
+                {{40, 0, 3.5}, {90, 0, 17}, {140, 0, 3.5}});
+    aiming.aims = true;
+    EXPECT_EQ(aiming.crossings(), 0);
 }
 
 /// Each of these roads turns by more than half a circle behind a corner, and crosses itself.
