@@ -51,12 +51,13 @@ private:
 
 constexpr double narrowest = 0.001; // what is less wide is no ground, and no hole in it
 
-/// Removes the tips of spikes without width, where a ring runs out and back on one line: it would cross itself there.
-/// The corners of a strip that is narrow itself are no tips.
-void removeSpikes(RvcGeUtils::Outline& ring) {
+/// Removes the tips of spikes without width, where a ring runs out and back on one line, and corners that rounding has
+/// parted from the next one: it would cross itself there. The corners of a strip that is narrow itself are no tips.
+void removeSpikes(RvcGeUtils::Outline& ring, double rounding) {
     const auto isTip = [&](size_t i) {
         const PlanVector back = ring[(i + ring.size() - 1) % ring.size()] - ring[i],
                          on = ring[(i + 1) % ring.size()] - ring[i];
+        if (on.length() < rounding) return true;
         constexpr double slim = 10;                                           // times as long as wide
         const double length = back.dot(on), width = std::abs(back.cross(on)); // both times the longer side
         return length > slim * width && width <= narrowest * std::max(back.length(), on.length());
@@ -102,14 +103,8 @@ std::vector<std::pair<double, RvcGeUtils::GroundRing>> ringsOf(std::span<const R
         RvcGeUtils::Outline outline;
         for (const GridPoint& place : ring)
             outline.push_back(places.fromGrid(place));
-        // Corners that lie within a few steps of the grid are one, parted by rounding: the ring may cross itself there.
-        const auto isSame = [&](const CxGePoint2d& a, const CxGePoint2d& b) {
-            return a.distanceTo(b) < 4 * places.step();
-        };
-        outline.erase(std::unique(outline.begin(), outline.end(), isSame), outline.end());
-        if (outline.size() > 1 && isSame(outline.front(), outline.back())) outline.pop_back();
         if (grid::winding(ring) == grid::CLOCKWISE) std::reverse(outline.begin(), outline.end());
-        removeSpikes(outline);
+        removeSpikes(outline, 4 * places.step());
         rings.emplace_back(grid::area(ring) * places.step() * places.step(),
                            RvcGeUtils::GroundRing{std::move(outline), isHole});
     };

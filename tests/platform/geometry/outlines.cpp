@@ -63,12 +63,13 @@ TEST(UniteOutlines, FollowsWhatHasChangedSinceTheLastTime) {
 
 // A mask along an outline with spikes would cross itself.
 TEST(UniteOutlines, LeavesOutSpikesWithoutWidth) {
+    const Outline angled{{9, 0}, {9, -10}, {5, -10}, {5, -10 - 3e-8}, {9 + 3e-8, -10 - 3e-8}, {9 + 3e-8, 0}};
     const auto united = RvcGeUtils::uniteOutlines(std::vector<Outline>{
-        square(0, 0), {{10, 9}, {10 + 3e-8, 20}, {10 + 6e-8, 9}}, {{0, 9}, {-3, 9 + 2e-8}, {0, 9 + 4e-8}}});
+        square(0, 0), {{10, 9}, {10 + 3e-8, 20}, {10 + 6e-8, 9}}, {{0, 9}, {-3, 9 + 2e-8}, {0, 9 + 4e-8}}, angled});
     ASSERT_EQ(united.size(), 1u);
     EXPECT_TRUE(RvcGeUtils::isSimplePolygon(united[0].outline));
     for (const CxGePoint2d& point : united[0].outline)
-        EXPECT_TRUE(point.x > -1 && point.y < 11) << point.x << " " << point.y;
+        EXPECT_TRUE(point.x > -1 && point.y > -1 && point.y < 11) << point.x << " " << point.y;
 }
 
 // A road may end just behind a cross-section, and askew.
