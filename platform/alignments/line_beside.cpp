@@ -15,7 +15,8 @@ bool areLegs(const AlignmentCurve& road, const StationOffset& one, const Station
     if (low < road.startStation() || high > road.endStation()) return false;
     const AlignmentPath between = road.part(low, high);
     const double turn = between.endDirection() - between.direction;
-    return turn * one.offset < 0 && std::abs(turn) <= AlignmentCorner::largestTurn;
+    constexpr double hairpin = 3; // its legs run beside each other and meet nowhere
+    return turn * one.offset < 0 && std::abs(turn) < hairpin;
 }
 
 /// A place of the road from which a place of the line lies straight aside.
@@ -113,17 +114,24 @@ LineBeside::LineBeside(const AlignmentCurve& road, const AlignmentCurve& line) :
     const Assignment along = bestAssignment(road, feet, apart_, 1), against = bestAssignment(road, feet, apart_, -1);
     isReversed_ = against.cost < along.cost;
     const std::vector<Foot>& assigned = isReversed_ ? against.feet : along.feet;
-    for (size_t i = 0; i < assigned.size(); ++i) {
-        Foot nearest = assigned[i];
+    for (size_t i = 0; i < places_.size(); ++i)
+        places_[i].onRoad = assigned[i].station;
+    const auto moveToNearestLeg = [&](size_t i) {
         // Farther off the line only comes near to another part of the road.
-        const auto [low, high] = std::minmax({i > 0 ? places_[i - 1].onRoad : nearest.station,
-                                              i + 1 < assigned.size() ? assigned[i + 1].station : nearest.station});
+        const auto [low, high] =
+            std::minmax({places_[i > 0 ? i - 1 : i].onRoad, places_[std::min(i + 1, places_.size() - 1)].onRoad});
+        double nearest = std::abs(assigned[i].offset);
         for (const Foot& other : feet[i])
-            if (other.station >= low && other.station <= high && std::abs(other.offset) < std::abs(nearest.offset) &&
-                areLegs(road, assigned[i], other))
-                nearest = other;
-        places_[i].onRoad = nearest.station;
-    }
+            if (other.station >= low && other.station <= high && std::abs(other.offset) < nearest &&
+                areLegs(road, assigned[i], other)) {
+                nearest = std::abs(other.offset);
+                places_[i].onRoad = other.station;
+            }
+    };
+    for (size_t i = 0; i < places_.size(); ++i)
+        moveToNearestLeg(i);
+    for (size_t i = places_.size(); i-- > 0;)
+        moveToNearestLeg(i);
     const auto [low, high] = std::ranges::minmax(places_, {}, &Place::onRoad);
     passed_ = {low.onRoad, high.onRoad};
 }
