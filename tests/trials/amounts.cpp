@@ -391,13 +391,12 @@ std::string playAmounts(Choices& choices) {
         setLinearUnit(drawing, unit::foot);
         choices.tell("The drawing is in feet");
     }
-    // Paths end somewhere inside sharp corners and tight bends, and where one follows the other all of a road may lie
-    // over itself.
+    // Where a tight bend follows a sharp corner all of a road may lie over itself.
     const bool hasCorners = choices.oneIn(2), hasTightBends = !hasCorners && choices.oneIn(2);
     const RandomRoad road(drawing, choices,
                           {.hasCorners = hasCorners,
                            .hasTightBends = hasTightBends,
-                           .hasPaths = !hasCorners && !hasTightBends,
+                           .hasPaths = !hasTightBends,
                            .hasSurfaces = true,
                            .hasHills = choices.oneIn(2)});
     if (choices.oneIn(4)) {

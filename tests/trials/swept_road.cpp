@@ -167,7 +167,8 @@ private:
         if (kind_ == ElementKind::link) sum_.isFolded |= isFolded(a, b, isPath);
         // The shapes of a cross-section that is bent by more than a right angle face back.
         if (kind_ == ElementKind::shape) sum_.isFolded |= facingOf(a).dot(from_.way) * facingOf(b).dot(to_.way) < 0;
-        const bool isBent = leadOf(a, from_.centre, from_.way) > 1e-6 || leadOf(b, to_.centre, to_.way) > 1e-6;
+        const bool isBent = leadOf(a, from_.centre, from_.way) > 1e-6 || leadOf(b, to_.centre, to_.way) > 1e-6 ||
+                            (isPath && !isBesideRoad(a, b));
         const auto at = [&](double share) {
             return isBent || kind_ == ElementKind::point ? ::between(a, b, share) : onRoad(a, b, share);
         };
@@ -185,11 +186,17 @@ private:
                        (isBent ? size : std::max(size, straight) * (turn * turn + atStation / length()));
     }
 
+    static double offset(const Row& row, const CxGePoint3d& corner) {
+        return AlignmentFrame{row.centre, row.way}.offsetOf(corner);
+    }
+    /// Whether a path keeps its distance from the road. Of others nobody knows where they are on the way.
+    bool isBesideRoad(const Element& a, const Element& b) const {
+        for (size_t i = 0; i < a.size(); ++i)
+            if (std::abs(offset(from_, a[i]) - offset(to_, b[i])) > 1e-6) return false;
+        return true;
+    }
     /// An element between two cross-sections that stand square to the road, and so does this.
     Element onRoad(const Element& a, const Element& b, double share) const {
-        const auto offset = [](const Row& row, const CxGePoint3d& corner) {
-            return AlignmentFrame{row.centre, row.way}.offsetOf(corner);
-        };
         const AlignmentFrame here = *line_.frameAt(from_.station + length() * share);
         Element element;
         for (size_t i = 0; i < a.size(); ++i) {
@@ -305,9 +312,13 @@ SweptRoad::Amount SweptRoad::between(const StationSpan& stretch, bool inPlan) co
             const double start = rows[i - 1].station, length = rows[i].station - start;
             const StationSpan shares{std::clamp((stretch.start - start) / length, 0.0, 1.0),
                                      std::clamp((stretch.end - start) / length, 0.0, 1.0)};
-            if (shares.end > shares.start)
-                region.add(Sweep(line_, rows[i - 1], rows[i], shares, kind_, inPlan).amount());
+            if (!(shares.end > shares.start)) continue;
+            Amount swept = Sweep(line_, rows[i - 1], rows[i], shares, kind_, inPlan).amount();
+            // A path that runs back inside a sharp corner takes away from its solid, and alone is one itself.
+            if (kind_ == ElementKind::shape) swept.atEnds += 2 * std::max(-swept.value, 0.0);
+            region.add(swept);
         }
+        if (kind_ == ElementKind::shape) region.value = std::abs(region.value);
         if (region.isFolded) region.unknown += region.value;
         all.add(region);
     }
