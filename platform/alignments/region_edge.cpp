@@ -249,7 +249,7 @@ private:
     bool isFarOff(const Vertex& loop, const Vertex& from, const Vertex& last) const {
         // Where that is a bend its sections can end in its centre: no edges need to run together slowly.
         const bool isBend = from.leg >= last.leg - 1 && corners_[last.leg - 1].turn == 0;
-        if (isBend) return std::abs(loop.heading - loop.arrival) > Corner::largestTurn;
+        if (isBend && std::abs(loop.heading - loop.arrival) > Corner::largestTurn) return true;
         const double first = corners_[std::min(from.leg, last.leg - 1)].station;
         return std::max(first - loop.start, loop.station - corners_[last.leg - 1].station) > reach_ / 2;
     }

@@ -150,8 +150,8 @@ TEST(CornerRecords, LetNoSectionsCrossWhereTheLegsOfACornerBend) {
     EXPECT_EQ(aiming.crossings(), 0);
 }
 
-/// Each of these roads turns by more than half a circle behind a corner, and crosses itself.
-TEST(CornerRecords, StayBesideTheRoadWhereItCrossesItself) {
+/// Each of these roads turns back behind a corner or a bend, and comes near to itself or crosses itself.
+TEST(CornerRecords, StayBesideTheRoadWhereItComesBack) {
     const auto bend = [](double length, double radius, double corner = 0) {
         return AlignmentElement{
             .length = length, .startCurvature = 1 / radius, .endCurvature = 1 / radius, .corner = corner};
@@ -162,6 +162,7 @@ TEST(CornerRecords, StayBesideTheRoadWhereItCrossesItself) {
         {3.5, {tangent, corner(0.3), bend(18, 12), corner(2.2)}},
         {10, {tangent, corner(0.3), bend(50, 20), bend(78, 60), corner(0.3)}},
         {25, {bend(200, 60), tangent, bend(18, 12), bend(50, 300, 1.5), corner(1.5)}},
+        {16, {tangent, bend(60, -180), tangent, bend(21.7, 7), tangent}},
     };
     for (const auto& [width, elements] : roads) {
         const Road road(elements, {{1000, width, width}});
