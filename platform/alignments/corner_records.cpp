@@ -3,9 +3,11 @@
 #include "platform/alignments/alignment.h"
 #include "platform/alignments/region_edge.h"
 #include "platform/alignments/section_line.h"
+#include "platform/geometry/curves.h"
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 namespace {
 
@@ -26,9 +28,11 @@ double greatestCurvature(const AlignmentElement& element) {
 }
 
 /// Adds the middles of the curves that are tighter than the road is wide, in one round of the alignment. There sections
-/// cross as at a corner, but none of them leans.
+/// cross as at a corner, but none of them leans. A bend that is as good as a corner lies where the lines before and
+/// behind it meet, and has their directions.
 void addTightCurves(const AlignmentCurve& curve, double from, double to, double round, double width,
                     std::vector<Corner>& found) {
+    constexpr double asGoodAsCorner = 20; // the width, as a multiple of the radius
     const auto& elements = curve.path().elements;
     const auto first = curve.placeAt(std::max(from - round, curve.startStation()), true);
     for (size_t i = first ? first->element : elements.size(); i < elements.size(); ++i) {
@@ -38,7 +42,15 @@ void addTightCurves(const AlignmentCurve& curve, double from, double to, double 
         if (std::abs(curvature) * width <= 1) continue;
         const auto frame = curve.frameAt(middle);
         const PlanVector way = frame->direction.inPlan();
-        found.push_back({{round + middle, frame->point, 0, way, way}, -1 / curvature});
+        Corner& added = found.emplace_back(Corner{{round + middle, frame->point, 0, way, way}, -1 / curvature});
+        if (std::abs(curvature) * width <= asGoodAsCorner) continue;
+        const auto start = curve.frameAt(*curve.stationAt({i, 0})), end = curve.frameAt(*curve.stationAt({i, 1}));
+        const PlanVector before = start->direction.inPlan(), after = end->direction.inPlan();
+        const CxGePoint2d leaves = start->point.inPlan(), arrives = end->point.inPlan();
+        if (const auto meeting = lineCrossing(leaves, leaves + before, arrives, arrives + after, 0)) {
+            added.point = {meeting->x, meeting->y, 0};
+            std::tie(added.before, added.after) = std::tie(before, after);
+        }
     }
 }
 
@@ -85,8 +97,7 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
             Section{.station = stations[i], .centre = frame->point.inPlan(), .before = direction, .after = direction});
         if (isAt(leg, stations[i])) {
             const Corner& corner = corners[leg];
-            added.before = corner.before;
-            added.after = corner.after;
+            if (corner.turn != 0) std::tie(added.before, added.after) = std::tie(corner.before, corner.after);
             added.turn = corner.turn;
             added.isFirst = i == 0 || !isAt(leg, stations[i - 1]);
             added.isLast = i + 1 == stations.size() || !isAt(leg, stations[i + 1]);

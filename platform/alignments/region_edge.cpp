@@ -93,6 +93,9 @@ private:
         }
         centre_ = section.centre;
 
+        if (const auto corner = passedAt(number))
+            if (const auto middle = middleOf(*corner, offset))
+                if (meetInTheMiddle(behind, *corner, *middle)) return;
         if (!isAtCorner || !section.hasRoadBefore) return goTo(behind);
         if (!section.hasRoadBehind) return goTo(before);
         if (section.turn * side_ < 0) { // the outer side
@@ -100,8 +103,6 @@ private:
             behind.kind = Vertex::ownEnd;
             return goTo(behind);
         }
-        const auto middle = section.isFirst ? middleOf(section, offset) : std::nullopt;
-        if (middle && meetInTheMiddle(behind, section, *middle)) return;
         if (meetsAtTargets(number) && meetAtTarget(behind, section, offset)) return;
         if (section.isFirst) {
             goTo(before);
@@ -345,51 +346,62 @@ private:
     /// How far across the leg between a corner and the one before the sections can reach without crossing.
     double heightOver(size_t corner) const {
         const Corner &first = corners_[corner - 1], &last = corners_[corner];
-        return (last.station - first.station) /
-               (std::tan(std::abs(first.turn) / 2) + std::tan(std::abs(last.turn) / 2));
+        const auto slant = [](const Corner& each) { return std::tan(std::abs(each.before.turnTo(each.after)) / 2); };
+        return (last.station - first.station) / (slant(first) + slant(last));
+    }
+    /// The corner that the road passes at the first section there, or the tight bend of which that has left one half.
+    std::optional<size_t> passedAt(size_t number) const {
+        const Section& section = sections_[number];
+        const size_t leg = legOf(section);
+        if (section.turn != 0)
+            return section.isFirst && section.hasRoadBefore && section.hasRoadBehind ? std::optional(leg)
+                                                                                     : std::nullopt;
+        const bool isBehind = number > 0 && leg > legOf(sections_[number - 1]) && corners_[leg - 1].turn == 0;
+        return isBehind ? std::optional(leg - 1) : std::nullopt;
     }
     /// The place that lies equally far from a leg, the one before and the one behind, if the road turns back at the
     /// corners between them and is too wide for the leg: then the edges of the other two meet far off, or never.
-    std::optional<CxGePoint2d> middleOf(const Section& section, double offset) const {
-        if (!isNearTheOneBefore(legOf(section), reach_ / cornerReach)) return {};
-        const Corner& first = corners_[legOf(section) - 1];
-        const CxGePoint2d start = first.point.inPlan();
-        const PlanVector leg = (section.centre - start) * (1 / start.distanceTo(section.centre));
-        const double firstTurn = first.before.turnTo(leg), lastTurn = leg.turnTo(section.after),
+    std::optional<CxGePoint2d> middleOf(size_t corner, double offset) const {
+        if (!isNearTheOneBefore(corner, reach_ / cornerReach)) return {};
+        const Corner &first = corners_[corner - 1], &last = corners_[corner];
+        const CxGePoint2d start = first.point.inPlan(), end = last.point.inPlan();
+        const PlanVector leg = (end - start) * (1 / start.distanceTo(end));
+        const double firstTurn = first.before.turnTo(leg), lastTurn = leg.turnTo(last.after),
                      turn = std::abs(firstTurn + lastTurn);
-        if (first.turn * side_ <= 0 || turn <= Corner::largestTurn ||
+        const auto turnsAway = [&](const Corner& each) { return each.before.turnTo(each.after) * side_ <= 0; };
+        if (turnsAway(first) || turnsAway(last) || turn <= Corner::largestTurn ||
             std::max(std::abs(firstTurn), std::abs(lastTurn)) > Corner::largestTurn)
             return {};
         // The edges of the leg and the one behind would meet at this station, and the road may be wider there.
-        const double meeting = section.station + std::abs(offset) * std::tan(std::abs(lastTurn) / 2);
+        const double meeting = last.station + std::abs(offset) * std::tan(std::abs(lastTurn) / 2);
         const auto behind = std::ranges::lower_bound(sections_, meeting, {}, &Section::station);
         const double width = offsetAt(static_cast<size_t>(behind - sections_.begin()));
-        const auto endAt = [&](const CxGePoint2d& corner, double angle, const PlanVector& before) {
-            return corner + SectionLine::acrossCorner(angle, before).inPlan() * width;
+        const auto endAt = [&](const CxGePoint2d& from, double angle, const PlanVector& before) {
+            return from + SectionLine::acrossCorner(angle, before).inPlan() * width;
         };
-        return segmentCrossing(start, endAt(start, firstTurn, first.before), section.centre,
-                               endAt(section.centre, lastTurn, leg), 0);
+        return segmentCrossing(start, endAt(start, firstTurn, first.before), end, endAt(end, lastTurn, leg), 0);
     }
-    /// Ends all sections around two such corners in that place, if it lies beside all of them.
-    bool meetInTheMiddle(Vertex middle, const Section& section, const CxGePoint2d& place) {
-        const Corner& first = corners_[legOf(section) - 1];
+    /// Ends all sections around a corner and the one before it in that place, if it lies beside all of them.
+    bool meetInTheMiddle(Vertex middle, size_t corner, const CxGePoint2d& place) {
+        const Corner &first = corners_[corner - 1], &last = corners_[corner];
         middle.place = place;
-        middle.corner = (first.station + section.station) / 2;
+        middle.corner = (first.station + last.station) / 2;
         middle.start = first.station + first.before.dot(place - first.point.inPlan());
-        middle.station += section.after.dot(place - section.centre);
+        middle.station = last.station + last.after.dot(place - last.point.inPlan());
         return endSectionsIn(middle);
     }
     /// Ends sections half way between two legs that run back from a narrow end beside each other, each at its own
     /// place, up to where the first one is too short to reach those of the other leg.
     void endHalfWayBehind(size_t narrowEnd) {
         const Vertex& loop = line_[narrowEnd];
-        const PlanVector before = sections_[loop.first].before, behind = sections_[loop.last].after;
+        const PlanVector before = sections_[line_[narrowEnd - 1].last].after,
+                         behind = sections_[line_[narrowEnd + 1].first].before;
         if (!(before.cross(behind) * side_ > 0)) return; // the legs run on side by side, or cross
         const PlanVector away = (behind - before) * (1 / (behind - before).length());
         const auto distanceOf = [&](const CxGePoint2d& place) { return away.dot(place - loop.place); };
         const auto halfWay = [&](const Vertex& end) {
             return segmentCrossing(sections_[end.first].centre, end.place, loop.place,
-                                   loop.place + away * SectionLine::widest, 0);
+                                   loop.place + away * SectionLine::widest, 1e-6);
         };
         double parted = SectionLine::widest;
         const auto forEachLeg = [&](auto endsLeg) {

@@ -97,16 +97,23 @@ TEST(CornerRecords, LetNoSectionsCrossInACurveThatIsTighterThanTheRoadIsWide) {
     }
 }
 
-/// A chamfer between roads that meet at a small angle is narrower than the sidewalks beside it.
+/// A chamfer between roads that meet at a small angle is narrower than the sidewalks beside it, and may be rounded.
 TEST(CornerRecords, LetNoSectionsCrossBehindANarrowEnd) {
+    constexpr double radius = 0.05;
     for (const double turn : {2.7, 2.79, 2.81, 2.88, 2.97, 3.1})
         for (const double length : {1.5, 2.1})
             for (const double share : {0.5, 0.35}) {
-                const Road road({{.length = 40},
-                                 {.length = length, .corner = share * turn},
-                                 {.length = 40, .corner = (1 - share) * turn}},
-                                {{80 + length, 2, 4}});
-                EXPECT_EQ(road.crossings(), 0) << turn << ", " << length << ", " << share;
+                const double first = share * turn, last = turn - first;
+                const Road sharp({{.length = 40}, {.length = length, .corner = first}, {.length = 40, .corner = last}},
+                                 {{80 + length, 2, 4}});
+                EXPECT_EQ(sharp.crossings(), 0) << turn << ", " << length << ", " << share;
+                const Road rounded({{.length = 40},
+                                    {first * radius, 1 / radius, 1 / radius},
+                                    {.length = length},
+                                    {last * radius, 1 / radius, 1 / radius},
+                                    {.length = 40}},
+                                   {{80 + length + turn * radius, 2, 4}});
+                EXPECT_EQ(rounded.crossings(), 0) << turn << ", " << length << ", " << share << ", rounded";
             }
 }
 
