@@ -140,13 +140,44 @@ private:
         std::vector<CodedLink> links;
         CxGePoint3dArray points;
 
-        /// Takes a point opposite each end of a link in the row on the other side of a border: on its own link if there
-        /// is one, else with the elevation of the other row. Triangles between two rows that lie so near to each other
-        /// could otherwise pass along one of them, and over its steps.
+        /// Splits the links opposite the ends of those in the row on the other side of a border, and leads on to those
+        /// ends that lie beyond its own edges. Triangles between two rows that lie so near to each other could
+        /// otherwise pass along one of them, and over its steps.
         void addOpposite(const Row& other, const CxGeVector3d& way) {
-            for (const CodedLink& link : other.links)
-                for (const CxGePoint3d& place : {link.from + way, link.to + way})
-                    if (!split(place)) points.push_back(place);
+            std::vector<CodedLink> beyond;
+            const auto lead = [&](const CxGePoint3d& from, const CxGePoint3d& to, const CodedLink& link) {
+                beyond.push_back({.from = from,
+                                  .to = firstEndBetween(from, to),
+                                  .plane = link.plane,
+                                  .isBreakline = true,
+                                  .line = link.line,
+                                  .codes = {},
+                                  .isCutAtStart = true,
+                                  .isCutAtEnd = true});
+            };
+            for (const CodedLink& link : other.links) {
+                const CxGePoint3d from = link.from + way, to = link.to + way;
+                const bool isFromHere = split(from), isToHere = split(to);
+                if (!isFromHere) lead(from, to, link);
+                const bool isWhole = !isFromHere && beyond.back().to.isEqualTo(to);
+                if (!isToHere && !isWhole) lead(to, from, link);
+            }
+            links.insert(links.end(), beyond.begin(), beyond.end());
+        }
+        /// The first end of a link on the way from one place to another; that one if there is none.
+        CxGePoint3d firstEndBetween(const CxGePoint3d& from, const CxGePoint3d& to) const {
+            const PlanVector way = to.inPlan() - from.inPlan();
+            const double length = way.length();
+            double nearest = length + seam;
+            CxGePoint3d first = to;
+            for (const CodedLink& link : links)
+                for (const CxGePoint3d& end : {link.from, link.to})
+                    if (const double distance = way.dot(end.inPlan() - from.inPlan()) / length;
+                        distance > 0 && distance < nearest) {
+                        nearest = distance;
+                        first = end;
+                    }
+            return first;
         }
         /// Whether a place on a link lies as far to the left or to the right as any on the same line.
         bool isOutermost(const CodedLink& link, const CxGePoint3d& place, const CxGeVector3d& right) const {
