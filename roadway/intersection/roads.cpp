@@ -119,10 +119,10 @@ CxDbObjectIdArray RvcImpIntersection::reversedRoads() const {
 }
 
 Crvx::ErrorStatus RvcImpIntersection::updateFromAlignments() {
-    for (IntersectionRoad& road : roads)
-        if (const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read)) road.taken.follow(line->curve());
     const CxDbObjectIdArray reversed = reversedRoads();
     const CxGePoint3d before = junctionBefore(reversed);
+    for (IntersectionRoad& road : roads)
+        if (const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read)) road.taken.follow(line->curve());
     turnAround(reversed);
     return updateStations(before);
 }
@@ -132,9 +132,11 @@ CxGePoint3d RvcImpIntersection::junctionBefore(const CxDbObjectIdArray& reversed
     const IntersectionRoad& road = roads.front();
     const auto main = open<RvcDbAlignment>(road.alignmentId, Access::read);
     if (!main) return {};
-    // The old station of one that was turned around counts from the other end.
-    const double station =
-        isAmong(reversed, road.alignmentId) ? main->startStation() + main->endStation() - road.station : road.station;
+    double station = road.station;
+    if (const AlignmentCurve& old = road.taken.places.line(); !old.isEmpty())
+        station = old.path() == main->path() ? station : stationAlong(main->curve(), old, station);
+    else if (isAmong(reversed, road.alignmentId)) // then it counts from the other end
+        station = main->startStation() + main->endStation() - station;
     return main->pointAt(station).value_or(CxGePoint3d());
 }
 
