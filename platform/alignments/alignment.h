@@ -84,6 +84,8 @@ public:
     std::optional<double> stationOn(const RvcDbAlignment& line, double station) const;
     /// The station in a range whose cross-section meets such a line at a station of that.
     std::optional<double> stationFacing(const RvcDbAlignment& line, double station, double from, double to) const;
+    /// A number for how such a line runs beside a range, see LineBeside.
+    uint64_t fingerprintBeside(const RvcDbAlignment& line, double from, double to) const;
     /// Where two of the alignments cross or touch: pair by pair, along the first of each pair, equal points once.
     static std::vector<CxGePoint3d> crossings(const CxDbObjectIdArray& alignments);
 

@@ -2,6 +2,7 @@
 
 #include "platform/alignments/alignment_root.h"
 #include "platform/alignments/section_line.h"
+#include "platform/common/signature.h"
 
 #include <algorithm>
 #include <cmath>
@@ -207,4 +208,19 @@ std::optional<double> LineBeside::facing(double onLine, double from, double to) 
     std::erase_if(feet, [&](const StationOffset& foot) { return !isFacing(foot); });
     const auto nearest = std::ranges::min_element(feet, {}, [](auto& foot) { return std::abs(foot.offset); });
     return nearest == feet.end() ? std::nullopt : std::optional(nearest->station);
+}
+
+uint64_t LineBeside::fingerprint(double from, double to) const {
+    constexpr double rounding = 1e-6;
+    RvcSignature signature;
+    for (size_t i = 1; i < places_.size(); ++i) {
+        const auto [low, high] = std::minmax(places_[i - 1].onRoad, places_[i].onRoad);
+        if (high < from || low > to) continue;
+        for (const Place& each : {places_[i - 1], places_[i]})
+            for (const double station : {each.onLine, each.onRoad})
+                signature.add(std::round(station / rounding));
+        // Where the line leaves out a part of the road, all of that says where cross-sections meet it.
+        if (low < from || high > to) signature.addSignature(road_.fingerprint(low, high));
+    }
+    return signature.value();
 }

@@ -3,6 +3,7 @@
 
 #include "platform/alignments/alignment_path.h"
 
+#include <cstdint>
 #include <optional>
 #include <vector>
 
@@ -26,6 +27,9 @@ public:
     /// The station in a range of the road whose cross-section meets the line at a station of that; of several the one
     /// nearest to the line. None: there is no such cross-section.
     std::optional<double> facing(double onLine, double from, double to) const;
+    /// A number for how the line runs beside a stretch of the road: as long as it is the same, and so is the stretch,
+    /// cross-sections there meet the line where they did, whatever changes elsewhere.
+    uint64_t fingerprint(double from, double to) const;
     /// Whether it is made from these two, or from copies of them.
     bool isOf(const AlignmentCurve& road, const AlignmentCurve& line) const {
         return road.isCopyOf(road_) && line.isCopyOf(line_);

@@ -27,8 +27,10 @@ std::optional<uint64_t> alignmentFingerprintNow(const CorridorRegion& region, co
     const StationSpan span = region.stations.range.on(alignment.get());
     uint64_t courses = alignment->fingerprint(span.start, span.end);
     for (const OffsetBaseline& offset : region.offsetBaselines)
-        if (const auto beside = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read))
+        if (const auto beside = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read)) {
             courses = combinedRevision(courses, beside->fingerprint(everywhere.start, everywhere.end));
+            courses = combinedRevision(courses, alignment->fingerprintBeside(*beside, span.start, span.end));
+        }
     RvcSignature signature(courses);
     const auto addStation = [&](double station) { signature.add(std::round(station / corridorTolerance)); };
     const double start = std::max(span.start, alignment->startStation()),
