@@ -32,20 +32,20 @@ std::string difference(const Measures& one, const Measures& other, double length
     return one.size() == other.size() ? "" : difference(other, one, length, share);
 }
 
-RandomJob::RandomJob(Choices& choices) {
+RandomJob::RandomJob(Choices& choices, const RandomRoad::Kind& kind) : kind_(kind) {
     const auto before = static_cast<ptrdiff_t>(choices.made().size());
     build(choices);
     made_.assign(choices.made().begin() + before, choices.made().end());
 }
 
-RandomJob::RandomJob(const RandomJob& other) : made_(other.made_) {
+RandomJob::RandomJob(const RandomJob& other) : kind_(other.kind_), made_(other.made_) {
     Choices again(made_, [](const std::string&) {});
     build(again);
 }
 
 void RandomJob::build(Choices& choices) {
     const WorkingDatabase working(&drawing());
-    road.emplace(drawing(), choices);
+    road.emplace(drawing(), choices, kind_);
     {
         const auto corridor = open<RvcDbCorridor>(road->corridor, Access::write);
         corridor->addSurfaceCode(corridor->addSurface("Formation") - 1, RvcDbCorridor::SurfaceCodes::ofLinks, "Datum",
@@ -109,17 +109,29 @@ void measureRoad(const RvcDbCorridor& corridor, Measures& measures) {
         measures[name].insert(measures[name].end(), {point.x, point.y, point.z});
     };
     std::vector<double>& stations = measures["the sections"];
+    std::map<std::string, std::vector<const RvcCorridorFeatureLine*>> lines;
     for (const CorridorBaseline& baseline : corridor.imp().baselines) {
         for (const CorridorRegion& region : baseline.regions)
             for (const auto& [station, result] : region.stationData())
                 stations.push_back(station);
         for (const BaselineFeatureLines& set : baseline.featureLines)
-            for (const auto& [code, lines] : set.linesByCode)
-                for (const RvcCorridorFeatureLine& line : lines)
-                    for (const auto& point : line.points)
-                        add("the line " + code, point.location);
+            for (const auto& [code, ofCode] : set.linesByCode)
+                for (const RvcCorridorFeatureLine& line : ofCode)
+                    if (!line.points.empty()) lines[code].push_back(&line);
     }
-    std::ranges::sort(stations); // regions are numbered in the order in which they came
+    // Regions, and lines with them, are numbered in the order in which they came.
+    const auto begin = [](const RvcCorridorFeatureLine* line) {
+        constexpr double same = 0.01;
+        const CxGePoint3d& start = line->points.front().location;
+        return std::pair(std::round(start.x / same), std::round(start.y / same));
+    };
+    for (auto& [code, ofCode] : lines) {
+        std::ranges::stable_sort(ofCode, {}, begin);
+        for (const RvcCorridorFeatureLine* line : ofCode)
+            for (const auto& point : line->points)
+                add("the line " + code, point.location);
+    }
+    std::ranges::sort(stations);
     for (const CorridorSurface& surface : corridor.surfaces()) {
         const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read);
         for (uint32_t i = 0; shown && i < shown->surface().getNumberOfPoints(); ++i)

@@ -35,7 +35,7 @@ struct RandomJob {
     std::optional<RandomRoad> road;
     CxDbObjectId sampleLines; // their group
 
-    explicit RandomJob(Choices& choices);
+    explicit RandomJob(Choices& choices, const RandomRoad::Kind& kind = {});
     /// Makes the same job in a drawing of its own. It is not told once more.
     RandomJob(const RandomJob& other);
 
@@ -50,6 +50,7 @@ struct RandomJob {
 private:
     void build(Choices& choices);
 
+    RandomRoad::Kind kind_;
     Choices::Numbers made_; // the choices that made it
 };
 

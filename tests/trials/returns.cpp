@@ -133,13 +133,17 @@ struct OpenRegion {
     explicit operator bool() const { return index.has_value(); }
     const CorridorRegion& operator*() const { return corridor->imp().baselines[0].regions[*index]; }
     /// The first lane in the cross-section at a share of the way along the region. None: it has no cross-sections.
+    /// Those that lie beyond its ends until it is built go then, and what is entered there with them.
     std::optional<RvcDbCorridor::StationElement> laneAt(double share) const {
-        const auto& results = (**this).stationData();
-        if (results.empty()) return {};
-        const auto place = static_cast<ptrdiff_t>(share * static_cast<double>(results.size() - 1));
-        return RvcDbCorridor::StationElement{.station = std::next(results.begin(), place)->first,
-                                             .subassembly = (**this).assemblyData.getSubassemblyIds().front(),
-                                             .region = index};
+        const StationSpan span = corridor->imp().baselines[0].regionSpan(*index);
+        std::vector<double> stations;
+        for (const auto& [station, result] : (**this).stationData())
+            if (span.covers(station)) stations.push_back(station);
+        if (stations.empty()) return {};
+        return RvcDbCorridor::StationElement{
+            .station = stations[static_cast<size_t>(share * static_cast<double>(stations.size() - 1))],
+            .subassembly = (**this).assemblyData.getSubassemblyIds().front(),
+            .region = index};
     }
 };
 
@@ -252,6 +256,11 @@ std::vector<double> resultsOf(const RandomJob& job, const Guid& guid, bool withP
     return all;
 }
 
+bool isBuilt(const RandomJob& job, const Guid& guid) {
+    const OpenRegion region(job, guid);
+    return region && !region.corridor->imp().baselines[0].build.isOutOfDate() && !(*region).build.isOutOfDate();
+}
+
 /// Whether the road does not reach the street any more. Their junction then stays as it was when they last met, and
 /// while it was erased it has not seen all places where they did.
 bool haveParted(const RandomJob& job) {
@@ -263,7 +272,7 @@ bool haveParted(const RandomJob& job) {
 } // namespace
 
 std::string playReturns(Choices& choices) {
-    RandomJob job(choices), other(job);
+    RandomJob job(choices, {.hasCorners = true, .hasTightBends = true, .hasPaths = true}), other(job);
     if (choices.oneIn(3)) {
         const double degrees = choices.between(90, 60, 4);
         choices.tell(formatText("A street crosses the road at %g degrees", degrees));
@@ -278,7 +287,9 @@ std::string playReturns(Choices& choices) {
     std::optional<CxDbHandle> edge;
     if (choices.oneIn(3)) {
         const double offset = choices.between(4, 8, 4);
-        const bool isDrawn = choices.oneIn(2);
+        const auto road = open<RvcDbAlignment>(job.road->road.alignment, Access::read);
+        const bool hasParallel = road->curve().parallel(road->startStation(), road->endStation(), offset).has_value(),
+                   isDrawn = choices.oneIn(2) || !hasParallel;
         choices.tell(
             formatText("The lanes reach to a line %g beside the road%s", offset, isDrawn ? ", drawn by hand" : ""));
         for (const RandomJob* each : {&job, &other})
@@ -298,6 +309,10 @@ std::string playReturns(Choices& choices) {
         for (size_t edits = choices.below(3); edits > 0; --edits) {
             if (choices.oneIn(2) && !regions[0].empty()) { // a short road may be all junction
                 const RoadEdit change = anyRoadEdit(choices, regions[0].size());
+                // Before somebody moves points of a section that is out of date, it is built from what there is.
+                if (change.keepsPoints &&
+                    !(isBuilt(job, regions[0][change.region]) && isBuilt(other, regions[1][change.region])))
+                    continue;
                 if (resultsOf(job, regions[0][change.region], change.keepsPoints) !=
                         resultsOf(other, regions[1][change.region], change.keepsPoints) ||
                     !edit(other, regions[1][change.region], change))
