@@ -10,10 +10,14 @@
 #include "roadway/intersection/intersection.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <map>
+#include <optional>
 #include <ranges>
 #include <set>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -73,6 +77,32 @@ CxDbObjectIdArray findLeftCurbReturns(const RvcDbIntersection& intersection) {
         if (isNear && dependentsOf(id, desc<RvcDbIntersection>()).empty()) left.push_back(id);
     }
     return left;
+}
+
+/// Whether a curb return that no intersection has stands where these roads do not meet anymore. It had no room to
+/// follow them, or their junction became one of another kind.
+bool isAbandoned(CxDbObjectId id, const RvcImpIntersection& roads) {
+    const auto line = open<RvcDbAlignment>(id, Access::read);
+    if (!line || !line->curbReturnData() || !dependentsOf(id, desc<RvcDbIntersection>()).empty()) return false;
+    const CurbReturn& corner = *line->curbReturnData();
+    const std::array legs{corner.incomingRoad, corner.outgoingRoad};
+    const auto hasLeft = [&](CxDbObjectId leg) {
+        const auto beside = open<RvcDbAlignment>(leg, Access::read)->stationOffsetOf(corner.junction);
+        return beside && std::abs(beside->offset) > line->endStation() - line->startStation();
+    };
+    return std::ranges::all_of(legs, [&](CxDbObjectId leg) { return leg.isAlive() && roads.roadAlong(leg); }) &&
+           std::ranges::any_of(legs, hasLeft);
+}
+/// The stretch of a road from where a curb return last saw it meet the other one to where it leaves its edge. None: it
+/// joins other roads.
+std::optional<StationSpan> stretchBeside(CxDbObjectId curbReturn, CxDbObjectId roadId) {
+    const auto line = open<RvcDbAlignment>(curbReturn, Access::read), road = open<RvcDbAlignment>(roadId, Access::read);
+    const CurbReturn& corner = *line->curbReturnData();
+    if (roadId != corner.incomingRoad && roadId != corner.outgoingRoad) return {};
+    const double end = roadId == corner.incomingRoad ? line->startStation() : line->endStation();
+    const double from = road->stationOffsetOf(corner.junction)->station,
+                 to = road->stationOffsetOf(*line->pointAt(end))->station;
+    return StationSpan{std::min(from, to), std::max(from, to)};
 }
 
 bool buildsAlong(CxDbObjectId corridorId, CxDbObjectId line) {
@@ -152,20 +182,30 @@ RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
 
 void removeLeftRegions(const RvcImpIntersection& left, const RvcImpIntersection& now, RvcDbCorridor& corridor) {
     std::vector<Guid> gone;
-    for (uint32_t b = 0; b < corridor.baselineCount(); ++b)
-        if (std::ranges::count(left.quadrants, *corridor.baselineAlignmentId(b),
-                               &IntersectionQuadrant::curbReturnAlignmentId))
-            gone.push_back(*corridor.getBaselineGuid(b));
+    CxDbObjectIdArray abandoned;
+    for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
+        const CxDbObjectId line = *corridor.baselineAlignmentId(b);
+        const bool isLeft = std::ranges::count(left.quadrants, line, &IntersectionQuadrant::curbReturnAlignmentId) > 0;
+        if (!isLeft && !isAbandoned(line, now)) continue;
+        gone.push_back(*corridor.getBaselineGuid(b));
+        if (!isLeft) abandoned.push_back(line);
+    }
     if (gone.empty()) return;
     for (const IntersectionRoad& road : left.roads) {
         const StationSpan there = *left.getStationRange(road.alignmentId),
                           here = now.roadAlong(road.alignmentId) ? *now.getStationRange(road.alignmentId) : there;
-        const StationSpan both{std::min(there.start, here.start), std::max(there.end, here.end)};
-        for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, both) | std::views::reverse) {
+        std::vector<StationSpan> old{there};
+        for (const CxDbObjectId line : abandoned)
+            if (const auto stretch = stretchBeside(line, road.alignmentId)) old.push_back(*stretch);
+        StationSpan all = here;
+        for (const StationSpan& each : old)
+            all = {std::min(all.start, each.start), std::max(all.end, each.end)};
+        for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, all) | std::views::reverse) {
             const StationSpan span = corridor.imp().baselines[b].regionSpan(r);
             const double length = span.end - span.start;
+            const auto isInside = [&](const StationSpan& each) { return overlap(span, each) >= length - leastOverlap; };
             // Those that had waited for their roads may lie outside the old junction.
-            const bool isLeft = overlap(span, there) >= length - leastOverlap || overlap(span, here) > length / 2;
+            const bool isLeft = std::ranges::any_of(old, isInside) || overlap(span, here) > length / 2;
             if (!isLeft || corridor.isRegionFromIntersection(b, r)) continue;
             corridor.deleteRegion(b, r);
             if (corridor.regionCount(b) == 0u) gone.push_back(*corridor.getBaselineGuid(b));

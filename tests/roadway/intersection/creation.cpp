@@ -400,6 +400,22 @@ TEST_F(IntersectionCreation, LeavesNoWideCornerOfAnErasedOne) {
     }
 }
 
+TEST_F(IntersectionCreation, LeavesNoCornerOfAnErasedOneThatHadNoRoomToFollowItsRoads) {
+    const CxDbObjectId side = addRoad("Side", {{0, -300}, 90 * degree, 0, {{300}}}, 52, 50);
+    auto wanted = request(addStraight("Main", 0), side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    open<RvcDbAlignment>(side, Access::write)
+        ->setPath({{290, -300}, 90 * degree, 0, {{300}}}); // 10 before the end of the other
+    open<RvcDbIntersection>(intersectionId(), Access::write)->erase();
+    wanted.newCorridor = false;
+    wanted.pickPoint = {290, 0, 0};
+    for (auto& corner : wanted.curbReturns)
+        corner.form.radius = 5;
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    EXPECT_EQ(stretchesOf(wanted.corridorId),
+              "Intersection - (2) - SE - Quadrant 0-8\nIntersection - (2) - SW - Quadrant 0-8\nMain 582-598\n");
+}
+
 TEST_F(IntersectionCreation, AdjoinsARoadAgainThatWasTurnedAroundWhileOneOfThemWasErased) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
     auto wanted = request(main, side);
