@@ -122,7 +122,7 @@ private:
     void finish(size_t to, CornerRecords::Side& ends) {
         const Section& last = sections_[to];
         Vertex beyond = line_.back(); // the road goes on
-        beyond.place = beyond.place + (last.hasRoadBefore ? last.before : last.after) * reach_;
+        beyond.place = beyond.place + (last.hasRoadBehind ? last.after : last.before) * reach_;
         beyond.station += reach_;
         beyond.kind = Vertex::noEnd;
         goTo(beyond);
