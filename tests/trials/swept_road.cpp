@@ -169,9 +169,9 @@ private:
         if (kind_ == ElementKind::shape) sum_.isFolded |= facingOf(a).dot(from_.way) * facingOf(b).dot(to_.way) < 0;
         const bool isBent = leadOf(a, from_.centre, from_.way) > 1e-6 || leadOf(b, to_.centre, to_.way) > 1e-6 ||
                             (isPath && !isBesideRoad(a, b));
-        const auto at = [&](double share) {
-            return isBent || kind_ == ElementKind::point ? ::between(a, b, share) : onRoad(a, b, share);
-        };
+        // Beside a cross-section that ends at a corner the ends of others lead straight there.
+        const bool isStraight = isBent || kind_ == ElementKind::point || from_.endsAtCorner || to_.endsAtCorner;
+        const auto at = [&](double share) { return isStraight ? ::between(a, b, share) : onRoad(a, b, share); };
         sum_.add(between(at(shares_.start), at(shares_.end)));
         if (isWhole()) return;
         // Nobody knows where a cross-section turns beside a corner, and in a bend it may stand a little askew when one
@@ -286,6 +286,7 @@ SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::strin
             row.way = walk.lines()[0].placement.direction();
             while (const PlacedSection* section = walk.nextSection()) {
                 const RvcSubassemblyData& data = *section->data;
+                row.endsAtCorner |= section->bends != nullptr;
                 const auto add = [&](Element element) {
                     row.elements[{section->line, section->subassembly}].push_back(std::move(element));
                 };

@@ -53,6 +53,7 @@ public:
         double station = 0;
         CxGePoint3d centre;
         CxGeVector3d way;            // in which the road runs
+        bool endsAtCorner = false;   // or in a tight bend, on one side or both
         const Row* before = nullptr; // of a region before the border: lines come from there
         std::map<std::pair<uint32_t, CxDbObjectId>, std::vector<Element>> elements; // by line and subassembly
     };
