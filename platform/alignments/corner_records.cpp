@@ -39,10 +39,10 @@ void addTightCurves(const AlignmentCurve& curve, double from, double to, double 
         const double middle = *curve.stationAt({i, 0.5});
         if (round + middle > to) return;
         const double curvature = greatestCurvature(elements[i]);
-        if (std::abs(curvature) * width <= 1) continue;
+        if (!reachesBendCentre(std::copysign(width, -curvature), curvature)) continue;
         const auto frame = curve.frameAt(middle);
         const PlanVector way = frame->direction.inPlan();
-        Corner& added = found.emplace_back(Corner{{round + middle, frame->point, 0, way, way}, -1 / curvature});
+        Corner& added = found.emplace_back(Corner{{round + middle, frame->point, 0, way, way}, curvature});
         if (std::abs(curvature) * width <= asGoodAsCorner) continue;
         const auto start = curve.frameAt(*curve.stationAt({i, 0})), end = curve.frameAt(*curve.stationAt({i, 1}));
         const PlanVector before = start->direction.inPlan(), after = end->direction.inPlan();
@@ -196,8 +196,8 @@ void endInCentres(const AlignmentCurve& curve, std::span<const double> stations,
             const auto place = curve.placeAt(station, following);
             if (!place) continue;
             const AlignmentElement& bend = curve.path().elements[place->element];
-            // Offsets are positive to the right, curvatures to the left.
-            if (bend.startCurvature != bend.endCurvature || -offsets[i] * bend.startCurvature <= 1) continue;
+            if (bend.startCurvature != bend.endCurvature || !reachesBendCentre(offsets[i], bend.startCurvature))
+                continue;
             const CxGePoint2d centre = curve.frameAt(station)->pointAt(-1 / bend.startCurvature).inPlan();
             const auto at = [&](double share) { return round + *curve.stationAt({place->element, share}); };
             ends[i] = CornerRecord{at(0.5), at(0), at(1), centre};

@@ -18,13 +18,17 @@ struct UnmeasuredSection {
     bool hasRoadBefore = false, hasRoadBehind = false;
 };
 
+/// Whether a cross-section reaches the centre of its bend, where it meets the others that do. Offsets are positive to
+/// the right, curvatures to the left.
+inline bool reachesBendCentre(double offset, double curvature) { return -offset * curvature >= 1 - 1e-9; }
+
 /// A corner of the alignment, or the middle of a tight bend: there sections cross as at a corner, but none of them
 /// leans.
 struct EdgeCorner : AlignmentCorner {
-    double centre = 0; // the offset of the bend's centre; 0: it is a corner
+    double curvature = 0; // of the bend; 0: it is a corner
 
     /// Whether sections that reach so far may cross there.
-    bool isFor(double offset) const { return centre == 0 || offset / centre >= 1; }
+    bool isFor(double offset) const { return curvature == 0 || reachesBendCentre(offset, curvature); }
 };
 
 /// One edge of a region.

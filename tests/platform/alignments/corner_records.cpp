@@ -118,17 +118,20 @@ TEST(CornerRecords, LetNoSectionsCrossBehindANarrowEnd) {
 }
 
 TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
-    const Road road({{.length = 60}, {.length = 3.2, .startCurvature = -0.25, .endCurvature = -0.25}, {.length = 50}},
-                    {{90, 0, 4}, {113.2, 0, 4.5}});
-    const CornerRecords::Side ends = cornerRecords(road.alignment, road).right;
-    int count = 0;
-    for (size_t i = 0; i < ends.size(); ++i) {
-        if (!ends[i]) continue;
-        EXPECT_NEAR(ends[i]->start, 60, 1e-4);
-        EXPECT_NEAR(ends[i]->end, 63.2, 1e-4);
-        ++count;
+    for (const double widthBehind : {4.5, 4.0}) {
+        const Road road(
+            {{.length = 60}, {.length = 3.2, .startCurvature = -0.25, .endCurvature = -0.25}, {.length = 50}},
+            {{90, 0, 4}, {113.2, 0, widthBehind}});
+        const CornerRecords::Side ends = cornerRecords(road.alignment, road).right;
+        int count = 0;
+        for (size_t i = 0; i < ends.size(); ++i) {
+            if (!ends[i]) continue;
+            EXPECT_NEAR(ends[i]->start, 60, 1e-4);
+            EXPECT_NEAR(ends[i]->end, 63.2, 1e-4);
+            ++count;
+        }
+        EXPECT_GT(count, 2);
     }
-    EXPECT_GT(count, 2);
 }
 
 TEST(CornerRecords, LetNoSectionsCrossWhereTheLegsOfACornerBend) {
