@@ -260,15 +260,24 @@ private:
     /// where the last section crosses the line of the corner.
     CxGePoint2d meetingPlace(const Vertex& loop) const {
         CxGePoint2d place = loop.place;
-        const auto distance = [&](const Corner& corner) { return std::abs(corner.station - loop.corner); };
+        const CxGePoint2d corner = cornerWithin(loop);
         const auto stayBefore = [&](const Section& end, const PlanVector& beyond) {
-            const CxGePoint2d corner = std::ranges::min_element(corners_, {}, distance)->point.inPlan();
             const double whole = beyond.dot(place - corner), allowed = beyond.dot(end.centre - corner);
             if (allowed > 0 && whole > allowed) place = corner + (place - corner) * (allowed / whole);
         };
         if (begins_ && loop.first == 0) stayBefore(sections_.front(), sections_.front().after * -1);
         if (ends_ && loop.last + 1 == sections_.size()) stayBefore(sections_.back(), sections_.back().before);
         return place;
+    }
+    /// The corner that a loop goes around. Where there are several the legs around all of them lead to it.
+    CxGePoint2d cornerWithin(const Vertex& loop) const {
+        const auto behind = std::ranges::upper_bound(corners_, loop.station, {}, &Corner::station);
+        const auto first = std::ranges::lower_bound(corners_.begin(), behind, loop.start, {}, &Corner::station);
+        if (first == behind) return loop.place;
+        const Corner& last = *std::prev(behind);
+        const CxGePoint2d start = first->point.inPlan(), end = last.point.inPlan();
+        constexpr double parallel = 1e-6; // sine
+        return lineCrossing(start, start + first->before, end, end + last.after, parallel).value_or(start);
     }
 
     /// The station of the corner that a loop goes around.
