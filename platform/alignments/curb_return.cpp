@@ -147,6 +147,10 @@ CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double widt
     const auto start = incoming.at(touch.incoming), end = outgoing.at(touch.outgoing);
     const AlignmentCurve line(straightLine(start->point, end->point));
     const PlanVector along = end->point.inPlan() - start->point.inPlan();
+    // In a sharp corner it may cut so much more of one edge that it turns nearly back there. No road goes around that.
+    for (const AlignmentFrame& edge : {*start, *end})
+        if (std::abs(edge.direction.inPlan().turnTo(along)) > AlignmentCorner::largestTurn)
+            return CurbReturnFault::noCurve;
     const auto reachAround = [&](double turn) {
         return width * std::tan(std::min(std::abs(turn), AlignmentCorner::largestTurn) / 2);
     };

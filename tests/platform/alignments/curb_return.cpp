@@ -75,9 +75,10 @@ TEST(CurbReturn, TouchesBothEdgesInEveryCorner) {
 
 TEST(CurbReturn, SaysWhyThereIsNone) {
     const AlignmentCurve main({{-30, 0}, 0, 0, {{60}}}), side({{0, -30}, std::numbers::pi / 2, 0, {{60}}}),
-        away({{0, 200}, std::numbers::pi / 2, 0, {{60}}}), along({{-30, 50}, 0, 0, {{60}}});
+        away({{0, 200}, std::numbers::pi / 2, 0, {{60}}}), along({{-30, 50}, 0, 0, {{60}}}),
+        askew({{-29, -7.8}, std::numbers::pi / 12, 0, {{60}}});
     const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, 4), awayEdge = beside(away, 4),
-                         alongEdge = beside(along, 4);
+                         alongEdge = beside(along, 4), askewEdge = beside(askew, -1);
     const struct {
         const char* what;
         CornerRoad other;
@@ -92,6 +93,14 @@ TEST(CurbReturn, SaysWhyThereIsNone) {
                {&side, &sideEdge},
                {.type = 1, .chamferIncoming = 5, .chamferOutgoing = 40},
                CurbReturnFault::noRoom},
+              {"a chamfer that turns nearly back",
+               {&askew, &askewEdge},
+               {.type = 1, .chamferIncoming = 10, .chamferOutgoing = 2},
+               CurbReturnFault::noCurve},
+              {"a chamfer in as sharp a corner",
+               {&askew, &askewEdge},
+               {.type = 1, .chamferIncoming = 5, .chamferOutgoing = 5},
+               CurbReturnFault::none},
               {"outer arcs that turn too far",
                {&side, &sideEdge},
                {.type = 3, .radius1 = 5, .radius2 = 5, .radius3 = 5, .length1 = 5, .length3 = 5},
