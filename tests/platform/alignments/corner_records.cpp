@@ -205,6 +205,19 @@ TEST(CornerRecords, EndNoSectionFarFromACornerBehindWhichTheRoadTurnsBack) {
     EXPECT_FALSE(cornerRecords(hairpin.alignment, hairpin).left[2]);
 }
 
+/// The edges of the outer legs meet beyond the start of the road.
+TEST(CornerRecords, EndHalfWayBetweenTheOuterLegsWhereTheRoadBeginsBesideTwoCorners) {
+    const Road road({{.length = 0.3}, {.length = 12, .corner = -0.3}, {.length = 5, .corner = -2.05}}, {{17.3, 0, 8}});
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).right;
+    ASSERT_TRUE(ends.front() && ends.back());
+    EXPECT_EQ(ends.front()->point, ends.back()->point);
+    const auto distanceFrom = [&](double station) {
+        const auto leg = road.alignment.frameAt(station);
+        return std::abs(leg->direction.inPlan().cross(ends.front()->point - leg->point.inPlan()));
+    };
+    EXPECT_NEAR(distanceFrom(0), distanceFrom(17.3), 1e-9);
+}
+
 /// On its outer side the sections of a tight bend lead away from each other, also from that of a corner at its end.
 TEST(CornerRecords, EndNoSectionOnTheOuterSideOfABendBeforeACorner) {
     Road road({{.length = 50}, {3.2, -0.25, -0.25}, {.length = 50, .corner = 0.3}}, {{103.2, 10, 10}});
