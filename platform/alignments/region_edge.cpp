@@ -332,8 +332,11 @@ private:
     bool endSectionsIn(Vertex meeting) {
         meeting.kind = Vertex::loop;
         size_t rest = line_.size();
-        for (; rest > 1 && line_[rest - 1].station > meeting.start; --rest)
-            std::tie(meeting.first, meeting.arrival) = std::tie(line_[rest - 1].first, line_[rest - 1].arrival);
+        for (; rest > 1 && line_[rest - 1].station > meeting.start; --rest) {
+            const Vertex& replaced = line_[rest - 1];
+            std::tie(meeting.first, meeting.arrival) = std::tie(replaced.first, replaced.arrival);
+            meeting.start = std::min(meeting.start, replaced.reached());
+        }
         if (!isBeside(meeting)) return false;
         line_.resize(rest);
         legBefore_ = rest - 1;

@@ -134,6 +134,17 @@ TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
     }
 }
 
+TEST(CornerRecords, CoverAllSectionsThatMeetAroundTwoCorners) {
+    const Road road({{.length = 60}, {.length = 100, .corner = 1.5}, {.length = 50, .corner = 2.2}}, {{210, 96, 0}});
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+    ASSERT_TRUE(ends.front());
+    for (size_t i = 0; i < ends.size(); ++i)
+        if (ends[i]) {
+            EXPECT_LE(ends[i]->start, road.where[i]);
+            EXPECT_GE(ends[i]->end, road.where[i]);
+        }
+}
+
 TEST(CornerRecords, LetNoSectionsCrossWhereTheLegsOfACornerBend) {
     constexpr double bend = 1 / 120.0;
     // Only a part of the way between two sections belongs to what lies around the corner.
