@@ -127,23 +127,35 @@ double LaidRoad::spreadAt(const std::vector<Section>& sections, size_t number, c
     return spread;
 }
 
+std::vector<LaidRoad::Link> LaidRoad::continuationOf(const Section& next, const Row::key_type& key, size_t place,
+                                                     size_t count) {
+    const auto same = next.links.find(key);
+    if (same != next.links.end()) return same->second.size() == count ? std::vector{same->second[place]} : same->second;
+    std::vector<Link> all;
+    for (const auto& [other, links] : next.links)
+        if (other.first == key.first) all.insert(all.end(), links.begin(), links.end());
+    return all;
+}
+
 bool LaidRoad::isPassed(const std::vector<Section>& sections, size_t number, const Row::key_type& key, size_t place) {
-    const Link& link = sections[number].links.at(key)[place];
+    const std::vector<Link>& own = sections[number].links.at(key);
+    const Link& link = own[place];
     const PlanVector along = link.to.inPlan() - link.from.inPlan();
     double last = 0;
     for (const size_t neighbour : {number - 1, number + 1}) {
         if (neighbour >= sections.size()) continue;
-        const auto links = sections[neighbour].links.find(key);
-        if (links == sections[neighbour].links.end() || links->second.size() != sections[number].links.at(key).size())
-            continue;
-        // In tight bends many sections end in one place.
-        const CxGePoint3d &from = links->second[place].from, &to = links->second[place].to;
-        const bool isFromShared = from.distanceTo(link.from) < 1e-6, isToShared = to.distanceTo(link.to) < 1e-6;
-        const auto sideOf = [&](const CxGePoint3d& end) {
-            return along.cross(end.inPlan() - link.from.inPlan()) / along.length();
-        };
-        const double side = isFromShared ? sideOf(to) : sideOf(from), other = isToShared ? side : sideOf(to);
-        if (std::min(std::abs(side), std::abs(other)) <= near || side * other < 0 || side * last > 0) return false;
+        const std::vector<Link> next = continuationOf(sections[neighbour], key, place, own.size());
+        if (next.empty()) continue;
+        double side = 0; // on which they lie
+        for (const Link& each : next)
+            for (const CxGePoint3d& end : {each.from, each.to}) {
+                // In tight bends many sections end in one place.
+                if (end.distanceTo(link.from) < 1e-6 || end.distanceTo(link.to) < 1e-6) continue;
+                const double here = along.cross(end.inPlan() - link.from.inPlan()) / along.length();
+                if (std::abs(here) <= near || here * side < 0) return false;
+                side = here;
+            }
+        if (side == 0 || side * last > 0) return false;
         last = side;
     }
     return true;

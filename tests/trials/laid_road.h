@@ -63,6 +63,9 @@ private:
     /// How far apart an end of a link lies from those at other stations in the same place.
     static double spreadAt(const std::vector<Section>& sections, size_t number, const Row::key_type& key, size_t place,
                            CxGePoint3d Link::*end);
+    /// The links of a neighbouring cross-section to which the road may lead from one: that in its place, all of the
+    /// subassembly when their number changes, and where it draws nothing any of the road, on which it ends.
+    static std::vector<Link> continuationOf(const Section& next, const Row::key_type& key, size_t place, size_t count);
     /// Whether the road comes to a link of a cross-section on one side and leaves it on the other. Beside a sharp
     /// corner it may turn back there, or lie on both sides.
     static bool isPassed(const std::vector<Section>& sections, size_t number, const Row::key_type& key, size_t place);
