@@ -14,6 +14,7 @@ template <> struct boost::polygon::high_precision_type<int> { using type = __flo
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <set>
 
 namespace {
 
@@ -49,7 +50,7 @@ private:
     std::map<GridPoint, CxGePoint2d> exact_;
 };
 
-constexpr double narrowest = 0.001; // what is less wide is no ground, and no hole in it
+constexpr double narrowest = 0.001; // what is less wide is no hole, and no part of other ground
 
 /// Removes the tips of spikes without width, where a ring runs out and back on one line, and corners that rounding has
 /// parted from the next one: it would cross itself there. The corners of a strip that is narrow itself are no tips.
@@ -71,6 +72,27 @@ void removeSpikes(RvcGeUtils::Outline& ring, double rounding) {
         i = (i + ring.size() - 2) % ring.size(); // its neighbours may be tips now
         sound = 0;
     }
+}
+
+using GridRing = std::vector<GridPoint>;
+
+/// Parts a ring where it touches itself in a point: what runs from there and back is a ring of its own.
+std::vector<GridRing> partedAtTouches(const grid::polygon_data<int>& ring) {
+    std::vector<GridRing> parts;
+    GridRing open;
+    std::set<GridPoint> passed; // those that are open
+    for (const GridPoint& place : ring) {
+        if (!passed.insert(place).second) {
+            const auto last = std::ranges::find(open, place);
+            parts.emplace_back(last, open.end());
+            for (auto point = std::next(last); point != open.end(); ++point)
+                passed.erase(*point);
+            open.erase(last, open.end());
+        }
+        open.push_back(place);
+    }
+    if (open.size() > 1) parts.push_back(std::move(open)); // a closed ring ends where it begins
+    return parts;
 }
 
 /// The rings around the ground of a few outlines, with their areas.
@@ -99,19 +121,28 @@ std::vector<std::pair<double, RvcGeUtils::GroundRing>> ringsOf(std::span<const R
     std::vector<grid::polygon_with_holes_data<int>> pieces;
     ground.get(pieces);
     std::vector<std::pair<double, RvcGeUtils::GroundRing>> rings;
-    const auto add = [&](const auto& ring, bool isHole) {
-        RvcGeUtils::Outline outline;
-        for (const GridPoint& place : ring)
-            outline.push_back(places.fromGrid(place));
-        if (grid::winding(ring) == grid::CLOCKWISE) std::reverse(outline.begin(), outline.end());
-        removeSpikes(outline, 4 * places.step());
-        rings.emplace_back(grid::area(ring) * places.step() * places.step(),
-                           RvcGeUtils::GroundRing{std::move(outline), isHole});
+    const auto add = [&](const grid::polygon_data<int>& ring, bool isHole) {
+        const std::vector<GridRing> parts = partedAtTouches(ring);
+        for (const GridRing& part : parts) {
+            const grid::polygon_data<int> around(part.begin(), part.end());
+            const double area = grid::area(around) * places.step();
+            const bool mayBeNarrow = !isHole && parts.size() == 1; // as a thin layer is
+            if (!mayBeNarrow && area <= narrowest * grid::perimeter(around) / 2) continue;
+            const auto way = grid::winding(around);
+            RvcGeUtils::Outline outline;
+            for (const GridPoint& place : part)
+                outline.push_back(places.fromGrid(place));
+            if (way == grid::CLOCKWISE) std::reverse(outline.begin(), outline.end());
+            removeSpikes(outline, 4 * places.step());
+            // A part that runs the other way round than the ring encloses what that leaves out.
+            rings.emplace_back(area * places.step(),
+                               RvcGeUtils::GroundRing{std::move(outline), isHole == (way == grid::winding(ring))});
+        }
     };
     for (const auto& piece : pieces) {
         add(grid::polygon_data<int>(piece.begin(), piece.end()), false);
         for (auto hole = piece.begin_holes(); hole != piece.end_holes(); ++hole)
-            if (grid::area(*hole) * places.step() > narrowest * grid::perimeter(*hole) / 2) add(*hole, true);
+            add(grid::polygon_data<int>(hole->begin(), hole->end()), true);
     }
     return rings;
 }

@@ -17,8 +17,8 @@ struct GroundRing {
 };
 
 /// The rings around what the polygons cover, each before those that lie in it. Polygons that overlap or touch along an
-/// edge become one, others stay apart. A polygon may cross itself. Those without area are left out, and so are holes
-/// narrower than a millimetre.
+/// edge become one, others stay apart. A polygon may cross itself, but no ring touches itself: where the ground meets
+/// in a point alone it has several. Those without area are left out, and so are holes narrower than a millimetre.
 ///
 /// Points that nothing cuts off keep their coordinates. New ones are accurate to the billionth part of the whole
 /// ground's size.
