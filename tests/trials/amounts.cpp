@@ -57,10 +57,15 @@ std::string compareStretch(const std::string& what, const SweptRoad& road, const
     const double whole = measure(stretch), sum = measure(parts[0]) + measure(parts[1]);
     const SweptRoad::Amount swept = road.between(stretch, inPlan);
     const double rounding = 1e-6 * (1 + swept.value), slack = swept.unknown + swept.atEnds;
-    if (!(std::abs(whole - swept.value) <= slack + rounding))
+    const auto agree = [&](double found, double expected, double within) {
+        const double least = expected - within - rounding;
+        return found <= expected + within + rounding &&
+               (found >= least || found >= least - road.shareLaidTwice(stretch) * swept.value);
+    };
+    if (!agree(whole, swept.value, slack))
         return formatText("%s: %.6f, and %.6f by its cross-sections (within %.6f)", what, whole, swept.value, slack);
     const double atMiddle = road.between(parts[0], inPlan).atEnds + road.between(parts[1], inPlan).atEnds;
-    if (!swept.isFolded && !(std::abs(whole - sum) <= atMiddle + rounding))
+    if (!swept.isFolded && !agree(whole, sum, atMiddle))
         return formatText("%s: %.6f, and %.6f in two parts (within %.6f)", what, whole, sum, atMiddle);
     return {};
 }

@@ -1,7 +1,9 @@
 #include "tests/trials/swept_road.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/geometry/outlines.h"
 #include "platform/geometry/plan_box.h"
+#include "platform/geometry/polygon.h"
 #include "roadway/corridor/model/section_walk.h"
 
 #include <algorithm>
@@ -149,9 +151,10 @@ private:
     bool isWhole() const { return shares_.start == 0 && shares_.end == 1; }
     double length() const { return to_.station - from_.station; }
 
-    /// A line comes to a border where the region before has it.
+    /// A line comes to a border where the region before has it, and goes on to where this one does.
     void addGapsAtBorder() {
-        for (const auto& [row, other] : {std::pair(&from_, from_.before), {from_.before, &from_}})
+        const Row* first = from_.elements.empty() ? &to_ : &from_;
+        for (const auto& [row, other] : {std::pair(first, from_.before), {from_.before, first}})
             for (const auto& [key, points] : row->elements)
                 for (const Element& point : points) {
                     double gap = PlanBox::nowhere;
@@ -319,11 +322,39 @@ SweptRoad::Amount SweptRoad::between(const StationSpan& stretch, bool inPlan) co
             if (kind_ == ElementKind::shape) swept.atEnds += 2 * std::max(-swept.value, 0.0);
             region.add(swept);
         }
-        if (kind_ == ElementKind::shape) region.value = std::abs(region.value);
+        region.value = std::abs(region.value); // all of it may lie behind the centre of a tight bend
         if (region.isFolded) region.unknown += region.value;
         all.add(region);
     }
     return all;
+}
+
+double SweptRoad::shareLaidTwice(const StationSpan& stretch) const {
+    if (kind_ != ElementKind::link) return 0;
+    double sum = 0, covered = 0;
+    const auto areaOf = [](const RvcGeUtils::Outline& outline) {
+        return RvcGeUtils::polygonArea(RvcGeUtils::inSpace(outline), true);
+    };
+    for (const std::vector<Row>& rows : regions_) {
+        std::map<std::pair<decltype(Row::elements)::key_type, size_t>, std::vector<RvcGeUtils::Outline>> strips;
+        for (size_t i = 1; i < rows.size(); ++i) {
+            const Row &from = rows[i - 1], &to = rows[i];
+            if (from.station >= stretch.end || to.station <= stretch.start || !isAlike(from, to)) continue;
+            for (const auto& [key, links] : from.elements)
+                for (size_t number = 0; number < links.size(); ++number) {
+                    const Element &link = links[number], &next = to.elements.at(key)[number];
+                    strips[{key, number}].push_back(
+                        {link[0].inPlan(), link[1].inPlan(), next[1].inPlan(), next[0].inPlan()});
+                }
+        }
+        for (const auto& [link, outlines] : strips) {
+            for (const RvcGeUtils::Outline& outline : outlines)
+                sum += areaOf(outline);
+            for (const RvcGeUtils::GroundRing& ring : RvcGeUtils::uniteOutlines(outlines))
+                covered += areaOf(ring.outline) * (ring.isHole ? -1 : 1);
+        }
+    }
+    return sum > 0 ? 1 - covered / sum : 0;
 }
 
 std::optional<SweptRoad::Across> SweptRoad::across(double station, const StationSpan& offsets) const {

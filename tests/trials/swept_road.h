@@ -30,6 +30,9 @@ public:
     };
     /// The amount between two stations of the first baseline; with `inPlan` as seen from above.
     Amount between(const StationSpan& stretch, bool inPlan) const;
+    /// The part of the area between two stations that links lay where they lie already: the legs of a hairpin may be
+    /// wider than the ground between them. People are paid for such ground once, unless one leg passes over the other.
+    double shareLaidTwice(const StationSpan& stretch) const;
 
     /// What stands across the road, in offsets and elevations: the elements of each region that has a cross-section
     /// there, as the road comes to them.
