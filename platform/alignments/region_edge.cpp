@@ -253,7 +253,10 @@ private:
         const bool isBend = from.leg >= last.leg - 1 && corners_[last.leg - 1].turn == 0;
         if (isBend && std::abs(loop.heading - loop.arrival) > Corner::largestTurn) return true;
         const double first = corners_[std::min(from.leg, last.leg - 1)].station;
-        return std::max(first - loop.start, loop.station - corners_[last.leg - 1].station) > reach_ / 2;
+        double widest = 0;
+        for (size_t i = loop.first; i <= loop.last; ++i)
+            widest = std::max(widest, std::abs(offsetAt(i)));
+        return std::max(first - loop.start, loop.station - corners_[last.leg - 1].station) > cornerReach / 2 * widest;
     }
 
     /// Where the sections of a loop end. Near the end of the alignment its sides may meet beyond that: then they end

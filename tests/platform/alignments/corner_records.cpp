@@ -208,6 +208,10 @@ TEST(CornerRecords, EndNoSectionFarFromACornerBehindWhichTheRoadTurnsBack) {
     Road road({{.length = 100}, {18, curvature, curvature}, {.length = 100, .corner = -1.5}}, {{218, 0, 9.45}});
     road.where = {0, 20, 40, 50, 60, 80, 100, 118, 120, 140, 160, 168, 180, 200, 218};
     EXPECT_FALSE(cornerRecords(road.alignment, road).right[4]);
+    // Far behind the corner the same region is wider.
+    Road widening({{.length = 200}, {18, curvature, curvature}, {.length = 250, .corner = -1.5}}, {{468, 0, 11}});
+    widening.widths.back().right = 30;
+    EXPECT_FALSE(cornerRecords(widening.alignment, widening).right[320]);
     // Behind the bend a slight corner turns the road the other way again.
     Road hairpin({{.length = 153.1}, {21.7, 1 / 7.0, 1 / 7.0}, {.length = 100, .corner = -0.31}}, {});
     hairpin.where = {0, 47.6, 69.6, 69.6, 147.6, 153.1, 172.6, 174.8, 274.8};
