@@ -141,21 +141,24 @@ private:
     const LaidRoad& road_;
 };
 
+/// Visits the points of the cross-sections at which a walk stands, but for those on lines of their own: with the offset
+/// of each, and how far from the road it lies.
+template <class Visit> void forEachPoint(SectionWalk& walk, const Visit& visit) {
+    while (const PlacedSection* section = walk.nextSection())
+        if (!section->placement->hasOwnAlignment())
+            for (const RvcSubassemblyPointData& point : section->data->points())
+                visit(section->result, section->alignmentOffsetOf(point),
+                      section->locationOf(point).planDistanceTo(section->placement->at(0, 0, nullptr)));
+}
+
 /// Looks for cross-sections that do not reach straight across the road as far as they were drawn, though no corner and
 /// no tight bend is near. "": there are none.
 std::string findBent(const RvcImpCorridor& corridor) {
-    const auto forEachPoint = [&](const CorridorBaseline& baseline, auto visit) {
-        for (SectionWalk walk(baseline); walk.nextStation();)
-            while (const PlacedSection* section = walk.nextSection())
-                if (!section->placement->hasOwnAlignment())
-                    for (const RvcSubassemblyPointData& point : section->data->points())
-                        visit(walk.station(), *section, point, std::abs(section->alignmentOffsetOf(point)));
-    };
     std::string fault;
     for (const CorridorBaseline& baseline : corridor.baselines) {
         double widest = 0;
-        forEachPoint(baseline,
-                     [&](double, const auto&, const auto&, double offset) { widest = std::max(widest, offset); });
+        for (SectionWalk walk(baseline); walk.nextStation();)
+            forEachPoint(walk, [&](uint32_t, double offset, double) { widest = std::max(widest, std::abs(offset)); });
         const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         const double reach = widest * std::tan(AlignmentCorner::largestTurn / 2);
         const auto isNearCorner = [&](double station) {
@@ -173,11 +176,12 @@ std::string findBent(const RvcImpCorridor& corridor) {
             }
             return false;
         };
-        forEachPoint(baseline, [&](double station, const PlacedSection& section, const auto& point, double offset) {
-            const double away = section.locationOf(point).planDistanceTo(section.placement->at(0, 0, nullptr));
-            if (fault.empty() && std::abs(away - offset) > 0.001 && !isNearCorner(station))
-                fault = formatText("At %.4f a place %.4f beside the road lies %.4f away", station, offset, away);
-        });
+        for (SectionWalk walk(baseline); walk.nextStation();)
+            forEachPoint(walk, [&](uint32_t, double offset, double away) {
+                if (fault.empty() && std::abs(away - std::abs(offset)) > 0.001 && !isNearCorner(walk.station()))
+                    fault = formatText("At %.4f a place %.4f beside the road lies %.4f away", walk.station(),
+                                       std::abs(offset), away);
+            });
     }
     return fault;
 }
@@ -190,17 +194,12 @@ std::string findFolded(const RvcImpCorridor& corridor) {
     for (const CorridorBaseline& baseline : corridor.baselines)
         for (SectionWalk walk(baseline); walk.nextStation();) {
             std::map<std::pair<uint32_t, bool>, Side> sides;
-            while (const PlacedSection* section = walk.nextSection())
-                for (const RvcSubassemblyPointData& point : section->data->points()) {
-                    if (section->placement->hasOwnAlignment()) continue;
-                    const double offset = section->alignmentOffsetOf(point),
-                                 away =
-                                     section->locationOf(point).planDistanceTo(section->placement->at(0, 0, nullptr));
-                    Side& side = sides[{section->result, offset > 0}];
-                    side.farthest = std::max(side.farthest, away);
-                    if (std::abs(offset) >= side.offset)
-                        std::tie(side.offset, side.end) = std::pair(std::abs(offset), away);
-                }
+            forEachPoint(walk, [&](uint32_t result, double offset, double away) {
+                Side& side = sides[{result, offset > 0}];
+                side.farthest = std::max(side.farthest, away);
+                if (std::abs(offset) >= side.offset)
+                    std::tie(side.offset, side.end) = std::pair(std::abs(offset), away);
+            });
             for (const auto& [key, side] : sides)
                 if (side.farthest > side.end + 0.001)
                     return formatText("At %.4f the road ends %.4f away, but is there up to %.4f", walk.station(),

@@ -42,6 +42,14 @@ auto addCorridor(CxDbDatabase& drawing, CxDbObjectId road, std::vector<ProfilePo
     return corridor;
 }
 
+/// Adds ground through these points, on which the slope of the corridor's first region ends.
+void layGround(RvcDbCorridor& corridor, const CxGePoint3dArray& points) {
+    const CxDbObjectId slope = corridor.imp().baselines[0].regions[0].assemblyData.getSubassemblyIds().back();
+    const CxDbObjectId ground = RvcDbSurfaceTin::create(*corridor.database(), "Ground");
+    open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(points);
+    corridor.setRegionTarget({0, 0, slope, ParamKind::surface}, "Ground", {ground});
+}
+
 /// Compares a surface with the links of one cross-section after the other.
 class Comparison {
 public:
@@ -254,12 +262,7 @@ TEST(StreetSurfaces, LeadStraightFromEdgeToEdgeOnABorder) {
         corridor->insertRegionWithRange(0, assembly.finish(), {.tangentFrequency = 10},
                                         {region * border, region ? 40 : border});
     }
-    const CxDbObjectId slope = corridor->imp().baselines[0].regions[0].assemblyData.getSubassemblyIds().back();
-    const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
-    open<RvcDbSurfaceTin>(ground, Access::write)
-        ->editSurface()
-        .addPointArray(CxGePoint3dArray{{-100, -99, 0}, {100, -99, 10}, {0, 99, 5}});
-    corridor->setRegionTarget({0, 0, slope, ParamKind::surface}, "Ground", {ground});
+    layGround(*corridor, {{-100, -99, 0}, {100, -99, 10}, {0, 99, 5}});
     ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
 
     CxGePoint3d edge; // to the right of a road that runs to the east
@@ -305,12 +308,7 @@ TEST(StreetSurfaces, AreTheSectionsInsideATightBend) {
     const AssemblyBuilder::Part street[] = {{"Lane", 0}, {"DaylightSlope", 1}};
     assembly.addSide(AssemblyBuilder::right, street);
     corridor->insertRegionWithRange(0, assembly.finish(), {.tangentFrequency = 5, .curveFrequency = 5}, {0, 50});
-    const CxDbObjectId slope = corridor->imp().baselines[0].regions[0].assemblyData.getSubassemblyIds().back();
-    const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
-    open<RvcDbSurfaceTin>(ground, Access::write)
-        ->editSurface()
-        .addPointArray(CxGePoint3dArray{{-99, -99, 9}, {199, -99, 9}, {0, 199, 9}});
-    corridor->setRegionTarget({0, 0, slope, ParamKind::surface}, "Ground", {ground});
+    layGround(*corridor, {{-99, -99, 9}, {199, -99, 9}, {0, 199, 9}});
     ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
     expectSections(*corridor, "Top", {});
 }
