@@ -150,23 +150,15 @@ std::vector<CxGePoint3d> RvcDbAlignment::crossings(const CxDbObjectIdArray& alig
     return points;
 }
 
-const LineBeside& RvcDbAlignment::lineBeside(const RvcDbAlignment& line) const {
-    if (!line.beside_ || !line.beside_->isOf(curve(), line.curve()))
-        line.beside_ = std::make_shared<const LineBeside>(curve(), line.curve());
+const LineBeside& RvcDbAlignment::lineBeside(const RvcDbAlignment& line, const RoadStretch& owner) const {
+    if (!line.beside_ || !line.beside_->isOf(curve(), line.curve(), owner))
+        line.beside_ = std::make_shared<const LineBeside>(curve(), line.curve(), owner);
     return *line.beside_;
 }
 
-std::optional<double> RvcDbAlignment::stationOn(const RvcDbAlignment& line, double station) const {
-    return lineBeside(line).at(station);
-}
-
-std::optional<double> RvcDbAlignment::stationFacing(const RvcDbAlignment& line, double station, double from,
-                                                    double to) const {
-    return lineBeside(line).facing(station, from, to);
-}
-
-uint64_t RvcDbAlignment::fingerprintBeside(const RvcDbAlignment& line, double from, double to) const {
-    return lineBeside(line).fingerprint(from, to);
+std::optional<double> RvcDbAlignment::stationOn(const RvcDbAlignment& line, double station,
+                                                const RoadStretch& owner) const {
+    return lineBeside(line, owner).at(station);
 }
 
 std::unique_ptr<CxDbPolyline> RvcDbAlignment::polyline(double from, double to) const {

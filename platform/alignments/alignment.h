@@ -8,6 +8,7 @@
 
 #include "platform/alignments/alignment_path.h"
 #include "platform/alignments/curb_return.h"
+#include "platform/alignments/section_line.h"
 #include "platform/alignments/station_places.h"
 #include "platform/entities/land_entity.h"
 #include "platform/entities/scalable.h"
@@ -79,13 +80,12 @@ public:
     std::optional<AlignmentHit> hit(const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) const {
         return curve().hit(from, along, bothWays);
     }
+    /// How a line runs beside this alignment that belongs to a part of it. The line remembers that until it is asked
+    /// for another road or part.
+    const LineBeside& lineBeside(const RvcDbAlignment& line, const RoadStretch& owner = {}) const;
     /// The station of a line that runs beside this one where it is met by the cross-section of a station, see
     /// LineBeside.
-    std::optional<double> stationOn(const RvcDbAlignment& line, double station) const;
-    /// The station in a range whose cross-section meets such a line at a station of that.
-    std::optional<double> stationFacing(const RvcDbAlignment& line, double station, double from, double to) const;
-    /// A number for how such a line runs beside a range, see LineBeside.
-    uint64_t fingerprintBeside(const RvcDbAlignment& line, double from, double to) const;
+    std::optional<double> stationOn(const RvcDbAlignment& line, double station, const RoadStretch& owner = {}) const;
     /// Where two of the alignments cross or touch: pair by pair, along the first of each pair, equal points once.
     static std::vector<CxGePoint3d> crossings(const CxDbObjectIdArray& alignments);
 
@@ -155,8 +155,6 @@ protected:
     Crvx::ErrorStatus subErase(bool erasing) override;
 
 private:
-    /// How a line runs beside this alignment; the line remembers that.
-    const LineBeside& lineBeside(const RvcDbAlignment& line) const;
     /// Lets the alignment run otherwise. What it keeps at its stations stays where it is on the line.
     void setCourse(AlignmentCurve curve);
     /// Lies again beside its road, or between its edges. One that was set free stays where it is. The edge of a road

@@ -1,7 +1,6 @@
 #include "platform/alignments/line_beside.h"
 
 #include "platform/alignments/alignment_root.h"
-#include "platform/alignments/section_line.h"
 #include "platform/common/signature.h"
 
 #include <algorithm>
@@ -27,18 +26,21 @@ struct Foot : StationOffset {
     size_t before = 0; // the foot from which that comes
 };
 
-/// The feet of a place: the line should run along with the road, and near it, and not beyond its ends.
-std::vector<Foot> feetOf(const AlignmentCurve& road, const AlignmentFrame& place, double apart) {
-    constexpr double costOfTurn = 10, costOfDistance = 0.01, costBeyondEnds = 10;
+/// The feet of a place: the line should run along with the road, and near it, and not beyond its ends, nor beside any
+/// part of it but the one to which it belongs.
+std::vector<Foot> feetOf(const AlignmentCurve& road, const RoadStretch& owner, const AlignmentFrame& place,
+                         double apart) {
+    constexpr double costOfTurn = 10, costOfDistance = 0.01, costBeyondEnds = 10, costElsewhere = 10, rounding = 1e-3;
     std::vector<Foot> feet;
     for (const StationOffset& foot : road.feetOf(place.point)) {
         const double inside = std::clamp(foot.station, road.startStation(), road.endStation());
         const AlignmentFrame there = *road.frameAt(inside);
         const CxGeVector3d across = place.point - (there.point + there.direction * (foot.station - inside));
         const double turn = across.normalized(0).dot(place.direction); // 0: the line runs along with the road
+        const bool isOwner = inside > owner.start - rounding && inside < owner.end + rounding;
         feet.push_back({foot, costOfTurn * turn * turn * apart +
                                   costOfDistance * place.point.planDistanceTo(there.point) +
-                                  (inside == foot.station ? 0 : costBeyondEnds)});
+                                  (inside == foot.station ? 0 : costBeyondEnds) + (isOwner ? 0 : costElsewhere)});
     }
     return feet;
 }
@@ -102,7 +104,10 @@ NearPlace nearestOn(const AlignmentCurve& stretch, const CxGePoint3d& place) {
 
 } // namespace
 
-LineBeside::LineBeside(const AlignmentCurve& road, const AlignmentCurve& line) : road_(road), line_(line) {
+LineBeside::LineBeside(const AlignmentCurve& road, const AlignmentCurve& line, const RoadStretch& owner)
+    : road_(road),
+      line_(line),
+      owner_(owner) {
     if (road.isEmpty() || line.isEmpty()) return;
     constexpr double leastCount = 16, mostCount = 1000, usuallyApart = 10;
     const double count = std::clamp(std::ceil(line.length() / usuallyApart), leastCount, mostCount);
@@ -110,7 +115,7 @@ LineBeside::LineBeside(const AlignmentCurve& road, const AlignmentCurve& line) :
     std::vector<std::vector<Foot>> feet;
     for (double i = 0; i <= count; ++i) {
         places_.push_back({std::min(line.startStation() + i * apart_, line.endStation())});
-        feet.push_back(feetOf(road, *line.frameAt(places_.back().onLine), apart_));
+        feet.push_back(feetOf(road, owner, *line.frameAt(places_.back().onLine), apart_));
     }
     const Assignment along = bestAssignment(road, feet, apart_, 1), against = bestAssignment(road, feet, apart_, -1);
     isReversed_ = against.cost < along.cost;

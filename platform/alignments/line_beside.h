@@ -1,7 +1,7 @@
 // How a line runs beside a road, like a path that lies there on an alignment of its own.
 #pragma once
 
-#include "platform/alignments/alignment_path.h"
+#include "platform/alignments/section_line.h"
 
 #include <cstdint>
 #include <optional>
@@ -12,14 +12,14 @@
 /// Where the road comes back, as in a loop or a hairpin, several of its cross-sections lead to one place of the line,
 /// and each of them to several places. But the line runs on along with the road, and does not turn back: of all such
 /// ways to assign its places this takes the one with the fewest jumps, and of these the one that keeps nearest to the
-/// road.
+/// road. The line may be known to belong to a part of the road: then it runs beside that as far as it can.
 ///
 /// On the inner side of corners and tight bends cross-sections would cross before they reach the line. There all of
 /// them lead to one place of it: that which lies as near to the road before them as to the road behind them.
 class LineBeside {
 public:
     /// Assigns the places of the line. Costs as much as some hundred questions for the nearest place.
-    LineBeside(const AlignmentCurve& road, const AlignmentCurve& line);
+    LineBeside(const AlignmentCurve& road, const AlignmentCurve& line, const RoadStretch& owner = {});
 
     /// The station of the line to which the road's cross-section at a station leads. None: the line does not run beside
     /// the road there.
@@ -30,9 +30,9 @@ public:
     /// A number for how the line runs beside a stretch of the road: as long as it is the same, and so is the stretch,
     /// cross-sections there meet the line where they did, whatever changes elsewhere.
     uint64_t fingerprint(double from, double to) const;
-    /// Whether it is made from these two, or from copies of them.
-    bool isOf(const AlignmentCurve& road, const AlignmentCurve& line) const {
-        return road.isCopyOf(road_) && line.isCopyOf(line_);
+    /// Whether it is made from these, or from copies of them.
+    bool isOf(const AlignmentCurve& road, const AlignmentCurve& line, const RoadStretch& owner) const {
+        return road.isCopyOf(road_) && line.isCopyOf(line_) && owner == owner_;
     }
 
 private:
@@ -50,6 +50,7 @@ private:
     std::optional<double> passing(double station) const;
 
     AlignmentCurve road_, line_;
+    RoadStretch owner_;         // the part of the road to which the line belongs
     std::vector<Place> places_; // evenly along the line
     double apart_ = 0;          // from one to the next
     Stretch passed_;            // the part of the road beside which it runs: for the line no corner stands at its ends

@@ -1,6 +1,7 @@
 #include "roadway/sectioncorridor/region_intersections.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/line_beside.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/host/db/field_list.h"
 #include "roadway/common/stopwatches.h"
@@ -284,7 +285,10 @@ private:
                    own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         if (!crossing || !main || !own) return {};
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
-        const auto station = span ? main->stationFacing(*own, crossing->station, span->start, span->end) : std::nullopt;
+        const auto station =
+            span
+                ? main->lineBeside(*own, baseline.stretchBeside(*own)).facing(crossing->station, span->start, span->end)
+                : std::nullopt;
         if (!station) return {};
         double reach = PlanBox::nowhere; // as far as the line
         if (onMain)

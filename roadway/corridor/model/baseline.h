@@ -52,6 +52,9 @@ struct CorridorBaseline {
     std::vector<StationSpan> regionSpans() const;
     /// Where one of them really lies.
     StationSpan regionSpan(uint32_t region) const;
+    /// The stretch of the road beside which its regions apply offset baselines on an alignment. That belongs there,
+    /// also where another part of the road comes near to it.
+    RoadStretch stretchBeside(const RvcDbAlignment& offsetAlignment) const;
     /// The places of the regions that reach into a stretch, or up to it.
     std::vector<uint32_t> regionsIn(const StationSpan& stretch) const;
     /// The places of the regions, which may be listed in any order, in the order of their stations.

@@ -3,6 +3,7 @@
 #include "roadway/corridor/model/fingerprints.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/line_beside.h"
 #include "platform/common/signature.h"
 #include "platform/framework/derived.h"
 #include "platform/profiles/profile.h"
@@ -29,7 +30,9 @@ std::optional<uint64_t> alignmentFingerprintNow(const CorridorRegion& region, co
     for (const OffsetBaseline& offset : region.offsetBaselines)
         if (const auto beside = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read)) {
             courses = combinedRevision(courses, beside->fingerprint(everywhere.start, everywhere.end));
-            courses = combinedRevision(courses, alignment->fingerprintBeside(*beside, span.start, span.end));
+            courses = combinedRevision(
+                courses,
+                alignment->lineBeside(*beside, baseline.stretchBeside(*beside)).fingerprint(span.start, span.end));
         }
     RvcSignature signature(courses);
     const auto addStation = [&](double station) { signature.add(std::round(station / corridorTolerance)); };
@@ -43,7 +46,7 @@ std::optional<uint64_t> alignmentFingerprintNow(const CorridorRegion& region, co
                                                         {.midOrdinate = region.stations.curveMidOrdinate}, start, end),
                               addStation);
     std::set<double> beside;
-    region.addStationsBeside(*alignment, {start, end}, beside);
+    region.addStationsBeside(baseline, *alignment, {start, end}, beside);
     std::ranges::for_each(beside, addStation);
     signature.add(region.stations.marginAtTargetEnds(alignment->database()));
     return signature.value();

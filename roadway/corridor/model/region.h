@@ -126,7 +126,8 @@ struct CorridorRegion : StationMap {
 
     /// Adds the stations of a stretch of the baseline at which something beside it begins, ends or turns: targets and
     /// offset baselines. All of the alignment counts for that, see rebuild/region_target_stations.cpp.
-    void addStationsBeside(const RvcDbAlignment& main, const StationSpan& stretch, std::set<double>& found) const;
+    void addStationsBeside(const CorridorBaseline& baseline, const RvcDbAlignment& main, const StationSpan& stretch,
+                           std::set<double>& found) const;
 
     /// Whether the alignment that the region was built from is another one now, or missing.
     bool hasAlignmentChanged(const CorridorBaseline& baseline) const;

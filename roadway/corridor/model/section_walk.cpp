@@ -12,7 +12,10 @@
 SectionPlacement::SectionPlacement(const CorridorBaseline& baseline, CxDbObjectId ownAlignment)
     : main_(open<RvcDbAlignment>(baseline.alignmentId, Access::read)),
       own_(open<RvcDbAlignment>(ownAlignment, Access::read)) {
-    if (!own_) profile_ = open<RvcDbVAlignment>(baseline.profileId, Access::read);
+    if (own_)
+        owner_ = baseline.stretchBeside(*own_);
+    else
+        profile_ = open<RvcDbVAlignment>(baseline.profileId, Access::read);
 }
 
 void SectionPlacement::setOwnProfile(CxDbObjectId profile) {
@@ -28,7 +31,7 @@ void SectionPlacement::moveTo(double station) {
     std::optional<double> reached = station;
     std::optional<SectionLine> line;
     if (own_) {
-        reached = main_->stationOn(*own_, station);
+        reached = main_->stationOn(*own_, station, owner_);
         if (reached) line = SectionLine::at(own_->curve(), *reached);
     } else if (const auto frame = main_->frameAt(station)) // the results themselves are bent at corners
         line = SectionLine::across(*frame, station);

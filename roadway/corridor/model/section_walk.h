@@ -30,6 +30,7 @@ private:
     void findElevation() { elevation_ = profile_ ? profile_->elevationAt(station_).value_or(0) : 0; }
 
     Opened<RvcDbAlignment> main_, own_;
+    RoadStretch owner_; // to which the own alignment belongs
     CxDbObjectId ownProfileId_;
     Opened<RvcDbVAlignment> profile_;
     bool isPlaced_ = false;

@@ -49,8 +49,7 @@ void countAlongLines(RvcRoadwayStateData& result, const CorridorBaseline& baseli
     count(result.getBaselineSubassemblyIds(""), station);
     for (const OffsetBaseline& offset : region.offsetBaselines)
         if (const auto* built = result.getAssemblyData().getOffsetBaselineByGuid(offset.key)) {
-            const auto beside = offsetStationBeside(
-                offset, {station, baseline.alignmentId, baseline.profileId, *region.subassemblyParams});
+            const auto beside = offsetStationBeside(offset, baseline, station);
             count(built->getSubassemblyIds(), beside.value_or(station));
         }
 }

@@ -22,14 +22,14 @@ bool reaches(const StationRange& range, double station) {
 }
 
 /// Where the offset is applied. None: it does not reach there, or its alignment does not run beside the station.
-std::optional<Place> placeOf(const OffsetBaseline& offset, const ApplyRequest& request) {
-    if (!reaches(offset.range, request.station)) return {};
-    const auto main = open<RvcDbAlignment>(request.alignmentId, Access::read);
+std::optional<Place> placeOf(const OffsetBaseline& offset, const CorridorBaseline& baseline, double station) {
+    if (!reaches(offset.range, station)) return {};
+    const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
-    if (!main || !own) return Place{request.alignmentId, request.profileId, request.station, false};
-    const std::optional<double> station = main->stationOn(*own, request.station);
-    if (!station) return {};
-    return Place{offset.offsetAlignmentId, offset.offsetProfileId, *station, true};
+    if (!main || !own) return Place{baseline.alignmentId, baseline.profileId, station, false};
+    const std::optional<double> there = main->stationOn(*own, station, baseline.stretchBeside(*own));
+    if (!there) return {};
+    return Place{offset.offsetAlignmentId, offset.offsetProfileId, *there, true};
 }
 
 } // namespace
@@ -44,18 +44,20 @@ Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region, const RvcAsse
     return Crvx::eOk;
 }
 
-std::optional<double> offsetStationBeside(const OffsetBaseline& offset, const ApplyRequest& request) {
-    const std::optional<Place> place = placeOf(offset, request);
+std::optional<double> offsetStationBeside(const OffsetBaseline& offset, const CorridorBaseline& baseline,
+                                          double station) {
+    const std::optional<Place> place = placeOf(offset, baseline, station);
     return place ? std::optional(place->station) : std::nullopt;
 }
 
-std::optional<double> applyOffsetAtStation(const OffsetBaseline& offset, const RvcDbAssembly& assembly,
-                                           const ApplyRequest& request, RvcSubassemblyRunStatus& status) {
+std::optional<double> applyOffsetAtStation(const OffsetBaseline& offset, const CorridorBaseline& baseline,
+                                           const RvcDbAssembly& assembly, const ApplyRequest& request,
+                                           RvcSubassemblyRunStatus& status) {
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(assembly.database());
     if (!state) return {};
     // Stations that users have edited have a structure of their own.
-    const RvcAssemblyBaseline* baseline = state->imp().data.getAssemblyData().getOffsetBaselineByGuid(offset.key);
-    const std::optional<Place> place = baseline ? placeOf(offset, request) : std::nullopt;
+    const RvcAssemblyBaseline* structure = state->imp().data.getAssemblyData().getOffsetBaselineByGuid(offset.key);
+    const std::optional<Place> place = structure ? placeOf(offset, baseline, request.station) : std::nullopt;
     if (!place) return {};
 
     RvcCurrentRoadwayState& context = state->imp().context;
@@ -68,7 +70,7 @@ std::optional<double> applyOffsetAtStation(const OffsetBaseline& offset, const R
                              .alignmentId = place->alignmentId,
                              .profileId = place->profileId,
                              .targets = request.targets,
-                             .baselineName = baseline->name,
+                             .baselineName = structure->name,
                              .suppressAxisOfRotation = true},
                             status);
     return place->station;

@@ -9,8 +9,11 @@
 /// the roadway state still describes its station; afterwards it describes the one on the offset alignment.
 ///
 /// Nothing happens where the offset baseline does not reach. Gives the station at which it was applied.
-std::optional<double> applyOffsetAtStation(const OffsetBaseline& offset, const RvcDbAssembly& assembly,
-                                           const ApplyRequest& request, RvcSubassemblyRunStatus& status);
+std::optional<double> applyOffsetAtStation(const OffsetBaseline& offset, const CorridorBaseline& baseline,
+                                           const RvcDbAssembly& assembly, const ApplyRequest& request,
+                                           RvcSubassemblyRunStatus& status);
 
-/// The station on the offset's alignment that `applyOffsetAtStation` would give, with nothing applied.
-std::optional<double> offsetStationBeside(const OffsetBaseline& offset, const ApplyRequest& request);
+/// The station on the offset's alignment that `applyOffsetAtStation` would give beside one of the main baseline, with
+/// nothing applied.
+std::optional<double> offsetStationBeside(const OffsetBaseline& offset, const CorridorBaseline& baseline,
+                                          double station);

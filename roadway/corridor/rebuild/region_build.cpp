@@ -40,7 +40,7 @@ public:
     std::set<double> stations() {
         const auto profile = open<RvcDbVAlignment>(baseline_.profileId, Access::read);
         std::set<double> stations = region_.stations.computeStations(alignment_, profile.get(), span_);
-        region_.addStationsBeside(alignment_, range_, stations);
+        region_.addStationsBeside(baseline_, alignment_, range_, stations);
         addStations(stations);
         keepApart(stations);
         return stations;

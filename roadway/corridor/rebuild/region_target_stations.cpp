@@ -2,9 +2,10 @@
 // baselines.
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/line_beside.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/common/target_points.h"
-#include "roadway/corridor/model/region.h"
+#include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/rebuild/target_stations.h"
 
 #include <algorithm>
@@ -55,16 +56,17 @@ void addOffsetTargetStations(const CorridorRegion& region, RvcTargetStationColle
 }
 
 /// Adds the stations beside which the offset baselines begin and end, by their ranges and by their own alignments.
-void addOffsetBaselineEnds(const CorridorRegion& region, const RvcDbAlignment& main, const StationSpan& stretch,
-                           std::set<double>& stations) {
+void addOffsetBaselineEnds(const CorridorRegion& region, const CorridorBaseline& baseline, const RvcDbAlignment& main,
+                           const StationSpan& stretch, std::set<double>& stations) {
     for (const OffsetBaseline& offset : region.offsetBaselines) {
         const StationSpan part = offset.range.in(stretch);
         if (!(part.start < part.end)) continue;
         stations.insert({part.start, part.end});
         const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         if (!own) continue;
+        const LineBeside& beside = main.lineBeside(*own, baseline.stretchBeside(*own));
         for (const double end : {own->startStation(), own->endStation()}) {
-            const auto there = main.stationFacing(*own, end, part.start, part.end);
+            const auto there = beside.facing(end, part.start, part.end);
             if (there && findStation(stations, *there) == stations.end()) stations.insert(*there);
         }
     }
@@ -72,13 +74,13 @@ void addOffsetBaselineEnds(const CorridorRegion& region, const RvcDbAlignment& m
 
 } // namespace
 
-void CorridorRegion::addStationsBeside(const RvcDbAlignment& main, const StationSpan& stretch,
-                                       std::set<double>& found) const {
+void CorridorRegion::addStationsBeside(const CorridorBaseline& baseline, const RvcDbAlignment& main,
+                                       const StationSpan& stretch, std::set<double>& found) const {
     if (stations.optionB != 0) {
         RvcTargetStationCollector collector(main, stretch, stations, found);
         addMainTargetStations(*this, collector);
         addOffsetBaselineStations(*this, collector);
         addOffsetTargetStations(*this, collector);
     }
-    addOffsetBaselineEnds(*this, main, stretch, found);
+    addOffsetBaselineEnds(*this, baseline, main, stretch, found);
 }

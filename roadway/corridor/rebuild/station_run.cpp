@@ -198,7 +198,7 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     for (size_t i = 0; i < offsetStations_.size() && !ofStation.stops(RvcSubassemblyRunStatus::stopStation); ++i) {
         state_.context.identifier = region_.offsetBaselines[i].key;
         state_.context.road = roadAt(station);
-        offsetStations_[i] = applyOffsetAtStation(region_.offsetBaselines[i], assembly_, request, ofStation);
+        offsetStations_[i] = applyOffsetAtStation(region_.offsetBaselines[i], baseline_, assembly_, request, ofStation);
     }
     status.add(ofStation);
     RvcRoadwayStateData result = std::move(state_.data);
@@ -210,8 +210,7 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
 void StationRun::pass(double station) {
     offsetStations_.clear();
     for (const OffsetBaseline& offset : region_.offsetBaselines)
-        offsetStations_.push_back(offsetStationBeside(
-            offset, {station, baseline_.alignmentId, baseline_.profileId, *region_.subassemblyParams}));
+        offsetStations_.push_back(offsetStationBeside(offset, baseline_, station));
 }
 
 void StationRun::followTransitions(double station, RvcRoadwayStateData& kept) const {

@@ -1,6 +1,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/profiles/profile.h"
 #include "platform/services/event_log.h"
+#include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/rebuild/offset_run.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
@@ -183,10 +184,12 @@ TEST_F(ApplyTest, OffsetBaselinesRunAlongTheirOwnAlignment) {
     OffsetBaseline offset(StationReferenceKind::plainStations, alignment, {50, 150});
     offset.key = structure.findOffsetBaseline("Ditch")->guid;
     offset.range.followsStart = false;
+    CorridorBaseline baseline(StationReferenceKind::plainStations, alignment);
+    baseline.profileId = profile;
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     const auto applyAt = [&](double station) {
         seen = {};
-        return applyOffsetAtStation(offset, *assembly, {station, alignment, profile, noTargets}, status);
+        return applyOffsetAtStation(offset, baseline, *assembly, {station, alignment, profile, noTargets}, status);
     };
     EXPECT_EQ(applyAt(49.999), std::nullopt) << "before its start";
     EXPECT_EQ(applyAt(50), 50);

@@ -465,7 +465,7 @@ TEST_F(ChangedInputs, IncludeAStretchOfTheRoadThatComesNearerToATarget) {
     EXPECT_FALSE(region(0, 0).stationSet.contains(13)) << "the target turns beside the other stretch";
 }
 
-TEST_F(ChangedInputs, IncludeAStretchOfTheRoadThatComesNearerToAPath) {
+TEST_F(ChangedInputs, LeaveAPathToItsRegionWhenTheRoadComesBackToIt) {
     addPathLane(first, 20);
     corridor = open<RvcDbCorridor>(id, Access::write);
     corridor->rebuildAll(false);
@@ -475,9 +475,8 @@ TEST_F(ChangedInputs, IncludeAStretchOfTheRoadThatComesNearerToAPath) {
     finish();
     EXPECT_EQ(region(0, 0).offsetBaselines[0].stationValues.size(), 3u);
     comeBack();
-    EXPECT_EQ(marks(), "1(100)0(0)");
-    open<RvcDbCorridor>(id, Access::write)->markForRebuild();
-    EXPECT_TRUE(region(0, 0).offsetBaselines[0].stationValues.empty()) << "it runs beside the other stretch";
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    EXPECT_EQ(region(0, 0).offsetBaselines[0].stationValues.size(), 3u);
 }
 
 TEST_F(ChangedInputs, KeepCornersOutOfDateInAFile) {
