@@ -150,15 +150,15 @@ std::vector<CxGePoint3d> RvcDbAlignment::crossings(const CxDbObjectIdArray& alig
     return points;
 }
 
-const LineBeside& RvcDbAlignment::lineBeside(const RvcDbAlignment& line, const RoadStretch& owner) const {
+std::shared_ptr<const LineBeside> RvcDbAlignment::lineBeside(const RvcDbAlignment& line,
+                                                             const RoadStretch& owner) const {
     if (!line.beside_ || !line.beside_->isOf(curve(), line.curve(), owner))
         line.beside_ = std::make_shared<const LineBeside>(curve(), line.curve(), owner);
-    return *line.beside_;
+    return line.beside_;
 }
 
-std::optional<double> RvcDbAlignment::stationOn(const RvcDbAlignment& line, double station,
-                                                const RoadStretch& owner) const {
-    return lineBeside(line, owner).at(station);
+std::optional<double> RvcDbAlignment::stationOn(const RvcDbAlignment& line, double station) const {
+    return lineBeside(line)->at(station);
 }
 
 std::unique_ptr<CxDbPolyline> RvcDbAlignment::polyline(double from, double to) const {

@@ -80,12 +80,12 @@ public:
     std::optional<AlignmentHit> hit(const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) const {
         return curve().hit(from, along, bothWays);
     }
-    /// How a line runs beside this alignment that belongs to a part of it. The line remembers that until it is asked
+    /// How a line runs beside this alignment that may belong to a part of it. The line remembers that until it is asked
     /// for another road or part.
-    const LineBeside& lineBeside(const RvcDbAlignment& line, const RoadStretch& owner = {}) const;
+    std::shared_ptr<const LineBeside> lineBeside(const RvcDbAlignment& line, const RoadStretch& owner = {}) const;
     /// The station of a line that runs beside this one where it is met by the cross-section of a station, see
     /// LineBeside.
-    std::optional<double> stationOn(const RvcDbAlignment& line, double station, const RoadStretch& owner = {}) const;
+    std::optional<double> stationOn(const RvcDbAlignment& line, double station) const;
     /// Where two of the alignments cross or touch: pair by pair, along the first of each pair, equal points once.
     static std::vector<CxGePoint3d> crossings(const CxDbObjectIdArray& alignments);
 

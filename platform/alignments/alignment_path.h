@@ -48,8 +48,10 @@ struct AlignmentPath {
     /// Whether it has elements, all longer than 1e-12, all values finite, no parallel that reaches the centre of a
     /// curve.
     bool isValid() const;
+    /// How far the path turns to the left from its start to its end, be it more than a circle.
+    double turn() const;
     /// The direction in which the last element ends.
-    double endDirection() const;
+    double endDirection() const { return direction + turn(); }
     /// Multiplies all lengths: the same path in another unit.
     void scaleBy(double factor);
     /// Goes on with a path that starts where this one ends, if need be with a corner between them.

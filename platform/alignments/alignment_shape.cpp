@@ -93,8 +93,8 @@ AlignmentPath AlignmentPath::through(std::span<const PlanVertex> vertices) {
     return path;
 }
 
-double AlignmentPath::endDirection() const {
-    double angle = direction;
+double AlignmentPath::turn() const {
+    double angle = 0;
     for (const auto& element : elements)
         angle += element.corner + element.length * (element.startCurvature + element.endCurvature) / 2;
     return angle;

@@ -13,8 +13,7 @@ namespace {
 bool areLegs(const AlignmentCurve& road, const StationOffset& one, const StationOffset& other) {
     const auto [low, high] = std::minmax(one.station, other.station);
     if (low < road.startStation() || high > road.endStation()) return false;
-    const AlignmentPath between = road.part(low, high);
-    const double turn = between.endDirection() - between.direction;
+    const double turn = road.part(low, high).turn();
     constexpr double hairpin = 3; // its legs run beside each other and meet nowhere
     return turn * one.offset < 0 && std::abs(turn) < hairpin;
 }

@@ -174,7 +174,7 @@ double turnBetween(const RvcDbAlignment& alignment, double from, double to) {
     const auto behind = alignment.frameAt(to);
     if (way.elements.empty() || !behind) return 0;
     const double end = way.endDirection();
-    return end - way.direction + PlanVector{std::cos(end), std::sin(end)}.turnTo(behind->direction.inPlan());
+    return way.turn() + PlanVector{std::cos(end), std::sin(end)}.turnTo(behind->direction.inPlan());
 }
 
 /// How far the road turns to the left on the way to each line from the one before.

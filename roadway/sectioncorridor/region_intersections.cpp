@@ -281,14 +281,11 @@ private:
         // bend at right angles by chance.
         if (!onMain && line_.alignmentId == baseline.alignmentId) return {};
         const auto crossing = squareCrossing(offset.offsetAlignmentId, false);
-        const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read),
-                   own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
-        if (!crossing || !main || !own) return {};
+        const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
+        const auto beside = own ? baseline.lineBeside(*own) : nullptr;
+        if (!crossing || !beside) return {};
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
-        const auto station =
-            span
-                ? main->lineBeside(*own, baseline.stretchBeside(*own)).facing(crossing->station, span->start, span->end)
-                : std::nullopt;
+        const auto station = span ? beside->facing(crossing->station, span->start, span->end) : std::nullopt;
         if (!station) return {};
         double reach = PlanBox::nowhere; // as far as the line
         if (onMain)

@@ -1,11 +1,13 @@
 #include "roadway/sectioneditor/station_slider.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/line_beside.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
 #include "platform/profiles/profile_view.h"
 #include "platform/settings/settings.h"
 #include "platform/styles/viewport_editor.h"
+#include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/section_view_settings.h"
 #include "roadway/sectioncorridor/section_ranges.h"
@@ -29,9 +31,12 @@ std::optional<Place> placeOf(const RvcDbCSVStationSlider& slider) {
     const auto main = open<RvcDbAlignment>(state.baselineAlignmentId, Access::read);
     if (!main) return {};
     if (state.offsetAlignmentId.isNull()) return Place{main->objectId(), state.currentStation, main->layerId()};
+    const auto corridor = open<RvcDbCorridor>(data->editedObjectId(), Access::read);
+    const CorridorBaseline* baseline = corridor ? corridor->imp().baselineAt(state.baselineIndex) : nullptr;
     const auto offset = open<RvcDbAlignment>(state.offsetAlignmentId, Access::read);
-    const auto beside = offset ? main->stationOn(*offset, state.currentStation) : std::nullopt;
-    return beside ? std::optional(Place{offset->objectId(), *beside, main->layerId()}) : std::nullopt;
+    const auto beside = baseline && offset ? baseline->lineBeside(*offset) : nullptr;
+    const auto station = beside ? beside->at(state.currentStation) : std::nullopt;
+    return station ? std::optional(Place{offset->objectId(), *station, main->layerId()}) : std::nullopt;
 }
 
 } // namespace

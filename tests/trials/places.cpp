@@ -213,10 +213,7 @@ std::string findBrokenPath(const RvcDbAlignment& road, const CorridorRegion& reg
     const auto line = open<RvcDbAlignment>(path.offsetAlignmentId, Access::read);
     if (!line) return {};
     const double offset = region.assemblyData.getOffsetBaselineByGuid(path.key)->offset;
-    if (path.stationValues.empty()) { // where the road comes back to the path, it belongs to the leg there
-        const double nearest = road.stationOffsetOf(*line->pointAt(line->startStation()))->offset;
-        return std::abs(nearest) < std::abs(offset) - 0.001 ? "" : "No cross-section has the path";
-    }
+    if (path.stationValues.empty()) return "No cross-section has the path";
     const auto isAcrossFromEnd = [&](double station) {
         const CxGePoint3d beside = *road.pointAt(station, offset);
         return beside.planDistanceTo(*line->pointAt(line->startStation())) < 1e-6 ||
@@ -224,10 +221,9 @@ std::string findBrokenPath(const RvcDbAlignment& road, const CorridorRegion& reg
     };
     StationSpan span{path.stationValues.begin()->first, path.stationValues.rbegin()->first};
     const double first = region.stationData().begin()->first, last = region.stationData().rbegin()->first;
-    if (road.curve().parallel(first, last, offset)) { // else it cuts a bend, and may end within that
-        if (isAcrossFromEnd(first)) span.start = first;
-        if (isAcrossFromEnd(last)) span.end = last;
-    }
+    if (road.curve().parallel(first, last, offset)) // else it cuts a bend, and may end within that
+        for (const auto& [station, result] : region.stationData())
+            if (isAcrossFromEnd(station)) span = {std::min(span.start, station), std::max(span.end, station)};
     double reached = 0;
     for (const auto& [station, result] : region.stationData()) {
         if (station < span.start || station > span.end) continue;

@@ -1,6 +1,7 @@
 // How a corridor draws the patterns on its slopes.
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/line_beside.h"
 #include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/features/slope_pattern_iterator.h"
 #include "roadway/corridor/model/baseline.h"
@@ -15,11 +16,12 @@ namespace {
 
 /// The stretch of a pattern on the alignment of the upper line, maybe against the baseline. Stations
 /// are stored as those of the baseline.
-StationSpan spanOf(const SlopePattern& pattern, const RvcCorridorFeatureLine& upper, const RvcDbAlignment* baseline,
+StationSpan spanOf(const SlopePattern& pattern, const RvcCorridorFeatureLine& upper, const CorridorBaseline& baseline,
                    const RvcDbAlignment& alignment) {
+    const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     const auto there = [&](double station, double otherwise) {
-        if (!baseline || baseline == &alignment || !baseline->frameAt(station)) return station;
-        return baseline->stationOn(alignment, station).value_or(otherwise);
+        if (!main || main->objectId() == alignment.objectId() || !main->frameAt(station)) return station;
+        return baseline.lineBeside(alignment)->at(station).value_or(otherwise);
     };
     const StationSpan whole{alignment.startStation(), alignment.endStation()};
     StationSpan span = everywhere;
@@ -75,8 +77,7 @@ void drawSlopePatterns(const RvcDispRepTDataCorridor& data) {
         const auto alignment =
             open<RvcDbAlignment>(corridor.alignmentOfLines(address.baseline, address.owner), Access::read);
         if (!alignment) continue;
-        const auto main = open<RvcDbAlignment>(corridor.baselines[address.baseline].alignmentId, Access::read);
-        const StationSpan span = spanOf(pattern, *upper, main ? &*main : nullptr, *alignment);
+        const StationSpan span = spanOf(pattern, *upper, corridor.baselines[address.baseline], *alignment);
         RvcCorridorFeatureLine measured;
         if (corridor.alignmentOfLines(below.baseline, below.owner) != alignment->objectId()) {
             measured = measuredAlong(*alignment, address, below, *data.corridor);

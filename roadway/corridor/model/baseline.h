@@ -4,6 +4,8 @@
 #include "roadway/corridor/model/feature_lines.h"
 #include "roadway/corridor/model/region.h"
 
+class LineBeside;
+
 /// Where a region really lies. Stations compare with corridorTolerance.
 struct RegionRange : StationSpan {
     /// Whether the start belongs to the region: a boundary that two regions share belongs to the one that ends there.
@@ -52,9 +54,9 @@ struct CorridorBaseline {
     std::vector<StationSpan> regionSpans() const;
     /// Where one of them really lies.
     StationSpan regionSpan(uint32_t region) const;
-    /// The stretch of the road beside which its regions apply offset baselines on an alignment. That belongs there,
-    /// also where another part of the road comes near to it.
-    RoadStretch stretchBeside(const RvcDbAlignment& offsetAlignment) const;
+    /// How the alignment of offset baselines runs beside the baseline. It belongs to the regions that have these, also
+    /// where the road comes back and another part of it lies nearer. Null: the baseline has lost its own alignment.
+    std::shared_ptr<const LineBeside> lineBeside(const RvcDbAlignment& ofOffsets) const;
     /// The places of the regions that reach into a stretch, or up to it.
     std::vector<uint32_t> regionsIn(const StationSpan& stretch) const;
     /// The places of the regions, which may be listed in any order, in the order of their stations.

@@ -30,9 +30,7 @@ std::optional<uint64_t> alignmentFingerprintNow(const CorridorRegion& region, co
     for (const OffsetBaseline& offset : region.offsetBaselines)
         if (const auto beside = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read)) {
             courses = combinedRevision(courses, beside->fingerprint(everywhere.start, everywhere.end));
-            courses = combinedRevision(
-                courses,
-                alignment->lineBeside(*beside, baseline.stretchBeside(*beside)).fingerprint(span.start, span.end));
+            courses = combinedRevision(courses, baseline.lineBeside(*beside)->fingerprint(span.start, span.end));
         }
     RvcSignature signature(courses);
     const auto addStation = [&](double station) { signature.add(std::round(station / corridorTolerance)); };

@@ -1,5 +1,6 @@
 #include "roadway/corridor/model/section_walk.h"
 
+#include "platform/alignments/line_beside.h"
 #include "platform/geometry/measure.h"
 #include "platform/geometry/plan_box.h"
 
@@ -13,7 +14,7 @@ SectionPlacement::SectionPlacement(const CorridorBaseline& baseline, CxDbObjectI
     : main_(open<RvcDbAlignment>(baseline.alignmentId, Access::read)),
       own_(open<RvcDbAlignment>(ownAlignment, Access::read)) {
     if (own_)
-        owner_ = baseline.stretchBeside(*own_);
+        beside_ = baseline.lineBeside(*own_);
     else
         profile_ = open<RvcDbVAlignment>(baseline.profileId, Access::read);
 }
@@ -31,7 +32,7 @@ void SectionPlacement::moveTo(double station) {
     std::optional<double> reached = station;
     std::optional<SectionLine> line;
     if (own_) {
-        reached = main_->stationOn(*own_, station, owner_);
+        reached = beside_->at(station);
         if (reached) line = SectionLine::at(own_->curve(), *reached);
     } else if (const auto frame = main_->frameAt(station)) // the results themselves are bent at corners
         line = SectionLine::across(*frame, station);

@@ -30,7 +30,7 @@ private:
     void findElevation() { elevation_ = profile_ ? profile_->elevationAt(station_).value_or(0) : 0; }
 
     Opened<RvcDbAlignment> main_, own_;
-    RoadStretch owner_; // to which the own alignment belongs
+    std::shared_ptr<const LineBeside> beside_; // how the own alignment runs beside the main one
     CxDbObjectId ownProfileId_;
     Opened<RvcDbVAlignment> profile_;
     bool isPlaced_ = false;

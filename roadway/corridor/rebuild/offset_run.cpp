@@ -2,6 +2,7 @@
 #include "roadway/corridor/rebuild/offset_run.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/line_beside.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/model/offset_baseline.h"
@@ -24,10 +25,10 @@ bool reaches(const StationRange& range, double station) {
 /// Where the offset is applied. None: it does not reach there, or its alignment does not run beside the station.
 std::optional<Place> placeOf(const OffsetBaseline& offset, const CorridorBaseline& baseline, double station) {
     if (!reaches(offset.range, station)) return {};
-    const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
-    if (!main || !own) return Place{baseline.alignmentId, baseline.profileId, station, false};
-    const std::optional<double> there = main->stationOn(*own, station, baseline.stretchBeside(*own));
+    const auto beside = own ? baseline.lineBeside(*own) : nullptr;
+    if (!beside) return Place{baseline.alignmentId, baseline.profileId, station, false};
+    const std::optional<double> there = beside->at(station);
     if (!there) return {};
     return Place{offset.offsetAlignmentId, offset.offsetProfileId, *there, true};
 }

@@ -56,17 +56,17 @@ void addOffsetTargetStations(const CorridorRegion& region, RvcTargetStationColle
 }
 
 /// Adds the stations beside which the offset baselines begin and end, by their ranges and by their own alignments.
-void addOffsetBaselineEnds(const CorridorRegion& region, const CorridorBaseline& baseline, const RvcDbAlignment& main,
-                           const StationSpan& stretch, std::set<double>& stations) {
+void addOffsetBaselineEnds(const CorridorRegion& region, const CorridorBaseline& baseline, const StationSpan& stretch,
+                           std::set<double>& stations) {
     for (const OffsetBaseline& offset : region.offsetBaselines) {
         const StationSpan part = offset.range.in(stretch);
         if (!(part.start < part.end)) continue;
         stations.insert({part.start, part.end});
         const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         if (!own) continue;
-        const LineBeside& beside = main.lineBeside(*own, baseline.stretchBeside(*own));
+        const auto beside = baseline.lineBeside(*own);
         for (const double end : {own->startStation(), own->endStation()}) {
-            const auto there = beside.facing(end, part.start, part.end);
+            const auto there = beside->facing(end, part.start, part.end);
             if (there && findStation(stations, *there) == stations.end()) stations.insert(*there);
         }
     }
@@ -82,5 +82,5 @@ void CorridorRegion::addStationsBeside(const CorridorBaseline& baseline, const R
         addOffsetBaselineStations(*this, collector);
         addOffsetTargetStations(*this, collector);
     }
-    addOffsetBaselineEnds(*this, baseline, main, stretch, found);
+    addOffsetBaselineEnds(*this, baseline, stretch, found);
 }
