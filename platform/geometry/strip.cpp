@@ -20,7 +20,9 @@ size_t StripEdge::add(const CxGePoint3d& point, const RoadHeading& heading) {
         return count;
     }
     if (count > 0) {
-        const bool ranBack = std::exchange(runsBack_, ahead.dot(point.inPlan() - points_.back().inPlan()) < 0);
+        constexpr double rounding = 1e-6; // so far sections may differ that end in one place
+        const double way = ahead.dot(point.inPlan() - points_.back().inPlan());
+        const bool ranBack = std::exchange(runsBack_, way < -rounding);
         if (runsBack_ != ranBack) turns_.push_back(count - 1);
     }
     const auto fold = findFold(point.inPlan());

@@ -63,6 +63,17 @@ TEST(StripEdge, HasNoLoopWhereSectionsOfACornerMeet) {
                                          {{8, 20, 0.4}, 1.5}})
         edge.add(point, heading);
     EXPECT_EQ(edge.points().size(), 5u);
+
+    // Behind a hairpin the legs come together, and cross each other.
+    StripEdge hairpin;
+    for (const auto& [point, heading] : {std::pair(CxGePoint3d{0, 8, 0}, 0.0),
+                                         {{40, 10, 0}, 0},
+                                         {{50, 7, 0.1}, 0},
+                                         {{50 - 1e-9, 7, 0.2}, 3.1},
+                                         {{40, 4, 0.3}, 3.1},
+                                         {{0, 9, 0.4}, 3.1}})
+        hairpin.add(point, heading);
+    EXPECT_EQ(hairpin.points().size(), 6u);
 }
 
 TEST(StripEdge, FindsEveryFoldOfALongOne) {
