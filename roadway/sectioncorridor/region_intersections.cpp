@@ -252,8 +252,11 @@ private:
         if (!crossing) {
             findInTree(key);
         } else {
-            if (range.covers(crossing->station) && !cutOnBaseline_.contains(key.offsetBaselineName))
+            if (range.covers(crossing->station) && !cutOnBaseline_.contains(key.offsetBaselineName)) {
                 add({.region = key, .station = crossing->station});
+                for (const std::string& name : region.offsetBaselineNames())
+                    if (region.findOffsetBaseline(name)->offsetAlignmentId.isNull()) cutOnBaseline_.insert(name);
+            }
             findElsewhere(key, crossing->station);
         }
 

@@ -109,6 +109,23 @@ TEST_F(SectionCutter, OnABorderFindsTheRegionThatEndsThereAndAllElse) {
     EXPECT_NEAR(edgeIn(0), -4, 1e-9) << "the second leg of the one that begins there";
 }
 
+TEST_F(SectionCutter, OnABorderFindsThePathThatEndsThere) {
+    const CxDbObjectId assembly = addAssembly();
+    addPathLane(assembly, 12);
+    {
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        edited->addBaseline(addStraight(drawing, {100, 0}, 40));
+        edited->insertRegionWithRange(1, assembly, {}, {0, 20});
+        edited->insertRegionWithRange(1, assembly, {}, {20, 40});
+        edited->setOffsetBaselineAlignment(1, 1, "Path", {addStraight(drawing, {100, -30}, 40)});
+        edited->rebuildAll(false);
+    }
+    EXPECT_EQ(cut({{130, 10}, {130, -40}}).size(), 2u) << "it goes on along a line of its own";
+    const std::vector<RvcSectionCutResult> onBorder = cut({{120, 10}, {120, -40}});
+    ASSERT_EQ(onBorder.size(), 1u);
+    EXPECT_EQ(onBorder[0].key.regionIndex, 0u);
+}
+
 // The line crosses the first leg at right angles and ends on the lane of the second one, before it comes to its axis.
 TEST_F(SectionCutter, FindsTheLaneOfAnotherLegOnWhichALineEnds) {
     const auto back = AlignmentPath::through(std::vector<PlanVertex>{{{100, 20}}, {{140, 20}}, {{140, 0}}, {{100, 0}}});
