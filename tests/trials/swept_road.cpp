@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <set>
 
 namespace {
 
@@ -257,15 +258,25 @@ bool isAlike(const Row& from, const Row& to) {
     return std::ranges::equal(from.elements, to.elements, isSame);
 }
 
-/// The ends of a link from left to right as the road runs, which a path beside it may run against. None: it stands
-/// upright, and nobody is paid for it.
-std::optional<Element> endsOf(const PlacedSection& section, const RvcSubassemblyLinkData& link,
-                              const CxGeVector3d& way) {
+/// The lines of a region that run against the road.
+std::set<uint32_t> linesAgainstRoad(const CorridorBaseline& baseline, uint32_t region) {
+    std::map<uint32_t, double> starts;
+    std::set<uint32_t> against;
+    for (SectionWalk walk(baseline, region); walk.nextStation();)
+        while (const PlacedSection* section = walk.nextSection()) {
+            const double station = section->placement->station();
+            if (station < starts.try_emplace(section->line, station).first->second) against.insert(section->line);
+        }
+    return against;
+}
+
+/// The ends of a link from left to right as the road runs. None: it stands upright, and nobody is paid for it.
+std::optional<Element> endsOf(const PlacedSection& section, const RvcSubassemblyLinkData& link, bool isAgainstRoad) {
     const auto &start = *section.data->point(*link.pointIndices.begin()),
                &end = *section.data->point(*std::prev(link.pointIndices.end()));
     if (std::abs(start.y - end.y) < 1e-6) return {};
     Element ends{section.locationOf(start), section.locationOf(end)};
-    if ((start.y > end.y) != (section.placement->direction().dot(way) < 0)) std::swap(ends[0], ends[1]);
+    if ((start.y > end.y) != isAgainstRoad) std::swap(ends[0], ends[1]);
     return ends;
 }
 
@@ -279,6 +290,7 @@ SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::strin
     std::iota(regions.begin(), regions.end(), 0);
     std::ranges::sort(regions, {}, [&](uint32_t region) { return baseline.regionSpan(region).start; });
     for (const uint32_t region : regions) {
+        const std::set<uint32_t> against = linesAgainstRoad(baseline, region);
         std::vector<Row>& rows = regions_.emplace_back();
         for (SectionWalk walk(baseline, region); walk.nextStation();) {
             Row& row = rows.emplace_back();
@@ -299,7 +311,8 @@ SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::strin
                 if (kind == ElementKind::link)
                     for (const RvcSubassemblyLinkData& link : data.links())
                         if (link.codes.contains(code))
-                            if (auto ends = endsOf(*section, link, row.way)) add(std::move(*ends));
+                            if (auto ends = endsOf(*section, link, against.contains(section->line)))
+                                add(std::move(*ends));
                 if (kind == ElementKind::point && section->line == 0)
                     for (const RvcSubassemblyPointData& point : data.points())
                         if (point.codes.contains(code)) add({section->locationOf(point)});
