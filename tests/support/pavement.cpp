@@ -92,18 +92,32 @@ namespace {
 constexpr double step = 1, edge = 0.02; // between places, and from the edges to the first ones
 
 /// Lists places all over a road as far as it lies in a junction.
-void addPlacesOn(const IntersectionRoad& road, const StationSpan& span, std::vector<CxGePoint3d>& places) {
+void addPlacesOn(const IntersectionRoad& road, const RvcDbIntersection& junction, std::vector<CxGePoint3d>& places) {
+    const auto span = junction.getStationRange(road.alignmentId);
+    if (!span) return;
     const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read);
     const auto offsetOf = [](const IntersectionRoad::OffsetLine& line) {
         return open<RvcDbAlignment>(line.alignmentId, Access::read)->offsetData()->offset;
     };
     const double left = offsetOf(road.left), right = offsetOf(road.right);
-    // Across the end of a road that comes askew lies what is beyond the other one.
-    const double beforeEnd = road.endsAtJunction() ? std::max(-left, right) : 0;
-    for (double station = span.start + edge; station < span.end; station += step)
-        if (beforeEnd == 0 || std::abs(station - road.station) > beforeEnd)
-            for (double offset = left + edge; offset < right; offset += step)
-                if (const auto place = line->pointAt(station, offset)) places.push_back(*place);
+    // Across the end of a road that comes askew lies what is beyond the other one, in a sharp corner also farther back.
+    const bool ends = road.endsAtJunction();
+    const double beforeEnd = ends ? std::max(-left, right) : 0;
+    const CxGePoint3d far =
+        *line->pointAt(road.station - span->start > span->end - road.station ? span->start : span->end);
+    const auto isBeyond = [&](const IntersectionRoad& other, const CxGePoint3d& place) {
+        const auto middle = open<RvcDbAlignment>(other.alignmentId, Access::read);
+        return other.alignmentId != road.alignmentId &&
+               middle->stationOffsetOf(place)->offset * middle->stationOffsetOf(far)->offset < 0;
+    };
+    for (double station = span->start + edge; station < span->end; station += step)
+        for (double offset = left + edge; offset < right; offset += step) {
+            const auto place = line->pointAt(station, offset);
+            if (!place || (ends && std::abs(station - road.station) <= beforeEnd)) continue;
+            if (!ends ||
+                std::ranges::none_of(junction.getRoads(), [&](const auto& other) { return isBeyond(other, *place); }))
+                places.push_back(*place);
+        }
 }
 
 /// Lists places between a curb return and the middle of the junction.
@@ -164,7 +178,7 @@ std::string Pavement::faultsOf(const RvcDbIntersection& junction) const {
     } holes, doubled;
     std::vector<CxGePoint3d> places;
     for (const IntersectionRoad& road : junction.getRoads())
-        if (const auto span = junction.getStationRange(road.alignmentId)) addPlacesOn(road, *span, places);
+        addPlacesOn(road, junction, places);
     for (const IntersectionQuadrant& corner : junction.getQuadrants())
         addPlacesIn(corner, junction.getLocationPoint(), places);
     for (const CxGePoint3d& place : places) {
