@@ -1,5 +1,7 @@
 #include "platform/alignments/section_line.h"
 
+#include "platform/geometry/curves.h"
+
 namespace {
 
 CxGeVector3d rightOf(const PlanVector& direction) { return {direction.y, -direction.x, 0}; }
@@ -14,6 +16,17 @@ Legs legsAt(const AlignmentCorner& corner, const AlignmentCurve& alignment, cons
     const bool isRound = alignment.isClosed() && road.start <= alignment.startStation() + onCorner &&
                          road.end >= alignment.endStation() - onCorner;
     return {isRound || road.start < corner.station - onCorner, isRound || road.end > corner.station + onCorner};
+}
+
+/// The corner that the legs around two corners make, and around all between them: these turn to the same side. None:
+/// the legs meet far off, or never.
+std::optional<AlignmentCorner> cornerAround(const AlignmentCorner& first, const AlignmentCorner& last) {
+    const double turn = first.before.turnTo(last.after);
+    if (turn * first.turn <= 0 || std::abs(turn) > AlignmentCorner::largestTurn) return {};
+    const CxGePoint2d start = first.point.inPlan(), end = last.point.inPlan();
+    const auto point = lineCrossing(start, start + first.before, end, end + last.after, 0);
+    if (!point) return {};
+    return AlignmentCorner{(first.station + last.station) / 2, {point->x, point->y, 0}, turn, first.before, last.after};
 }
 
 } // namespace
@@ -52,16 +65,23 @@ std::optional<SectionLine> SectionLine::at(const AlignmentCurve& alignment, doub
     }
     // A sharp corner far off can matter while a slight one nearby does not, until the line turns on both sides.
     const double slant = std::tan(alignment.sharpestTurn() / 2);
-    const auto consider = [&](const AlignmentCorner& corner) {
+    const auto isNear = [&](const AlignmentCorner& corner) {
         const double width = std::min(std::max(-line.left_.offset, line.right_.offset), widest);
-        if (std::abs(corner.station - station) > width * slant) return false;
-        if (legsAt(corner, alignment, road).areBoth()) line.bendAt(corner);
-        return true;
+        return std::abs(corner.station - station) <= width * slant;
     };
-    for (auto each = next; each != corners.end() && consider(*each); ++each)
-        ;
-    for (auto each = next; each != corners.begin() && consider(*std::prev(each)); --each)
-        ;
+    // Beside several corners that turn to one side sections meet between the legs around all of them.
+    const auto considerFrom = [&](auto nearest, auto end, auto cornerAroundBoth) {
+        bool isOneTurn = true;
+        for (auto each = nearest; each != end && isNear(*each); ++each) {
+            if (!legsAt(*each, alignment, road).areBoth()) continue;
+            isOneTurn &= each->turn * nearest->turn > 0;
+            const auto corner = isOneTurn && each != nearest ? cornerAroundBoth(*nearest, *each) : std::optional(*each);
+            if (corner) line.bendAt(*corner);
+        }
+    };
+    considerFrom(next, corners.end(), cornerAround);
+    considerFrom(std::reverse_iterator(next), corners.rend(),
+                 [](const AlignmentCorner& last, const AlignmentCorner& first) { return cornerAround(first, last); });
     return line;
 }
 

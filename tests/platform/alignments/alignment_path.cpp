@@ -531,6 +531,15 @@ TEST(SectionLine, LeadsOutBesideTwoCornersOfSixtyDegrees) {
         }
 }
 
+/// A chamfer in a corner of ten degrees: the line of its second corner runs back along the first leg.
+TEST(SectionLine, LeadsOutBesideTwoCornersThatTurnNearlyBack) {
+    const AlignmentCurve road({{0, 0}, 0, 0, {{20}, {5, 0, 0, -0.17}, {20, 0, 0, -2.798}}});
+    for (double station = 0.5; station < road.endStation(); station += 0.5) {
+        const auto line = SectionLine::at(road, station);
+        EXPECT_LT(line->centre().planDistanceTo(line->pointAt(8)), 50) << station;
+    }
+}
+
 /// A surveyed mountain road, with a slight corner at each measured place. It comes back to the corners of its other
 /// legs.
 TEST(SectionLine, TurnsOnlyAtCornersOfItsOwnLeg) {
