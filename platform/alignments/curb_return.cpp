@@ -274,6 +274,12 @@ std::optional<AlignmentCurve> widenedEdge(const CornerRoad& road, const CurbRetu
     return path ? std::optional(AlignmentCurve(std::move(*path))) : std::nullopt;
 }
 
+/// Whether a way lies beyond a line anywhere, on the side of a place.
+bool reachesOver(const AlignmentCurve& line, const AlignmentCurve& way, const CxGePoint3d& place) {
+    const auto beside = line.stationOffsetOf(place), start = line.stationOffsetOf(*way.pointAt(way.startStation()));
+    return start->offset * beside->offset > 0 || !way.crossings(line).empty();
+}
+
 } // namespace
 
 CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outgoing, const CxGePoint3d& junction,
@@ -329,6 +335,7 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     AlignmentPath whole = coming.line.part(start, coming.corner + touch.incoming);
     whole.append(curve);
     whole.append(leaving.line.part(leaving.corner + touch.outgoing, end));
+    if (behind && reachesOver(*behind, AlignmentCurve(whole), junction)) return CurbReturnFault::noRoom;
     curve = std::move(whole);
     touch = {start - coming.corner, end - leaving.corner};
 

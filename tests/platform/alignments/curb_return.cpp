@@ -112,6 +112,22 @@ TEST(CurbReturn, SaysWhyThereIsNone) {
     }
 }
 
+TEST(CurbReturn, StaysOutsideAThirdRoadBehindTheCorner) {
+    const auto through = [](double degrees) {
+        const double direction = degrees * degree;
+        return AlignmentCurve({{-60 * std::cos(direction), -60 * std::sin(direction)}, direction, 0, {{120}}});
+    };
+    const AlignmentCurve main = through(0), incoming = through(135), outgoing = through(30);
+    const AlignmentCurve behind = beside(main, -5), first = beside(incoming, 3.5), second = beside(outgoing, -3.5);
+    for (const auto& [radius, fault] :
+         {std::pair(2.0, CurbReturnFault::noRoom), {0.1, CurbReturnFault::noRoom}, {8.0, CurbReturnFault::none}}) {
+        CurbReturnPath laid;
+        EXPECT_EQ(layCurbReturn({&incoming, &first}, {&outgoing, &second}, {}, {.radius = radius}, laid, &behind),
+                  fault)
+            << radius;
+    }
+}
+
 TEST(CurbReturn, RunsAlongBothEdgesAlsoWhereAChamferReachesTheirEnds) {
     const AlignmentCurve main({{-30, 0}, 0, 0, {{60}}}), side({{0, -30}, std::numbers::pi / 2, 0, {{60}}});
     const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, 4);
