@@ -26,6 +26,15 @@ double overlap(const StationSpan& a, const StationSpan& b) {
     return std::min(a.end, b.end) - std::max(a.start, b.start);
 }
 constexpr double leastOverlap = 0.01;
+/// Adds a stretch of a road to others that do not overlap. It takes in those that it overlaps.
+void unite(std::vector<StationSpan>& stretches, StationSpan added) {
+    std::erase_if(stretches, [&](const StationSpan& each) {
+        if (overlap(each, added) < 0) return false;
+        added = {std::min(added.start, each.start), std::max(added.end, each.end)};
+        return true;
+    });
+    stretches.push_back(added);
+}
 
 /// Who builds a stretch of a road where an intersection does.
 struct OtherBuilders {
@@ -105,6 +114,50 @@ std::optional<StationSpan> stretchBeside(CxDbObjectId curbReturn, CxDbObjectId r
     return StationSpan{std::min(from, to), std::max(from, to)};
 }
 
+/// The erased intersection that had a curb return last. Null: nobody knows it, as the drawing was closed since.
+CxDbObjectId erasedOwnerOf(CxDbObjectId curbReturn) {
+    CxDbObjectId latest;
+    const auto line = open<RvcDbAlignment>(curbReturn, Access::read);
+    for (const CxDbObjectId id : namingBoth(curbReturn, line->curbReturnData()->incomingRoad))
+        if (id.runtimeClass()->derivesFrom(desc<RvcDbIntersection>())) latest = id;
+    return latest;
+}
+
+/// Removes a region, and its baseline with the last one.
+void removeRegion(RvcDbCorridor& corridor, uint32_t b, uint32_t r) {
+    corridor.deleteRegion(b, r);
+    if (corridor.regionCount(b) == 0u) corridor.deleteBaselines({*corridor.getBaselineGuid(b)});
+}
+/// Removes the regions that an intersection manages. Those that a user has taken over are no longer among them.
+void removeRegionsOf(const RvcDbIntersection& intersection, RvcDbCorridor& corridor) {
+    for (const RvcIxBaselineInfo& baseline : intersection.getCorridorRegionData().baselines)
+        for (const RvcIxRegionInfo& region : baseline.regions)
+            if (const auto b = corridor.baselineIndexFromGuid(baseline.guid))
+                if (const auto r = corridor.regionIndexFromGuid(*b, region.guid)) removeRegion(corridor, *b, *r);
+}
+/// Removes the regions of roads between curb returns that an intersection has left, or where the new one builds.
+void removeRegionsBetween(const CxDbObjectIdArray& curbReturns, const RvcImpIntersection& left,
+                          const RvcImpIntersection& now, RvcDbCorridor& corridor) {
+    for (const IntersectionRoad& road : left.roads) {
+        const StationSpan there = *left.getStationRange(road.alignmentId),
+                          here = now.roadAlong(road.alignmentId) ? *now.getStationRange(road.alignmentId) : there;
+        std::vector<StationSpan> old{there};
+        for (const CxDbObjectId line : curbReturns)
+            if (const auto stretch = stretchBeside(line, road.alignmentId)) unite(old, *stretch);
+        StationSpan all = here;
+        for (const StationSpan& each : old)
+            all = {std::min(all.start, each.start), std::max(all.end, each.end)};
+        for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, all) | std::views::reverse) {
+            const StationSpan span = corridor.imp().baselines[b].regionSpan(r);
+            const double length = span.end - span.start;
+            const auto isInside = [&](const StationSpan& each) { return overlap(span, each) >= length - leastOverlap; };
+            // Those that had waited for their roads may lie outside the old junction.
+            const bool isLeft = std::ranges::any_of(old, isInside) || overlap(span, here) > length / 2;
+            if (isLeft && !corridor.isRegionFromIntersection(b, r)) removeRegion(corridor, b, r);
+        }
+    }
+}
+
 bool buildsAlong(CxDbObjectId corridorId, CxDbObjectId line) {
     const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
     return corridor && std::ranges::any_of(corridor->imp().baselines, [&](const CorridorBaseline& each) {
@@ -162,8 +215,7 @@ RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
                                                 armOf(corner.outgoingRoad, line->endStation(), false)}];
         latest.setCurbReturnAlignment(id);
         latest.setLegs({corner.incomingRoad, corner.outgoingRoad});
-        for (const CxDbObjectId gone : namingBoth(id, corner.incomingRoad))
-            if (gone.runtimeClass()->derivesFrom(desc<RvcDbIntersection>())) erased = gone;
+        if (const CxDbObjectId owner = erasedOwnerOf(id); !owner.isNull()) erased = owner;
         for (const CxDbObjectId leg : {corner.incomingRoad, corner.outgoingRoad}) // one may pass the new junction by
             if (const auto road = open<RvcDbAlignment>(leg, Access::read); road && !left.roadAlong(leg))
                 left.roads.push_back({leg, RoadKind::side, road->stationOffsetOf(corner.junction)->station});
@@ -181,35 +233,21 @@ RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
 }
 
 void removeLeftRegions(const RvcImpIntersection& left, const RvcImpIntersection& now, RvcDbCorridor& corridor) {
-    std::vector<Guid> gone;
-    CxDbObjectIdArray abandoned;
+    std::vector<Guid> corners;
+    CxDbObjectIdArray unknown; // curb returns whose intersection nobody knows anymore
+    std::set<CxDbObjectId> erased;
     for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
         const CxDbObjectId line = *corridor.baselineAlignmentId(b);
         const bool isLeft = std::ranges::count(left.quadrants, line, &IntersectionQuadrant::curbReturnAlignmentId) > 0;
         if (!isLeft && !isAbandoned(line, now)) continue;
-        gone.push_back(*corridor.getBaselineGuid(b));
-        if (!isLeft) abandoned.push_back(line);
+        corners.push_back(*corridor.getBaselineGuid(b));
+        if (const CxDbObjectId id = erasedOwnerOf(line); id.isNull())
+            unknown.push_back(line);
+        else
+            erased.insert(id);
     }
-    if (gone.empty()) return;
-    for (const IntersectionRoad& road : left.roads) {
-        const StationSpan there = *left.getStationRange(road.alignmentId),
-                          here = now.roadAlong(road.alignmentId) ? *now.getStationRange(road.alignmentId) : there;
-        std::vector<StationSpan> old{there};
-        for (const CxDbObjectId line : abandoned)
-            if (const auto stretch = stretchBeside(line, road.alignmentId)) old.push_back(*stretch);
-        StationSpan all = here;
-        for (const StationSpan& each : old)
-            all = {std::min(all.start, each.start), std::max(all.end, each.end)};
-        for (const auto& [b, r] : corridor.imp().regionsAlong(road.alignmentId, all) | std::views::reverse) {
-            const StationSpan span = corridor.imp().baselines[b].regionSpan(r);
-            const double length = span.end - span.start;
-            const auto isInside = [&](const StationSpan& each) { return overlap(span, each) >= length - leastOverlap; };
-            // Those that had waited for their roads may lie outside the old junction.
-            const bool isLeft = std::ranges::any_of(old, isInside) || overlap(span, here) > length / 2;
-            if (!isLeft || corridor.isRegionFromIntersection(b, r)) continue;
-            corridor.deleteRegion(b, r);
-            if (corridor.regionCount(b) == 0u) gone.push_back(*corridor.getBaselineGuid(b));
-        }
-    }
-    corridor.deleteBaselines(gone);
+    corridor.deleteBaselines(corners);
+    for (const CxDbObjectId id : erased)
+        removeRegionsOf(*open<RvcDbIntersection>(id, Access::read, {.acceptErased = true}), corridor);
+    if (!unknown.empty()) removeRegionsBetween(unknown, left, now, corridor);
 }

@@ -416,6 +416,35 @@ TEST_F(IntersectionCreation, LeavesNoCornerOfAnErasedOneThatHadNoRoomToFollowIts
               "Intersection - (2) - SE - Quadrant 0-8\nIntersection - (2) - SW - Quadrant 0-8\nMain 582-598\n");
 }
 
+TEST_F(IntersectionCreation, RemovesAllRegionsOfAnErasedOneButNoneOfAUser) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    wanted.curbReturns.front().form.radius = 20; // so both roads have regions beside the junction
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    EXPECT_NE(stretchesOf(wanted.corridorId).find("Main 287-313\nMain 313-323\nSide 314-324\n"), std::string::npos);
+    open<RvcDbIntersection>(intersectionId(), Access::write)->erase();
+    {
+        const auto corridor = open<RvcDbCorridor>(wanted.corridorId, Access::write);
+        for (uint32_t b = 0; b < corridor->baselineCount(); ++b)
+            if (corridor->baselineAlignmentId(b) == main) {
+                corridor->setRegionStartStation(b, 0, 200, false);
+            } else if (corridor->baselineAlignmentId(b) == side) {
+                corridor->deleteRegion(b, 0);
+                corridor->insertRegionWithRange(b, {}, {}, {315, 323});
+            }
+    }
+    wanted.newCorridor = false;
+    for (auto& corner : wanted.curbReturns)
+        corner.form.radius = 6;
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    EXPECT_EQ(stretchesOf(wanted.corridorId), "Side 315-323\n"
+                                              "Intersection - (2) - NE - Quadrant 0-9\n"
+                                              "Intersection - (2) - SE - Quadrant 0-9\n"
+                                              "Intersection - (2) - SW - Quadrant 0-9\n"
+                                              "Intersection - (2) - NW - Quadrant 0-9\n"
+                                              "Main 291-309\n");
+}
+
 TEST_F(IntersectionCreation, AdjoinsARoadAgainThatWasTurnedAroundWhileOneOfThemWasErased) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
     auto wanted = request(main, side);
