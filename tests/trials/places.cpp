@@ -221,9 +221,14 @@ std::string findBrokenPath(const RvcDbAlignment& road, const CorridorRegion& reg
     };
     StationSpan span{path.stationValues.begin()->first, path.stationValues.rbegin()->first};
     const double first = region.stationData().begin()->first, last = region.stationData().rbegin()->first;
-    if (road.curve().parallel(first, last, offset)) // else it cuts a bend, and may end within that
+    if (road.curve().parallel(first, last, offset)) { // else it cuts a bend, and may end within that
+        const double from = path.stationValues.begin()->second, to = path.stationValues.rbegin()->second;
+        if (from > 0.001 || to < line->endStation() - 0.001)
+            return formatText("The path ends at %.4f, but is there only from %.4f to %.4f", line->endStation(), from,
+                              to);
         for (const auto& [station, result] : region.stationData())
             if (isAcrossFromEnd(station)) span = {std::min(span.start, station), std::max(span.end, station)};
+    }
     double reached = 0;
     for (const auto& [station, result] : region.stationData()) {
         if (station < span.start || station > span.end) continue;

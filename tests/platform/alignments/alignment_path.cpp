@@ -318,6 +318,7 @@ TEST(LineBeside, FacesAPathToWhichItsOtherLegIsNearer) {
     const AlignmentCurve beside({{0, -30}, 0, 0, {{100}}});
     EXPECT_NEAR(*LineBeside(road, path).facing(40, 0, road.endStation()), 160 + 20 * pi, 1e-9);
     EXPECT_FALSE(LineBeside(road, path).facing(40, 0, 100)) << "the other leg lies between";
+    EXPECT_NEAR(*LineBeside(road, path, {0, 100}).facing(40, 0, 100), 40, 1e-9) << "the path belongs to the first leg";
     EXPECT_NEAR(*LineBeside(road, beside).facing(40, 0, road.endStation()), 40, 1e-9);
 }
 
