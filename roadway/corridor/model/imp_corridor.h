@@ -280,7 +280,8 @@ public:
     CxDbExtents extents() const;
 
     // ---- The ground that it covers in plan, see outlines.cpp. These look at every result.
-    /// The ground of the main baselines: a polygon for each stretch without a gap.
+    /// The ground of the main baselines: a polygon for each stretch without a gap, and more that may overlap where
+    /// sections are bent or cross each other.
     std::vector<std::vector<CxGePoint2d>> getMainBaselineOutlines() const;
     /// The ground of the offset baselines: a polygon for each in each region.
     std::vector<std::vector<CxGePoint2d>> getOffsetBaselineOutlines() const;

@@ -131,6 +131,14 @@ bool runsBack(const BoundaryPoints& before, const BoundaryPoints& behind) {
            !(isForward(before.right, behind.right, before.left) && isForward(behind.right, behind.left, before.left));
 }
 
+/// The ground between two cross-sections without their slopes. Where these are bent, it may lie beside the line between
+/// the ends of both.
+std::vector<CxGePoint2d> roadBetween(const BoundaryPoints& before, const BoundaryPoints& behind) {
+    std::vector<CxGePoint2d> outline(before.bends.rbegin(), before.bends.rend());
+    outline.insert(outline.end(), behind.bends.begin(), behind.bends.end());
+    return outline;
+}
+
 } // namespace
 
 void BoundaryStrip::add(const RegionBoundary& boundary, const StationSpan& span) {
@@ -158,16 +166,16 @@ void BoundaryStrip::finish(std::vector<std::vector<CxGePoint2d>>& outlines) {
         if (auto outline = take(); outline.size() > 2) outlines.push_back(std::move(outline));
     };
     for (const BoundaryPoints& section : std::exchange(sections_, {})) {
-        // Where two regions meet, a bent section ends the outline of its own.
-        if (!sections_.empty() && sections_.back().bends[1] == section.bends[1] &&
-            !(bendsOf(sections_.back()).empty() && bendsOf(section).empty()))
-            finishPart();
+        const BoundaryPoints before = sections_.empty() ? section : sections_.back();
+        const bool isBent = !bendsOf(before).empty() || !bendsOf(section).empty();
         // Ground that runs back would take away what lies over it in the same outline.
-        if (!sections_.empty() && runsBack(sections_.back(), section)) {
-            const BoundaryPoints before = sections_.back();
+        if (isBent || runsBack(before, section)) {
             finishPart();
-            sections_ = {before, section};
-            finishPart();
+            if (before.bends[1] != section.bends[1]) { // else two regions meet, or this is the first one
+                sections_ = {before, section};
+                finishPart();
+                if (isBent) outlines.push_back(roadBetween(before, section));
+            }
         }
         sections_.push_back(section);
     }

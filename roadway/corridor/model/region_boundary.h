@@ -18,8 +18,8 @@ public:
     void add(const RegionBoundary& boundary, const StationSpan& span);
     /// Gives the outline of what was added and begins anew. One section makes a line.
     std::vector<CxGePoint2d> take();
-    /// Appends the outline, unless it has fewer than two sections, and begins anew. Where sections cross each other
-    /// there are several, so that together they cover all ground.
+    /// Appends the outline, unless it has fewer than two sections, and begins anew. Where sections are bent or cross
+    /// each other there are several, some of which overlap, so that together they cover all ground.
     void finish(std::vector<std::vector<CxGePoint2d>>& outlines);
 
 private:

@@ -36,7 +36,8 @@ std::vector<RvcStationRangeRecord> collectUncoveredBaselineRanges(CxDbObjectId c
 /// corners. Empty: it has no section behind the station.
 std::vector<CxGePoint2d> regionStripAtStation(const RvcStationRangeRecord& region, double station);
 
-/// The ground that a region covers in plan: a polygon for each baseline of its assembly.
+/// The ground that a region covers in plan: a polygon for each baseline of its assembly. Where sections are bent or
+/// cross each other there are more, which may overlap.
 std::vector<std::vector<CxGePoint2d>> regionOutlines(const RvcStationRangeRecord& region);
 
 /// Where a new region would have sections, with the frequencies of the command that makes corridors: along the
