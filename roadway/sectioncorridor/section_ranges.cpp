@@ -131,12 +131,12 @@ std::vector<CxGePoint3d> sectionPointsAtStation(CxDbObjectId id, uint32_t baseli
             points.push_back(frame->pointAt(offset));
     if (!points.empty()) return points;
 
-    const auto regions = rangesAtStation(id, baseline, station);
-    const auto outlines = regions.empty() ? std::vector<std::vector<CxGePoint2d>>() : regionOutlines(regions.front());
-    if (outlines.empty()) return {};
+    const auto ranges = rangesAtStation(id, baseline, station);
+    const auto region = std::ranges::find(ranges, RvcStationRangeRecord::Kind::region, &RvcStationRangeRecord::kind);
+    if (region == ranges.end()) return {};
+    const std::vector<CxGePoint2d> outline = regionStripAtStation(*region, station);
     const PlanVector ahead{frame->direction.x, frame->direction.y};
     std::vector<double> offsets;
-    const auto& outline = outlines.front();
     for (size_t i = 0; i < outline.size(); ++i) {
         const PlanVector from = outline[i] - frame->point.inPlan();
         const PlanVector to = outline[(i + 1) % outline.size()] - frame->point.inPlan();

@@ -33,5 +33,5 @@ SectionRanges getSectionRangesForAlignment(const RvcDbCorridor& corridor, uint32
 
 // ---- What only other modules call
 /// The places in plan where the cross-section at a station begins and ends, left first. Without a result there: where
-/// the line across the baseline meets the outline of its region. Empty: nowhere.
+/// the line across the baseline meets the lines between the ends of its two neighbours. Empty: nowhere.
 std::vector<CxGePoint3d> sectionPointsAtStation(CxDbObjectId corridor, uint32_t baseline, double station);

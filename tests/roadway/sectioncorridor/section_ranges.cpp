@@ -2,6 +2,8 @@
 
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 
+#include <numbers>
+
 using SectionRangesTest = SectionTest;
 using OffsetRangesTest = RebuildTest;
 
@@ -39,6 +41,17 @@ TEST_F(SectionRangesTest, HaveTheirEndsInPlan) {
     ASSERT_EQ(between.size(), 2u);
     EXPECT_TRUE(between[1].isEqualTo({13, -4, 0}, 1e-9));
     EXPECT_TRUE(sectionPointsAtStation(id, baseline, 100).empty());
+
+    const AlignmentPath hairpin{{}, 0, 0, {{12}, {std::numbers::pi, 1, 1}, {100}}};
+    open<RvcDbAlignment>(road.alignment, Access::write)->setPath(hairpin);
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->setRegionEndStation(baseline, 0, 25, false);
+    corridor->rebuildAll(true);
+    corridor.close();
+    const Points behindBend = sectionPointsAtStation(id, baseline, 19 + std::numbers::pi);
+    ASSERT_EQ(behindBend.size(), 2u);
+    EXPECT_TRUE(behindBend[0].isEqualTo({5, 2, 0}, 1e-9));
+    EXPECT_TRUE(behindBend[1].isEqualTo({5, 6, 0}, 1e-9));
 }
 
 TEST_F(OffsetRangesTest, LieBesideTheRoadWithoutAnAlignmentOfTheirOwn) {
