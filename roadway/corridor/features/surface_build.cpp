@@ -32,6 +32,14 @@ constexpr double seam = 0.001;
 /// Links that are no wider than this are steps, on which a surface has no elevation of its own.
 constexpr double widestStep = 0.01;
 
+/// How far a place lies ahead on the line through two others. None: it lies beside that, or they are one place.
+std::optional<double> distanceAlong(const CxGePoint3d& from, const CxGePoint3d& to, const CxGePoint3d& place) {
+    const PlanVector way = to.inPlan() - from.inPlan(), there = place.inPlan() - from.inPlan();
+    const double length = way.length();
+    if (length < seam || std::abs(way.cross(there)) > seam * length) return {};
+    return way.dot(there) / length;
+}
+
 class SurfaceBuild {
 public:
     SurfaceBuild(const CorridorSurface& definition, const LineRules& rules, RvcSurfaceTin& surface)
@@ -166,15 +174,13 @@ private:
         }
         /// The first end of a link on the way from one place to another; that one if there is none.
         CxGePoint3d firstEndBetween(const CxGePoint3d& from, const CxGePoint3d& to) const {
-            const PlanVector way = to.inPlan() - from.inPlan();
-            const double length = way.length();
+            const double length = from.planDistanceTo(to);
             double nearest = length + seam;
             CxGePoint3d first = to;
             for (const CodedLink& link : links)
                 for (const CxGePoint3d& end : {link.from, link.to})
-                    if (const double distance = way.dot(end.inPlan() - from.inPlan()) / length;
-                        distance > 0 && distance < nearest) {
-                        nearest = distance;
+                    if (const auto distance = distanceAlong(from, to, end); distance > 0 && distance < nearest) {
+                        nearest = *distance;
                         first = end;
                     }
             return first;
@@ -197,13 +203,11 @@ private:
             for (size_t i = 0, count = links.size(); i < count; ++i) {
                 const CxGePoint3d from = links[i].from, to = links[i].to;
                 const double length = from.planDistanceTo(to);
-                if (length < seam) continue;
-                const PlanVector along = (to.inPlan() - from.inPlan()) * (1 / length);
-                const double distance = along.dot(place.inPlan() - from.inPlan());
-                if (distance < -seam || distance > length + seam) continue;
+                const auto distance = distanceAlong(from, to, place);
+                if (!distance || *distance < -seam || *distance > length + seam) continue;
                 isOnLink = true;
-                if (distance < seam || distance > length - seam) continue;
-                const CxGePoint3d middle = from + (to - from) * (distance / length);
+                if (*distance < seam || *distance > length - seam) continue;
+                const CxGePoint3d middle = from + (to - from) * (*distance / length);
                 CodedLink rest = links[i];
                 rest.from = links[i].to = middle;
                 if (!rest.isCutAtStart) rest.whole = i;
