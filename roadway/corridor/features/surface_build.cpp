@@ -22,6 +22,7 @@
 #include <algorithm>
 #include <limits>
 #include <map>
+#include <set>
 #include <unordered_map>
 
 namespace {
@@ -86,11 +87,12 @@ public:
                 rows[i - 1].addOpposite(rows[i], before.behindBorder - rows[i].behindBorder);
                 rows[i].addOpposite(before, rows[i].behindBorder - before.behindBorder);
             }
-            addStation(last, keepsLinks || isDense);
-            keepsLinks = last.isDense || isDense;
+            const bool isEnd = station.lines() != last.lines();
+            addStation(last, keepsLinks || isDense || isEnd);
+            keepsLinks = last.isDense || isDense || isEnd;
             last = std::move(station);
         }
-        addStation(last, keepsLinks);
+        addStation(last, true);
     }
 
     /// Adds the lines that the corridor has, but each region's by themselves: one that runs through
@@ -224,6 +226,14 @@ private:
         std::vector<Row> rows;
         bool isDense = false; // at a border, a corner or in a tight bend, where points lie near to each other
 
+        /// The lines of the walk that have links here. Where there are others than before, a road or a path ends.
+        std::set<uint32_t> lines() const {
+            std::set<uint32_t> lines;
+            for (const Row& row : rows)
+                for (const CodedLink& link : row.links)
+                    lines.insert(link.line);
+            return lines;
+        }
         /// Whether some link stands less than half as far behind the last station as the road's line leads on.
         bool isCrowdedBehind(const Station& last) const {
             if (!frame || !last.frame) return false;

@@ -300,6 +300,25 @@ TEST(StreetSurfaces, LeadNothingToPlacesBesideTheLinksOnABorder) {
     expectSections(*corridor, "Top", {});
 }
 
+/// A road ends right before another one, which lies higher.
+TEST(StreetSurfaces, AreTheSectionsUpToTheEndOfARoad) {
+    HostedDrawing host;
+    CxDbDatabase& drawing = host.drawing;
+    const auto corridor = addCorridor(drawing, addStraight(drawing, {}, 40), {{0, 100}, {40, 100}});
+    const CxDbObjectId other =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{43, -30}, std::numbers::pi / 2, 0, {{40}}}))
+            ->objectId();
+    corridor->addBaseline(other);
+    corridor->setBaselineProfile(1, addProfile(drawing, other, {{0, 105}, {40, 105}}));
+    AssemblyBuilder assembly(drawing, "Street", {});
+    assembly.addSide(AssemblyBuilder::right, std::array{AssemblyBuilder::Part{"Lane", 0, {{"Width", 20}}}});
+    const CxDbObjectId street = assembly.finish();
+    for (uint32_t baseline = 0; baseline < 2; ++baseline)
+        corridor->insertRegionWithRange(baseline, street, {.tangentFrequency = 2}, {0, 40});
+    ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
+    expectSections(*corridor, "Top", {});
+}
+
 /// A road turns back in a hairpin, whose legs lie nearer to each other than one cross-section to the next.
 TEST(StreetSurfaces, FollowTheEdgeOfTheRoadWhereAnotherLegIsNearer) {
     HostedDrawing host;
