@@ -12,6 +12,12 @@ static double elevationAt(const CxGePoint2d& place, const CxGePoint3d& from, con
     return length > 0 ? std::lerp(from.z, to.z, from.inPlan().distanceTo(place) / length) : to.z;
 }
 
+/// A place where the lines a-b and c-d cross in plan, halfway between them.
+static CxGePoint3d betweenLines(const CxGePoint2d& place, const CxGePoint3d& a, const CxGePoint3d& b,
+                                const CxGePoint3d& c, const CxGePoint3d& d) {
+    return {place.x, place.y, (elevationAt(place, a, b) + elevationAt(place, c, d)) / 2};
+}
+
 size_t StripEdge::add(const CxGePoint3d& point, const RoadHeading& heading) {
     const size_t count = points_.size();
     const PlanVector ahead = std::exchange(ahead_, heading.way);
@@ -27,15 +33,32 @@ size_t StripEdge::add(const CxGePoint3d& point, const RoadHeading& heading) {
     }
     const auto fold = findFold(point.inPlan());
     if (fold) {
-        const CxGePoint3d &from = points_[fold->segment], &to = points_[fold->segment + 1];
-        const double elevation = (elevationAt(fold->at, from, to) + elevationAt(fold->at, points_.back(), point)) / 2;
+        const CxGePoint3d meeting =
+            betweenLines(fold->at, points_[fold->segment], points_[fold->segment + 1], points_.back(), point);
         cutBehind(fold->segment);
-        points_.emplace_back(fold->at.x, fold->at.y, elevation);
+        points_.push_back(meeting);
         headings_.push_back(heading.angle);
     }
     points_.push_back(point);
     headings_.push_back(heading.angle);
     return fold ? fold->segment + 1 : count;
+}
+
+void StripEdge::cutOffWithOther(size_t point) {
+    for (size_t first = point; first + 3 < points_.size(); ++first)
+        for (size_t last = points_.size() - 2; last > first + 1; --last) {
+            const CxGePoint3d &a = points_[first], &b = points_[first + 1], &c = points_[last], &d = points_[last + 1];
+            const auto at =
+                segmentCrossing(a.inPlan(), b.inPlan(), c.inPlan(), d.inPlan(), CxGeContext::gTol.equalPoint);
+            if (!at) continue;
+            CxGePoint3dArray rest{betweenLines(*at, a, b, c, d)};
+            rest.insert(rest.end(), points_.begin() + ptrdiff_t(last) + 1, points_.end());
+            const std::vector<double> headings(headings_.begin() + ptrdiff_t(last), headings_.end());
+            cutBehind(first);
+            points_.insert(points_.end(), rest.begin(), rest.end());
+            headings_.insert(headings_.end(), headings.begin(), headings.end());
+            return;
+        }
 }
 
 /// Puts boxes around a segment whose predecessors have them.
@@ -91,16 +114,30 @@ std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to) {
         const auto at = segmentCrossing(points_[place].inPlan(), points_[place + 1].inPlan(), from, to, tolerance);
         if (!at) return {};
         const auto [rightmost, leftmost] = std::minmax_element(headings_.begin() + ptrdiff_t(place), headings_.end());
-        return *leftmost - *rightmost < std::numbers::pi ? std::optional(Fold{place, *at}) : std::nullopt;
+        const Fold fold{place, *at};
+        return *leftmost - *rightmost < std::numbers::pi && isCoveredTwice(fold) ? std::optional(fold) : std::nullopt;
     };
     return search(search, levels_.size() - 1, 0);
 }
 
+/// Whether the surface covers a loop once more than the ground around it. One that runs the other way round encloses
+/// what lies beside the surface, like the ground between the legs of a hairpin.
+bool StripEdge::isCoveredTwice(const Fold& loop) const {
+    double twiceArea = 0; // counter-clockwise
+    for (size_t i = loop.segment + 1; i + 1 < points_.size(); ++i)
+        twiceArea += (points_[i].inPlan() - loop.at).cross(points_[i + 1].inPlan() - loop.at);
+    return isLeft_ ? twiceArea < 0 : twiceArea > 0;
+}
+
 void Strip::add(const CxGePoint3d& left, const CxGePoint3d& right, const PlanVector& way) {
     heading_.turnTo(way);
+    const size_t leftCount = this->left().size(), rightCount = this->right().size();
     const size_t leftBefore = left_.add(left, heading_), rightBefore = right_.add(right, heading_);
     while (!across_.empty() && (across_.back().left >= leftBefore || across_.back().right >= rightBefore))
         across_.pop_back();
+    const Across whole = across_.empty() ? Across{0, 0} : across_.back();
+    if (leftBefore < leftCount) right_.cutOffWithOther(whole.right);
+    if (rightBefore < rightCount) left_.cutOffWithOther(whole.left);
     across_.push_back({this->left().size() - 1, this->right().size() - 1});
 }
 

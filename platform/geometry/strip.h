@@ -26,14 +26,20 @@ struct RoadHeading {
 
 /// An edge that grows point by point.
 ///
-/// In a tight bend the inner edge of a road folds back over itself: there the loop is cut off. Where the road has
-/// turned by half a circle in between, as on a ramp, it passes over itself and stays whole.
+/// In a tight bend the inner edge of a road folds back over itself: there the loop is cut off, for the surface covers
+/// it twice. Where the road has turned by half a circle in between, as on a ramp, it passes over itself and stays
+/// whole.
 class StripEdge {
 public:
+    explicit StripEdge(bool isLeft) : isLeft_(isLeft) {}
+
     /// Adds a point, unless it repeats the last one, and the direction in which the road leads on from there. Where a
     /// loop is cut off the elevation lies halfway between both lines. Gives how many of the points before are left.
     /// Logarithmic.
     size_t add(const CxGePoint3d& point, const RoadHeading& heading);
+    /// Cuts off the loop that begins behind a point, if there is one, because the other edge has lost its own there.
+    /// Compares all segments behind the point with each other.
+    void cutOffWithOther(size_t point);
     const CxGePoint3dArray& points() const { return points_; }
 
 private:
@@ -44,7 +50,9 @@ private:
         CxGePoint2d at;
     };
     std::optional<Fold> findFold(const CxGePoint2d& to);
+    bool isCoveredTwice(const Fold& loop) const;
 
+    bool isLeft_;
     CxGePoint3dArray points_;
     std::vector<double> headings_; // angles of the road at each point
     PlanVector ahead_;             // the way in which the road leads on from the last one
@@ -77,7 +85,7 @@ private:
         size_t left, right;
     };
 
-    StripEdge left_, right_;
+    StripEdge left_{true}, right_{false};
     std::vector<Across> across_;
     RoadHeading heading_;
 };

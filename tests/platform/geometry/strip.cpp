@@ -13,7 +13,7 @@ CxGePoint3d onCircle(double radius, double angle, double z = 0) {
 TEST(StripEdge, CutsOffTheLoopInsideATightBend) {
     // The road runs east and turns south about the origin; its inner edge lies 2 behind that.
     constexpr double south = -std::numbers::pi / 2;
-    StripEdge edge;
+    StripEdge edge(false);
     for (const auto& [point, heading] : {std::pair(CxGePoint3d{-9, -2, 1}, 0.0),
                                          {{-5, -2, 1}, 0},
                                          {{0, -2, 1}, 0},
@@ -28,7 +28,7 @@ TEST(StripEdge, CutsOffTheLoopInsideATightBend) {
 }
 
 TEST(StripEdge, KeepsARampThatPassesOverItself) {
-    StripEdge edge;
+    StripEdge edge(false);
     for (int i = 0; i <= 100; ++i)
         edge.add(onCircle(50 - 0.1 * i, 0.1 * i, 0.05 * i) + CxGeVector3d{0.9 * i, 0, 0},
                  0.1 * i + std::numbers::pi / 2);
@@ -36,14 +36,14 @@ TEST(StripEdge, KeepsARampThatPassesOverItself) {
 
     // Around a sharp corner an edge turns back, but not against the road. This one crosses itself on the way to the
     // last one.
-    StripEdge sharp;
+    StripEdge sharp(false);
     for (const auto& [point, heading] :
          {std::pair(CxGePoint3d{0, 0, 0}, 0.0), {{50, 0, 0}, 2.2}, {{20, 40, 3}, 4.7}, {{20, -20, 6}, 2.5}})
         sharp.add(point, heading);
     EXPECT_EQ(sharp.points().size(), 4u);
 
     // Behind a hairpin the road bends back over where it came from, and has turned by less than half a circle since.
-    StripEdge hairpin;
+    StripEdge hairpin(false);
     for (const auto& [point, heading] : {std::pair(CxGePoint3d{0, 0, 0}, -0.2),
                                          {{60, 10, 0}, 0.4},
                                          {{59.9, 10, 0}, -1.5},
@@ -55,7 +55,7 @@ TEST(StripEdge, KeepsARampThatPassesOverItself) {
 
 TEST(StripEdge, HasNoLoopWhereSectionsOfACornerMeet) {
     // They lie at different elevations, and rounding lets the edge run back there.
-    StripEdge edge;
+    StripEdge edge(false);
     for (const auto& [point, heading] : {std::pair(CxGePoint3d{0, 10, 0}, 0.0),
                                          {{7, 9, 0.1}, 0.2},
                                          {{7 - 1e-12, 9 - 1e-12, 0.2}, 1.5},
@@ -65,7 +65,7 @@ TEST(StripEdge, HasNoLoopWhereSectionsOfACornerMeet) {
     EXPECT_EQ(edge.points().size(), 5u);
 
     // Behind a hairpin the legs come together, and cross each other.
-    StripEdge hairpin;
+    StripEdge hairpin(true);
     for (const auto& [point, heading] : {std::pair(CxGePoint3d{0, 8, 0}, 0.0),
                                          {{40, 10, 0}, 0},
                                          {{50, 7, 0.1}, 0},
@@ -78,7 +78,7 @@ TEST(StripEdge, HasNoLoopWhereSectionsOfACornerMeet) {
 
 TEST(StripEdge, FindsEveryFoldOfALongOne) {
     // Bends that fold back by 3 after every 10
-    StripEdge edge;
+    StripEdge edge(false);
     for (int i = 0; i < 500; ++i)
         for (const CxGePoint3d& point :
              {CxGePoint3d{0, 0, 0}, {9, 0, 0}, {9.5, 1, 0}, {6, 1, 0}, {6.5, -1, 0}, {7, -1, 0}})
@@ -108,6 +108,29 @@ TEST(Strip, HasTheAreaOfTheSurfaceOnAStraightAndInABend) {
     }
     EXPECT_NEAR(wall.area(false), 20 * std::numbers::pi, 1e-4);
     EXPECT_NEAR(wall.area(true), 0, 1e-9);
+}
+
+TEST(Strip, LosesTheLoopsOfBothEdgesOrNone) {
+    // A path runs 6 to 8 beside a road, on the inner side of its corner. The edge nearer to the road crosses itself
+    // first.
+    Strip path;
+    constexpr PlanVector north{0, 1};
+    for (const double x : {-20, -10, 0})
+        path.add({x, 8, 0}, {x, 6, 0}, east);
+    for (const double y : {0, 7, 20})
+        path.add({-8, y, 0}, {-6, y, 0}, north);
+    EXPECT_NEAR(path.area(true), 2 * 13 * 2, 1e-9);
+
+    // The slopes of two legs that run back side by side: only where they begin they come to lie over each other.
+    Strip slopes;
+    for (const double x : {0, 20, 40})
+        slopes.add({x, 10, 0}, {x, 8, 0}, east);
+    const PlanVector back{std::cos(3.1), std::sin(3.1)};
+    for (const double x : {50.0, 49.9})
+        slopes.add({x, 7, 0}, {x, 7, 0}, x == 50 ? east : back);
+    slopes.add({40, 3, 0}, {40, 6, 0}, back);
+    slopes.add({0, 5, 0}, {0, 8.2, 0}, back);
+    EXPECT_NEAR(slopes.area(true), 2 * 45 + 3 * 4.95 + 3.1 * 40, 0.1);
 }
 
 TEST(Strip, IsFoldedAlongItsCrossSections) {
