@@ -218,6 +218,17 @@ TEST(CornerRecords, EndNoSectionFarFromACornerBehindWhichTheRoadTurnsBack) {
     hairpin.widths.assign(hairpin.where.size(), {});
     std::fill_n(hairpin.widths.begin(), 3, IRvcCorridorCallbacks::Offsets{-9, 0});
     EXPECT_FALSE(cornerRecords(hairpin.alignment, hairpin).left[2]);
+    // The region begins between two bends, and its edges would meet beside the first one, where it is not.
+    Road bends({{.length = 50},
+                {50, -1 / 20.0, -1 / 20.0},
+                {.length = 125},
+                {21.7, 1 / 7.0, 1 / 7.0},
+                {97, -1 / 900.0, -1 / 900.0}},
+               {});
+    bends.where = {0, 50, 100, 172, 172, 225, 246.7, 300, 343.7};
+    bends.widths.assign(bends.where.size(), {});
+    std::fill(bends.widths.begin() + 4, bends.widths.end(), IRvcCorridorCallbacks::Offsets{-28, 0});
+    EXPECT_FALSE(cornerRecords(bends.alignment, bends).left[4]);
 }
 
 /// The edges of the outer legs meet beyond the start of the road.
