@@ -245,15 +245,17 @@ public:
     /// The areas of a cut, a fill and the shapes, as seen along the road. Those that nobody knows are no numbers.
     using Areas = std::array<double, 3>;
     Areas areasAt(const Line& line) const {
-        Areas areas = squareAreas(line.station, line.offsets);
-        if (line.turn == 0) return areas;
         // An askew line finds the same where the road stays the same as far as that reaches.
         const double slant = std::tan(line.turn);
+        Areas areas = squareAreas(line.station, line.offsets,
+                                  std::abs(slant) * std::max(std::abs(line.offsets.start), line.offsets.end));
+        if (line.turn == 0) return areas;
         const auto [first, last] =
             std::minmax({line.station + line.offsets.start * slant, line.station + line.offsets.end * slant});
         if (!runsStraightOn(first, last)) return {NAN, NAN, NAN};
-        for (const double station : {first, last}) {
-            const Areas there = squareAreas(station, line.offsets);
+        constexpr int count = 16; // a hollow in the ground may lie anywhere between
+        for (int i = 0; i <= count; ++i) {
+            const Areas there = squareAreas(std::lerp(first, last, double(i) / count), line.offsets);
             for (size_t i = 0; i < areas.size(); ++i)
                 if (!(std::abs(areas[i] - there[i]) < 1e-6)) areas[i] = NAN;
         }
@@ -287,8 +289,9 @@ private:
                            start->direction.cross(alignment_->frameAt(station)->direction).length() > 1e-9);
                });
     }
-    Areas squareAreas(double station, const StationSpan& offsets) const {
-        const auto across = formation_.across(station, offsets), shapes = shapes_.across(station, offsets);
+    Areas squareAreas(double station, const StationSpan& offsets, double reach = 0) const {
+        const auto across = formation_.across(station, offsets, reach),
+                   shapes = shapes_.across(station, offsets, reach);
         // A surface goes on as the next region some millimetre behind the border, a cross-section 0.1 mm behind it.
         const auto isNear = [station](double other) { return other != station && std::abs(other - station) < 0.002; };
         if (!across || !shapes || std::ranges::any_of(stations_, isNear)) return {NAN, NAN, NAN};

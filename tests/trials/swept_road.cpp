@@ -370,7 +370,7 @@ double SweptRoad::shareLaidTwice(const StationSpan& stretch) const {
     return sum > 0 ? 1 - covered / sum : 0;
 }
 
-std::optional<SweptRoad::Across> SweptRoad::across(double station, const StationSpan& offsets) const {
+std::optional<SweptRoad::Across> SweptRoad::across(double station, const StationSpan& offsets, double reach) const {
     std::vector<Row> here;
     for (const std::vector<Row>& rows : regions_) {
         const auto behind = std::ranges::lower_bound(rows, station - corridorTolerance, {}, &Row::station);
@@ -390,19 +390,20 @@ std::optional<SweptRoad::Across> SweptRoad::across(double station, const Station
     const PlanVector way = here[0].way.inPlan();
 
     const auto isBeside = [&](const Row& from, const Row& to) {
-        return from.station <= station + corridorTolerance && to.station >= station - corridorTolerance &&
+        return from.station <= station + reach + corridorTolerance &&
+               to.station >= station - reach - corridorTolerance &&
                isAlike(from, to); // what begins or ends there may lie anywhere along the line
     };
     const auto crosses = [&](const Row& from, const Row& to) {
-        PlanBox reach; // along the road and beside it
+        PlanBox covered; // along the road and beside it
         for (const Row* row : {&from, &to})
             for (const auto& [key, elements] : row->elements)
                 for (const Element& element : elements)
                     for (const CxGePoint3d& corner : element) {
                         const PlanVector away = corner.inPlan() - centre;
-                        reach.add(CxGePoint2d{way.dot(away), -way.cross(away)});
+                        covered.add(CxGePoint2d{way.dot(away), -way.cross(away)});
                     }
-        return reach.touches({{0, offsets.start}, {0, offsets.end}});
+        return covered.touches({{-reach, offsets.start}, {reach, offsets.end}});
     };
     for (const std::vector<Row>& rows : regions_)
         for (size_t i = 1; i < rows.size(); ++i)

@@ -42,8 +42,9 @@ public:
     };
     using Across = std::vector<std::vector<Piece>>;
     /// Gives what a line square to the road meets. None: a cross-section follows a corner there, the road changes or
-    /// bends on the way to the next one, or the line meets more of the road.
-    std::optional<Across> across(double station, const StationSpan& offsets) const;
+    /// bends on the way to the next one, or the line meets more of the road; or an askew line may do so that reaches
+    /// this far along the road.
+    std::optional<Across> across(double station, const StationSpan& offsets, double reach = 0) const;
 
     /// How much more or less than the links at a station a surface may have below it: it folds each strip that is
     /// twisted from one cross-section to the next into two triangles.
