@@ -70,6 +70,11 @@ private:
         const auto isUnknown = [&](const auto& lines) { return !codeNumbers_.contains(lines.first); };
         if (rules_.convergeAndDiverge) return false; // where lines have met their whole course tells which one goes on
         if (std::ranges::any_of(walk_.lines(), runsElsewhere)) return false; // at stations of their own
+        const auto isLeft = [&](const BaselineFeatureLines& lines) {
+            return std::ranges::none_of(walk_.lines(),
+                                        [&](const auto& line) { return line.owner.isSameAs(lines.owner); });
+        };
+        if (std::ranges::any_of(all, isLeft)) return false; // by an offset baseline that no region has any more
         return std::ranges::none_of(
             all, [&](const BaselineFeatureLines& lines) { return std::ranges::any_of(lines.linesByCode, isUnknown); });
     }

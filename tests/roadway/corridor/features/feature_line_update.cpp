@@ -237,7 +237,7 @@ TEST_F(FeatureLines, SettingsOfACodeComeBackWithIt) {
 
 // Regions get other results one after the other, with up to two edges of each code on either side, and a crown that
 // mostly both sides have. Half a street has one side. Now and then a region lies over the next one. All of it belongs
-// to the baseline of the assembly, then to one beside it.
+// to the baseline of the assembly, then to one beside it, then that of each region to one of both.
 TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
     addBaseline({{0, 50}, {50, 100}, {100, 150}, {150, 200}});
     RvcAssemblyBaseline main = assembly.getMainBaseline();
@@ -248,6 +248,8 @@ TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
     RvcAssemblyBaseline path = beside.offsetBaselines()[0];
     path.groups = main.groups;
     beside.setOffsetBaselineAt(0, path);
+    const RvcAssemblyData assemblies[]{assembly, beside};
+    int part = 0;
     const std::vector<std::string> codes{"Crown", "Edge", "Kerb", "Toe"};
     std::mt19937 random;
     const auto fill = [&](uint32_t region) {
@@ -260,25 +262,29 @@ TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
         baseline().regions[region].clearStationData();
         baseline().regions[region].build.built();
         if (random() % 8 == 0) return;
+        const RvcAssemblyData& applied = assemblies[part < 2 ? part : random() % 2];
         const double start = 50.0 * region + (random() % 4 == 0 ? 35 : 0), distance = random() % 2 ? 10 : 25;
         const double end = 50.0 * (region + 1 + (random() % 16 == 0)); // now and then over the next region
         baseline().regions[region].stations.range.set(RangeEnd::start, start, false);
         baseline().regions[region].stations.range.set(RangeEnd::end, end, false);
         for (double station = start; station <= end; station += distance) {
             RvcRoadwayStateData result;
-            result.setAssemblyData(assembly);
+            result.setAssemblyData(applied);
             for (const auto& [offset, code] : edges)
                 if (code != "Toe" || station < 50.0 * region + 12) // lines that end within the region
                     result.provideSubassemblyData(std::signbit(offset) ? ditch : lane).addPoint(offset, -0.5, code);
             baseline().regions[region].putStationData(station, result);
         }
     };
-    const auto byCode = [](const std::vector<BaselineFeatureLines>& lines) {
-        return lines.empty() ? decltype(BaselineFeatureLines::linesByCode)() : lines[0].linesByCode;
+    const auto byOwner = [](const std::vector<BaselineFeatureLines>& lines) {
+        std::map<bool, decltype(BaselineFeatureLines::linesByCode)> all;
+        for (const BaselineFeatureLines& each : lines)
+            all.emplace(each.owner.isMain, each.linesByCode);
+        return all;
     };
-    for (int i = 0; i < 800; ++i) {
+    for (int i = 0; i < 1200; ++i) {
         if (i % 400 == 0) {
-            if (i > 0) assembly = beside;
+            part = i / 400;
             random.seed(1);
             for (uint32_t region = 0; region < 4; ++region)
                 fill(region);
@@ -290,7 +296,7 @@ TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
         const auto stretch = baseline().stretchWithOtherLines();
         ASSERT_TRUE(stretch);
         renewFeatureLines(lines, baseline(), codes, rules, *stretch);
-        ASSERT_EQ(byCode(lines), byCode(buildFeatureLines(baseline(), codes, rules))) << i;
+        ASSERT_EQ(byOwner(lines), byOwner(buildFeatureLines(baseline(), codes, rules))) << i;
     }
 }
 
