@@ -474,6 +474,36 @@ TEST_F(IntersectionCreation, AdjoinsARoadAgainThatWasTurnedAroundWhileOneOfThemW
     }
 }
 
+TEST_F(IntersectionCreation, MovesRegionsThatWereErasedMeanwhileLikeAllOthers) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const auto [start, end] = *open<RvcDbIntersection>(intersectionId(), Access::read)->getStationRange(main);
+    /// A corridor with short regions beside the junction, which it grows past when it moves.
+    const auto addCorridor = [&](CxDbObjectId assembly) {
+        const CxDbObjectId id = RvcIntersectionCreator::createCorridor(&drawing);
+        const auto corridor = open<RvcDbCorridor>(id, Access::write);
+        const uint32_t line = corridor->addBaseline(main);
+        for (const StationSpan& span : std::vector<StationSpan>{
+                 {100, start - 5}, {start - 5, start}, {end, end + 5}, {end + 5, end + 10}, {end + 10, 500}})
+            corridor->insertRegionWithRange(line, assembly, {}, span);
+        return id;
+    };
+    const CxDbObjectId street = drawing.add(std::make_unique<RvcDbAssembly>())->objectId(),
+                       ofStreet = addCorridor(street), other = addCorridor({});
+    for (const CxDbObjectId part : {street, ofStreet})
+        for (const double place : {-8, 0, 20, 0}) {
+            const auto erase = [&](bool erasing) {
+                const CommandScope command(drawing, "ERASE");
+                open<CxDbObject>(part, Access::write, {.acceptErased = true})->erase(erasing);
+            };
+            erase(true);
+            open<RvcDbAlignment>(side, Access::write)->setPath({{place, -300}, std::numbers::pi / 2, 0, {{600}}});
+            erase(false);
+            EXPECT_EQ(stretchesOf(ofStreet), stretchesOf(other)) << nameOf(part) << " at " << place;
+        }
+}
+
 TEST_F(IntersectionCreation, MovesAdjoiningRegionsWhereBothCurbReturnsLieBesideTheCrossing) {
     const CxDbObjectId main = addStraight("Main", 0);
     const double direction = 160 * degree;

@@ -1,0 +1,89 @@
+#include "roadway/corridor/editing/junction_neighbours.h"
+
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+#include <vector>
+
+namespace {
+
+bool isSame(double a, double b) { return std::abs(a - b) <= corridorTolerance; }
+
+bool beginsAt(const CorridorRegion& region, double station) {
+    return !region.stations.range.followsStart && isSame(region.stations.range.start(), station);
+}
+bool endsAt(const CorridorRegion& region, double station) {
+    return !region.stations.range.followsEnd && isSame(region.stations.range.end(), station);
+}
+
+/// The end of a region that moves with a junction, and the station at which this begins or ends there now.
+struct Touch {
+    RangeEnd end;
+    double station;
+    bool wasThere; // else it only lies in the way
+    bool grows;
+};
+
+/// Finds the end at which a region reached up to a junction, or with which it lies in its way now.
+std::optional<Touch> touchOf(const CorridorRegion& region, const StationSpan& before, const StationSpan& now) {
+    const double start = region.stations.range.start(), end = region.stations.range.end(),
+                 leftBefore = now.start - start, leftBehind = end - now.end;
+    const bool wasBehind = beginsAt(region, before.end), wasBefore = endsAt(region, before.start),
+               isInTheWay = start < now.end && end > now.start && (end <= before.start || start >= before.end);
+    if (!wasBehind && !wasBefore && !isInTheWay) return {};
+    // One that the junction has passed lies on the other side of it.
+    const bool isBehind = wasBehind   ? leftBehind > corridorTolerance
+                          : wasBefore ? leftBefore <= corridorTolerance
+                                      : leftBehind > leftBefore;
+    const bool wasThere = wasBehind || wasBefore;
+    if (isBehind) return Touch{RangeEnd::start, now.end, wasThere, now.end < start};
+    return Touch{RangeEnd::end, now.start, wasThere, now.start > end};
+}
+
+/// Moves the end of a region to the junction.
+void moveEnd(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Touch& touch) {
+    const CorridorBaseline& baseline = std::as_const(corridor).imp().baselines[b];
+    const auto spanOf = [](const CorridorRegion& region) {
+        return StationSpan{region.stations.range.start(), region.stations.range.end()};
+    };
+    const StationSpan span = spanOf(baseline.regions[r]);
+    const bool isEnd = touch.end == RangeEnd::end;
+    double station = touch.station;
+    for (const RegionList* all : {&baseline.regions, &baseline.regionsAway}) // to these their place is kept
+        for (const CorridorRegion& other : *all) {
+            const StationSpan beside = spanOf(other);
+            if (isEnd && beside.start >= span.end - corridorTolerance) station = std::min(station, beside.start);
+            if (!isEnd && beside.end <= span.start + corridorTolerance) station = std::max(station, beside.end);
+        }
+    const double left = isEnd ? station - span.start : span.end - station;
+    if (left <= corridorTolerance || isSame(station, span.at(touch.end))) return;
+    const WriteAccess access(corridor);
+    if (!access) return;
+    if (isEnd)
+        corridor.setRegionEndStation(b, r, station, false);
+    else
+        corridor.setRegionStartStation(b, r, station, false);
+}
+
+} // namespace
+
+void followJunction(RvcDbCorridor& corridor, CxDbObjectId road, const StationSpan& now, const JunctionBefore& before) {
+    struct Found {
+        uint32_t baseline, region;
+        Touch touch;
+    };
+    std::vector<Found> all;
+    for (const auto& [b, r] : corridor.imp().regionsAlong(road, everywhere)) {
+        const CorridorRegion& region = *std::as_const(corridor).imp().regionAt(b, r);
+        const auto touch = touchOf(region, before(region), now);
+        if (touch && !corridor.isRegionFromIntersection(b, r)) all.push_back({b, r, *touch});
+    }
+    if (std::ranges::none_of(all, [](const Found& each) { return each.touch.wasThere; })) return;
+    for (const bool grows : {false, true}) // those that give way make room for the others
+        for (const auto& [b, r, touch] : all)
+            if (touch.grows == grows) moveEnd(corridor, b, r, touch);
+}

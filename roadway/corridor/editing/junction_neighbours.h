@@ -1,0 +1,16 @@
+// Regions that users have laid along a road up to a junction, and how they follow that.
+#pragma once
+
+#include "roadway/common/station_range.h"
+
+#include <functional>
+
+class RvcDbCorridor;
+struct CorridorRegion;
+
+/// The stretch that a junction took of its road when a region last lay beside it.
+using JunctionBefore = std::function<StationSpan(const CorridorRegion& region)>;
+/// Lets the regions that reached up to a junction reach up to where it lies now, and those give way that lie there. One
+/// grows up to the next region at most, and stays when nothing would be left of it. Where none reached up to the
+/// junction the road passes below it on purpose, and all stay.
+void followJunction(RvcDbCorridor& corridor, CxDbObjectId road, const StationSpan& now, const JunctionBefore& before);
