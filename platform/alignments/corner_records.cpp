@@ -16,12 +16,6 @@ constexpr double onCorner = SectionLine::onCorner;
 using Corner = EdgeCorner;
 using Section = UnmeasuredSection;
 
-/// What the round of a closed alignment in which a station lies adds to the stations of the first round. An open
-/// alignment has only that one.
-double roundAt(const AlignmentCurve& curve, double station) {
-    return curve.isClosed() ? std::floor((station - curve.startStation()) / curve.length()) * curve.length() : 0;
-}
-
 double greatestCurvature(const AlignmentElement& element) {
     return std::max(element.startCurvature, element.endCurvature,
                     [](double a, double b) { return std::abs(a) < std::abs(b); });
@@ -90,8 +84,7 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
     for (size_t i = 0; i < stations.size(); ++i) {
         while (leg < corners.size() && corners[leg].station < stations[i] - onCorner)
             ++leg;
-        const double station = stations[i] - roundAt(curve, stations[i]);
-        const auto frame = curve.frameAt(std::clamp(station, curve.startStation(), curve.endStation()));
+        const auto frame = curve.frameAt(inFirstRound(curve, stations[i]));
         const PlanVector direction = frame->direction.inPlan();
         Section& added = sections.emplace_back(
             Section{.station = stations[i], .centre = frame->point.inPlan(), .before = direction, .after = direction});
@@ -190,8 +183,7 @@ void endInCentres(const AlignmentCurve& curve, std::span<const double> stations,
                   CornerRecords::Side& ends) {
     for (size_t i = 0; i < stations.size(); ++i) {
         if (ends[i]) continue;
-        const double round = roundAt(curve, stations[i]);
-        const double station = std::clamp(stations[i] - round, curve.startStation(), curve.endStation());
+        const double round = roundAt(curve, stations[i]), station = inFirstRound(curve, stations[i]);
         for (const bool following : {true, false}) {
             const auto place = curve.placeAt(station, following);
             if (!place) continue;
@@ -207,6 +199,16 @@ void endInCentres(const AlignmentCurve& curve, std::span<const double> stations,
 }
 
 } // namespace
+
+double roundAt(const AlignmentCurve& curve, double station) {
+    if (!curve.isClosed()) return 0;
+    const double rounds = (station - curve.startStation()) / curve.length();
+    return (rounds > 1 ? std::ceil(rounds) - 1 : std::min(std::floor(rounds), 0.0)) * curve.length();
+}
+
+double inFirstRound(const AlignmentCurve& curve, double station) {
+    return std::clamp(station - roundAt(curve, station), curve.startStation(), curve.endStation());
+}
 
 bool mayCross(const AlignmentCurve& curve) {
     constexpr double tight = 200; // no road is as wide as such a radius, nor are its slopes

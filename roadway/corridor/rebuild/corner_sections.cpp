@@ -187,13 +187,7 @@ private:
         return end;
     }
     CxGePoint2d middleOf(size_t section) const {
-        return alignment_.pointAt(inFirstRound(sections()[section].station))->inPlan();
-    }
-    double inFirstRound(double station) const {
-        const double start = alignment_.startStation(), end = alignment_.endStation();
-        if (station < start) station += end - start;
-        if (station > end) station -= end - start;
-        return std::clamp(station, start, end);
+        return alignment_.pointAt(inFirstRound(alignment_.curve(), sections()[section].station))->inPlan();
     }
 
     /// Adds the points that were given for whole stretches: they count in place of those that are found.
@@ -237,7 +231,7 @@ private:
         return {};
     }
     double levelAt(double station) const {
-        return profile_ ? profile_->elevationAt(inFirstRound(station)).value_or(0) : 0;
+        return profile_ ? profile_->elevationAt(inFirstRound(alignment_.curve(), station)).value_or(0) : 0;
     }
 
     /// Turns and stretches a side so that it ends in the corner's point. A slope is bent from where it begins, and that

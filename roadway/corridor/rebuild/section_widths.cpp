@@ -8,6 +8,8 @@
 #include <numeric>
 #include <utility>
 
+using namespace RvcGeUtils;
+
 namespace {
 
 bool hasOwnAlignment(const CorridorRegion& region, const Guid& offsetBaseline) {
@@ -122,8 +124,11 @@ void RvcImpGetMaxMinOffsetAtStation::take(const StationSpan& span) {
 
 void RvcImpGetMaxMinOffsetAtStation::takeFrom(uint32_t region, const StationSpan& span, double shift) {
     const size_t first = sections_.size();
+    const double start = alignment_.startStation(), end = alignment_.endStation();
     const auto add = [&](double station, const RvcRoadwayStateData& result) {
-        sections_.push_back({region, station + shift, &result, shift != 0});
+        const bool isOnRoad = fuzzyBetween(station, start, end, corridorTolerance);
+        if (!isOnRoad) station = std::clamp(station, start, end);
+        sections_.push_back({region, station + shift, &result, shift != 0 || !isOnRoad});
     };
     const auto isReplaced = [&](double station) {
         return std::ranges::any_of(added_, [&](const MeasuredSection& each) {
@@ -131,8 +136,17 @@ void RvcImpGetMaxMinOffsetAtStation::takeFrom(uint32_t region, const StationSpan
         });
     };
     const auto& results = regions_[region]->stationData();
+    // A region keeps its results until it is built, also beyond the end of a road that has become shorter. There the
+    // nearest of them stands for those between the last one on the road and the end.
+    const auto counts = [&](StationMap::StationData::const_iterator each) {
+        if (fuzzyLessThan(end, each->first, corridorTolerance))
+            return each != results.begin() && fuzzyLessThan(std::prev(each)->first, end, corridorTolerance);
+        if (fuzzyLessThan(each->first, start, corridorTolerance))
+            return std::next(each) != results.end() && fuzzyLessThan(start, std::next(each)->first, corridorTolerance);
+        return true;
+    };
     for (auto each = results.lower_bound(span.start); each != results.end() && each->first <= span.end; ++each)
-        if (!isReplaced(each->first)) add(each->first, each->second);
+        if (counts(each) && !isReplaced(each->first)) add(each->first, each->second);
     for (const MeasuredSection& each : added_)
         if (each.region == region && span.start <= each.station && each.station <= span.end)
             add(each.station, *each.result);

@@ -147,6 +147,27 @@ TEST_F(CornerTargets, AreMetToAMillimetre) {
                 }
 }
 
+/// The region behind the corner keeps cross-sections beyond the end of the road until it is built.
+TEST_F(CornerTargets, AreMetInOnePlaceOnARoadThatHasBecomeShorter) {
+    build(-1.5, false, false);
+    corridor->setRegionEndStation(0, 0, 60, false);
+    corridor->insertRegionWithRange(0, region(0, 0).assemblyId, {.tangentFrequency = 1.3}, {60, 120});
+    RvcVantrelParamValue target(ParamType::object);
+    target.set(ground);
+    for (const Side& side : sides)
+        ASSERT_TRUE(corridor->setRegionTarget({0, 1, side.bank, ParamKind::surface}, "Ground", target));
+    ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+    const AlignmentPath shorter = open<RvcDbAlignment>(road.alignment, Access::read)->curve().part(0, 65.6);
+    open<RvcDbAlignment>(road.alignment, Access::write)->setPath(shorter);
+    const auto footAtCorner = [&] {
+        return *corridor->makeStateDataReader(0, 0, 60)->pointPositionAt(sides[1].bank, 1);
+    };
+    ASSERT_EQ(corridor->rebuildRegion(0, 0, true), Crvx::eOk);
+    const CxGePoint3d alone = footAtCorner();
+    ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+    EXPECT_NEAR(alone.distanceTo(footAtCorner()), 0, 1e-6);
+}
+
 // It begins and ends at one of its corners, and has another region from the second one on.
 TEST_F(CornerTargets, OfAPadAreMetAllAround) {
     std::vector<PlanVertex> corners{{{0, 0}}, {{40, 0}}, {{50, 30}}, {{0, 30}}, {{0, 0}}};
