@@ -134,41 +134,65 @@ private:
         return section.centre - section.after.perpendicular() * offsets_[number];
     }
 
+    /// A section that may lean over narrower ones before or behind it.
+    struct Leaning {
+        size_t number;
+        CxGePoint2d centre;
+        PlanVector line; // to its end
+        double side;     // of the line, on which it leans over others
+
+        /// How far a place lies on that side, times the length of the line.
+        double over(const CxGePoint2d& place) const { return line.cross(place - centre) * side; }
+        bool isOver(const CxGePoint2d& place) const { return over(place) > 1e-6 * line.length(); }
+    };
+
     /// Ends sections on a wider one that leans over them: those of its neighbour, and of further regions that begin
     /// below it.
-    void endOn(size_t wide, size_t neighbour, int step) {
+    void endOn(size_t number, size_t neighbour, int step) {
+        const CxGePoint2d centre = sections_[number].centre;
+        const Leaning wide{number, centre, endOf(number) - centre, side_ * step};
         for (size_t first = neighbour; isBelow(first, wide); first += step) { // below 0 it is greater than any number
             const size_t last = step > 0 ? sections_[first].last : sections_[first].first;
             endOn(wide, first, last, step);
             first = last;
         }
     }
-    /// Whether a section is so near to a wider one that this may lean over it.
-    bool isBelow(size_t number, size_t wide) const {
-        return number < sections_.size() && std::abs(offsets_[number]) <= std::abs(offsets_[wide]) &&
-               std::abs(sections_[number].station - sections_[wide].station) <=
-                   sections_[wide].centre.distanceTo(endOf(wide));
+    /// Whether a section is so near to a wider one that this may lean over it. Where the road itself has crossed its
+    /// line, it only comes back to there.
+    bool isBelow(size_t number, const Leaning& wide) const {
+        return number < sections_.size() && std::abs(offsets_[number]) <= std::abs(offsets_[wide.number]) &&
+               std::abs(sections_[number].station - sections_[wide.number].station) <= wide.line.length() &&
+               !wide.isOver(sections_[number].centre);
     }
     /// The same for those of one region.
-    void endOn(size_t wide, size_t first, size_t last, int step) {
-        const CxGePoint2d centre = sections_[wide].centre;
-        const PlanVector line = endOf(wide) - centre;
-        const auto over = [&](size_t i) { // how far the section's end lies on the wrong side
-            return line.cross(endOf(i) - centre) * side_ * step;
-        };
-        const double slack = 1e-6 * line.length();
+    void endOn(const Leaning& wide, size_t first, size_t last, int step) {
         size_t end = first;
-        while (end != last + step && isBelow(end, wide) && over(end) > slack)
+        while (end != last + step && isBelow(end, wide) && wide.isOver(endOf(end)))
             end += step;
         if (end == first) return;
         const size_t before = end - step;
-        CxGePoint2d meeting = centre + line * std::abs(offsets_[first] / offsets_[wide]);
-        if (end != last + step && over(end) <= slack)
-            meeting = endOf(before) + (endOf(end) - endOf(before)) * (over(before) / (over(before) - over(end)));
-        const auto [from, to] = std::minmax(sections_[wide].station, sections_[before].station);
-        const CornerRecord record{sections_[wide].station, from, to, meeting};
-        for (size_t i = first; i != end; i += step)
-            ends_[i] = record;
+        CxGePoint2d meeting = wide.centre + wide.line * std::abs(offsets_[first] / offsets_[wide.number]);
+        if (end != last + step && !wide.isOver(endOf(end))) meeting = crossing(wide, endOf(before), endOf(end));
+        const auto [from, to] = std::minmax(sections_[wide.number].station, sections_[before].station);
+        const CornerRecord record{sections_[wide.number].station, from, to, meeting};
+        for (size_t i = first; i != end; i += step) {
+            if (isBeside(sections_[i], meeting)) {
+                ends_[i] = record;
+                continue;
+            }
+            // It ends where it meets the wider one itself.
+            const double station = sections_[i].station;
+            ends_[i] = CornerRecord{station, station, station, crossing(wide, sections_[i].centre, endOf(i))};
+        }
+    }
+    /// Whether a place lies on this side of the road at a section.
+    bool isBeside(const Section& section, const CxGePoint2d& place) const {
+        const PlanVector there = place - section.centre;
+        return std::max(section.before.cross(there) * side_, section.after.cross(there) * side_) >= -1e-6;
+    }
+    /// The place between two others on different sides of its line where the line leads through.
+    static CxGePoint2d crossing(const Leaning& wide, const CxGePoint2d& from, const CxGePoint2d& to) {
+        return from + (to - from) * (wide.over(from) / (wide.over(from) - wide.over(to)));
     }
 
     std::span<const Section> sections_;
@@ -245,8 +269,8 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
         for (size_t first = 0; first < sections.size(); first = sections[first].last + 1)
             RegionEdge{corners, sections, offsets, first, sections[first].last, corridor, begins, ends, isLeft}
                 .findEnds(found);
-        Borders(sections, offsets, found, isLeft).keepApart();
         endInCentres(curve, stations, offsets, found);
+        Borders(sections, offsets, found, isLeft).keepApart();
         return found;
     };
     return {findEnds(leftOffsets, true), findEnds(rightOffsets, false)};

@@ -339,6 +339,9 @@ private:
             std::tie(meeting.first, meeting.arrival) = std::tie(replaced.first, replaced.arrival);
             meeting.start = std::min(meeting.start, replaced.reached());
         }
+        // Those that the edge has yet to come to will end there, too.
+        while (meeting.last + 1 < sections_.size() && sections_[meeting.last + 1].station < meeting.station)
+            ++meeting.last;
         if (!isBeside(meeting)) return false;
         line_.resize(rest);
         legBefore_ = rest - 1;

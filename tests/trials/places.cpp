@@ -142,13 +142,13 @@ private:
 };
 
 /// Visits the points of the cross-sections at which a walk stands, but for those on lines of their own: with the offset
-/// of each, and how far from the road it lies.
+/// of each, and the way to it from the road.
 template <class Visit> void forEachPoint(SectionWalk& walk, const Visit& visit) {
     while (const PlacedSection* section = walk.nextSection())
         if (!section->placement->hasOwnAlignment())
             for (const RvcSubassemblyPointData& point : section->data->points())
                 visit(section->result, section->alignmentOffsetOf(point),
-                      section->locationOf(point).planDistanceTo(section->placement->at(0, 0, nullptr)));
+                      section->locationOf(point).inPlan() - section->placement->at(0, 0, nullptr).inPlan());
 }
 
 /// Looks for cross-sections that do not reach straight across the road as far as they were drawn, though no corner and
@@ -158,7 +158,8 @@ std::string findBent(const RvcImpCorridor& corridor) {
     for (const CorridorBaseline& baseline : corridor.baselines) {
         double widest = 0;
         for (SectionWalk walk(baseline); walk.nextStation();)
-            forEachPoint(walk, [&](uint32_t, double offset, double) { widest = std::max(widest, std::abs(offset)); });
+            forEachPoint(
+                walk, [&](uint32_t, double offset, const PlanVector&) { widest = std::max(widest, std::abs(offset)); });
         const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         const double reach = widest * std::tan(AlignmentCorner::largestTurn / 2);
         const auto isNearCorner = [&](double station) {
@@ -177,7 +178,8 @@ std::string findBent(const RvcImpCorridor& corridor) {
             return false;
         };
         for (SectionWalk walk(baseline); walk.nextStation();)
-            forEachPoint(walk, [&](uint32_t, double offset, double away) {
+            forEachPoint(walk, [&](uint32_t, double offset, const PlanVector& way) {
+                const double away = way.length();
                 if (fault.empty() && std::abs(away - std::abs(offset)) > 0.001 && !isNearCorner(walk.station()))
                     fault = formatText("At %.4f a place %.4f beside the road lies %.4f away", walk.station(),
                                        std::abs(offset), away);
@@ -194,7 +196,8 @@ std::string findFolded(const RvcImpCorridor& corridor) {
     for (const CorridorBaseline& baseline : corridor.baselines)
         for (SectionWalk walk(baseline); walk.nextStation();) {
             std::map<std::pair<uint32_t, bool>, Side> sides;
-            forEachPoint(walk, [&](uint32_t result, double offset, double away) {
+            forEachPoint(walk, [&](uint32_t result, double offset, const PlanVector& way) {
+                const double away = way.length();
                 Side& side = sides[{result, offset > 0}];
                 side.farthest = std::max(side.farthest, away);
                 if (std::abs(offset) >= side.offset)
@@ -206,6 +209,30 @@ std::string findFolded(const RvcImpCorridor& corridor) {
                                       side.end, side.farthest);
         }
     return {};
+}
+
+/// Looks for cross-sections that lead to the other side of the road. At a corner they lie beside one of its legs.
+/// "": there are none.
+std::string findAstray(const RvcImpCorridor& corridor) {
+    std::string fault;
+    for (const CorridorBaseline& baseline : corridor.baselines) {
+        const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+        for (SectionWalk walk(baseline); walk.nextStation();) {
+            const PlanVector ahead = alignment->frameAt(walk.station())->direction.inPlan();
+            std::pair legs{ahead, ahead};
+            for (const AlignmentCorner& corner : alignment->curve().corners())
+                if (std::abs(corner.station - walk.station()) <= corridorTolerance)
+                    legs = {corner.before, corner.after};
+            forEachPoint(walk, [&](uint32_t, double offset, const PlanVector& way) {
+                const double beside = offset < 0 ? std::max(legs.first.cross(way), legs.second.cross(way))
+                                                 : std::max(way.cross(legs.first), way.cross(legs.second));
+                if (fault.empty() && offset != 0 && beside < -0.001)
+                    fault = formatText("At %.4f a place %.4f beside the road lies %.4f on the other side",
+                                       walk.station(), offset, -beside);
+            });
+        }
+    }
+    return fault;
 }
 
 /// Looks for cross-sections of a region that lack the path beside them, or have led back on it. "": there are none.
@@ -267,6 +294,7 @@ std::string playPlaces(Choices& choices) {
     const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);
     if (std::string fault = findBent(corridor->imp()); !fault.empty()) return fault;
     if (std::string fault = findFolded(corridor->imp()); !fault.empty()) return fault;
+    if (std::string fault = findAstray(corridor->imp()); !fault.empty()) return fault;
     if (std::string fault = findBrokenPath(corridor->imp()); !fault.empty()) return fault;
     const LaidRoad top(*corridor, "Top"), datum(*corridor, "Datum");
     const auto jumps = std::ranges::find_if(eventLog(&drawing), [](const RvcEvent& event) {

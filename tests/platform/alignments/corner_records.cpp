@@ -202,6 +202,34 @@ TEST(CornerRecords, StayBesideTheRoadWhereItComesBack) {
     }
 }
 
+/// The wide region reaches over another leg of the road, or the road is too wide for the bends between its legs.
+TEST(CornerRecords, StayBesideEachLegWhereAWiderRegionReachesOverIt) {
+    const auto bend = [](double length, double radius, double corner = 0) {
+        return AlignmentElement{
+            .length = length, .startCurvature = 1 / radius, .endCurvature = 1 / radius, .corner = corner};
+    };
+    const struct {
+        std::vector<AlignmentElement> elements;
+        std::vector<Road::Region> regions;
+    } roads[] = {
+        {{{.length = 50}, bend(18, 12), {.length = 87.5, .corner = 1.5}}, {{52, 96, 0}, {104, 0, 0}, {155.5, 18, 0}}},
+        {{{.length = 50}, bend(18, -12), {.length = 50}, bend(18, 12), {.length = 97, .corner = 1.5}},
+         {{155, 18, 0}, {233, 96, 0}}},
+        {{bend(115, -900), bend(21.7, 7), bend(100, -180)}, {{133, 18, 0}, {236.7, 23.7, 0}}},
+        {{{.length = 50}, bend(87.5, 120, 0.3), bend(50, 120, 2.2), {.length = 50}}, {{237.5, 32, 0}}},
+        {{{.length = 62.5}, bend(3.2, -4), {.length = 50, .corner = 2.2}}, {{67, 3.5, 0}, {115.7, 96, 0}}},
+    };
+    for (const auto& [elements, regions] : roads) {
+        const Road road(elements, regions);
+        const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+        for (size_t i = 0; i < ends.size(); ++i) {
+            const auto leg = road.alignment.frameAt(road.where[i]);
+            const double beside = ends[i] ? leg->direction.inPlan().cross(ends[i]->point - leg->point.inPlan()) : 0;
+            EXPECT_GT(beside, -1e-6) << "region up to " << regions.front().end << ", " << road.where[i];
+        }
+    }
+}
+
 /// A bend and a corner together turn the road back, so that its edges run together slowly.
 TEST(CornerRecords, EndNoSectionFarFromACornerBehindWhichTheRoadTurnsBack) {
     constexpr double curvature = -1 / 12.0;
@@ -281,6 +309,13 @@ TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
                 EXPECT_NEAR(inside[i]->point.distanceTo({50, std::copysign(12, turn)}), 0, 1e-9) << road.where[i];
             }
     }
+}
+
+/// The widest of three regions ends in the centre of the hairpin, and leans over none that begins behind it.
+TEST(CornerRecords, LetNoSectionsCrossInAHairpinWithNarrowerRegions) {
+    const Road road({{.length = 50}, {34.1, 1 / 11.0, 1 / 11.0}, {.length = 50}},
+                    {{57, 16, 0}, {58, 13, 0}, {134.1, 12, 0}});
+    EXPECT_EQ(road.crossings(), 0);
 }
 
 TEST(CornerRecords, LetARegionMeetAtItsCornerThoughANarrowerOneBeginsNearby) {
