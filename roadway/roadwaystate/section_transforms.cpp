@@ -10,6 +10,7 @@ using namespace RvcGeUtils;
 void RvcSectionTransform::fields(FieldList& file) {
     file.value(matrix);
     file.value(point);
+    file.valueSince(1226, edgeDrop, 0);
 }
 
 namespace {
@@ -28,18 +29,20 @@ auto RvcSectionSideTransforms::moved(const CxGePoint3d& point, double offset, co
     const bool isLeft = offset < 0;
     const std::optional<RvcSectionTransform>& side = isLeft ? left : right;
     if (!side || fuzzyEqual(offset, 0, tolerance)) return {};
-    const double bound = isLeft ? -excludedLow : excludedHigh;
-    if (excludes && isAbsolute && fuzzyLessThanEq(std::abs(offset), bound, tolerance)) {
-        if (!(bound < 1e100)) return {}; // all of it stays
-        const CxGePoint2d edge = between(centre, point.inPlan(), bound / std::abs(offset)), to = side->matrix * edge;
-        if (edge.isEqualTo(to, rounding)) return {};
-        const double share = std::abs(offset) / bound;
-        return Moved{{point.x + (to.x - edge.x) * share, point.y + (to.y - edge.y) * share, point.z}, false};
+    const double bound = isLeft ? -excludedLow : excludedHigh, beside = std::abs(offset);
+    const CxGePoint2d edge = between(centre, point.inPlan(), bound / beside), newEdge = side->matrix * edge;
+    if (excludes && isAbsolute && fuzzyLessThanEq(beside, bound, tolerance)) {
+        if (!(bound < 1e100) || (side->edgeDrop == 0 && edge.isEqualTo(newEdge, rounding)))
+            return {}; // all of it stays
+        const PlanVector way = (newEdge - edge) * (beside / bound);
+        return Moved{{point.x + way.x, point.y + way.y, point.z - side->edgeDrop * beside / bound}, false};
     }
     const CxGePoint2d plan = side->matrix * point.inPlan(), end = side->point.inPlan();
     if (isAbsolute && (bound >= 0 || !excludes)) {
-        const bool isEnd = plan.isEqualTo(end, rounding);
-        return Moved{{plan.x, plan.y, isEnd ? side->point.z : point.z}, isEnd};
+        if (plan.isEqualTo(end, rounding)) return Moved{side->point, true};
+        const double lowered =
+            side->edgeDrop != 0 ? side->edgeDrop * plan.distanceTo(end) / newEdge.distanceTo(end) : 0;
+        return Moved{{plan.x, plan.y, point.z - lowered}, false};
     }
     const double reach = centre.distanceTo(end);
     const double share = reach > tolerance ? std::min(centre.distanceTo(plan) / reach, 1.0) : 1;

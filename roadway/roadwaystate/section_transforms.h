@@ -11,6 +11,7 @@ class FieldList;
 struct RvcSectionTransform {
     CxGeMatrix2d matrix; // in plan
     CxGePoint3d point;   // where the end of the section comes to lie; z: its elevation, or how far it is lowered
+    double edgeDrop = 0; // how far the road is lowered at its edge, where a slope begins that leads to the point
 
     void fields(FieldList& file);
     bool operator==(const RvcSectionTransform&) const = default;

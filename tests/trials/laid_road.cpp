@@ -87,12 +87,6 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
                                      placed->locationOf(*placed->data->point(link.pointIndices[i]))});
                 }
             }
-            for (size_t i = 0; i < sections.size(); ++i)
-                for (auto& [key, links] : sections[i].links)
-                    for (size_t link = 0; link < links.size(); ++link) {
-                        links[link].fromSpread = spreadAt(sections, i, key, link, &Link::from);
-                        links[link].toSpread = spreadAt(sections, i, key, link, &Link::to);
-                    }
             for (size_t i = 0; i < sections.size(); ++i) {
                 if (i > 0) lay(sections[i - 1], sections[i], isBehindBorder && i == 1);
                 for (const auto& [key, links] : sections[i].links) {
@@ -110,21 +104,6 @@ bool LaidRoad::areAlike(const Section& a, const Section& b) {
     return std::ranges::equal(a.links, b.links, [](const auto& one, const auto& other) {
         return one.first == other.first && one.second.size() == other.second.size();
     });
-}
-
-double LaidRoad::spreadAt(const std::vector<Section>& sections, size_t number, const Row::key_type& key, size_t place,
-                          CxGePoint3d Link::*end) {
-    const CxGePoint3d& here = sections[number].links.at(key)[place].*end;
-    double spread = 0;
-    for (const size_t step : {size_t(1), size_t(-1)}) // below 0 a number is greater than any
-        for (size_t i = number + step; i < sections.size(); i += step) {
-            const auto links = sections[i].links.find(key);
-            if (links == sections[i].links.end() || links->second.size() <= place) break;
-            const CxGePoint3d& there = links->second[place].*end;
-            if (there.planDistanceTo(here) > 1e-6) break;
-            spread = std::max(spread, std::abs(there.z - here.z));
-        }
-    return spread;
 }
 
 std::vector<LaidRoad::Link> LaidRoad::continuationOf(const Section& next, const Row::key_type& key, size_t place,
@@ -263,9 +242,6 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
                       d.inPlan().distanceTo(place) > near;
     constexpr double exactly = 1e-6;
     layer->isInSeam = layer->endsHere && away > exactly;
-    const Link& nearer = toBehind <= toBefore ? strip.behind : strip.before;
-    if (const double length = nearer.from.planDistanceTo(nearer.to); length > 0)
-        layer->spread = std::lerp(nearer.fromSpread, nearer.toSpread, nearer.from.inPlan().distanceTo(place) / length);
     const double margin = near + drift;
     for (const PlanVector& way : {PlanVector{margin, 0}, {-margin, 0}, {0, margin}, {0, -margin}})
         layer->isSure = layer->isSure && RvcGeUtils::isInPolygon(place + way, outline);

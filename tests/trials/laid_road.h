@@ -23,7 +23,6 @@ public:
         bool isOnSection = false; // the place lies on a cross-section
         bool endsHere = false;    // that is the later one of its two, and none of the link's ends is here
         bool isInSeam = false;    // behind that end, where a surface climbs to the next region
-        double spread = 0;        // so far above or below a surface may lie, see Link
     };
     struct Answer {
         std::vector<Layer> layers;
@@ -41,9 +40,6 @@ public:
 private:
     struct Link {
         CxGePoint3d from, to;
-        // How far above or below each end those of the same link at other stations lie, if they are in one place with
-        // it. There a surface has only one elevation, which may be that of any of them.
-        double fromSpread = 0, toSpread = 0;
     };
     struct Strip {
         Link before, behind;
@@ -60,9 +56,6 @@ private:
         std::set<uint32_t> ownLines;           // those of paths that have an alignment
     };
     static bool areAlike(const Section& a, const Section& b);
-    /// How far apart an end of a link lies from those at other stations in the same place.
-    static double spreadAt(const std::vector<Section>& sections, size_t number, const Row::key_type& key, size_t place,
-                           CxGePoint3d Link::*end);
     /// The links of a neighbouring cross-section to which the road may lead from one: that in its place, all of the
     /// subassembly when their number changes, and where it draws nothing any of the road, on which it ends.
     static std::vector<Link> continuationOf(const Section& next, const Row::key_type& key, size_t place, size_t count);

@@ -110,9 +110,6 @@ private:
             for (LaidRoad::Layer& layer : answer.layers)
                 std::tie(layer.low, layer.high) = std::pair(low, high);
         }
-        for (LaidRoad::Layer& layer : answer.layers)
-            if (surface)
-                std::tie(layer.low, layer.high) = std::pair(layer.low - layer.spread, layer.high + layer.spread);
         std::vector<double> found;
         for (const Piece& piece : shown)
             if (const auto elevation = piece.at(offset)) found.push_back(*elevation);
@@ -128,7 +125,7 @@ private:
         for (const LaidRoad::Layer& layer : answer.layers) {
             if (!layer.isSure) continue;
             if (found.empty()) return "it has nothing where the road lies";
-            // A surface shows one layer, and where cross-sections end in one place the elevation of the first one.
+            // A surface shows one layer.
             if (!surface && std::ranges::none_of(found, [&](double each) { return isOn(each, layer); }))
                 return formatText("it lacks what lies between %.4f and %.4f", layer.low, layer.high) + others(found);
         }

@@ -56,7 +56,7 @@ struct PlacedSide {
         reachesGround = isBent && bends->excludes &&
                         (left ? bends->excludedLow != RvcSectionSideTransforms::none
                               : bends->excludedHigh != -RvcSectionSideTransforms::none);
-        if (isBent && !reachesGround) lowered = (*transform)->point.z;
+        if (isBent) lowered = reachesGround ? (*transform)->edgeDrop : (*transform)->point.z;
         slope = placement.at(side.slope != 0 ? side.slope : side.end.x, 0, bends);
         end = placement.at(side.end.x, side.end.y, bends);
     }
@@ -156,9 +156,6 @@ private:
         const CornerRecords::Side& ends = left ? ends_.left : ends_.right;
         CornerRecords::Side& roadEnds = left ? roadEnds_.left : roadEnds_.right;
         roadEnds.resize(ends.size());
-        const auto meetAgain = [](const CornerRecords::Side& side, size_t i) {
-            return side[i] && side[i - 1] && side[i]->point == side[i - 1]->point;
-        };
         for (size_t first = 0, next = 0; first < ends.size(); first = next) {
             bool isWithin = true;
             do
@@ -247,8 +244,20 @@ private:
         if (!ground)
             return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), end, level - levelAt(meeting.station))};
         const CxGePoint2d start = placeOf(side.slope);
-        return {transformOf(start, placeOf(side.end.x), meeting.ofRoad ? meeting.ofRoad->point : start, end, *ground),
-                true, side.slope};
+        RvcSectionTransform transform =
+            transformOf(start, placeOf(side.end.x), meeting.ofRoad ? meeting.ofRoad->point : start, end, *ground);
+        if (meeting.ofRoad && roadMeetsOthers(section, left))
+            transform.edgeDrop = level - levelAt(meeting.ofRoad->station);
+        return {transform, true, side.slope};
+    }
+    /// Whether the road ends in one place there with that of the section before or behind.
+    bool roadMeetsOthers(size_t section, bool left) const {
+        const CornerRecords::Side& ends = left ? roadEnds_.left : roadEnds_.right;
+        return (section > 0 && meetAgain(ends, section)) || (section + 1 < ends.size() && meetAgain(ends, section + 1));
+    }
+    /// Whether a section ends where the one before it does.
+    static bool meetAgain(const CornerRecords::Side& ends, size_t section) {
+        return ends[section] && ends[section - 1] && ends[section]->point == ends[section - 1]->point;
     }
     const SectionSide& sideOf(size_t section, bool left) const {
         const SectionSides& sides = sections_.sidesOf(sections()[section]);
@@ -425,12 +434,14 @@ void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline,
         };
         const CxGePoint2d end = between(from.end, to.end);
         const bool hasSlope = side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance());
-        if (hasSlope && (from.reachesGround || to.reachesGround))
-            return {transformOf(placeOf(side.slope), placeOf(side.end.x), between(from.slope, to.slope), end,
-                                std::lerp(from.end.z, to.end.z, share)),
-                    true, side.slope};
-        return {
-            transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), end, std::lerp(from.lowered, to.lowered, share))};
+        const double lowered = std::lerp(from.lowered, to.lowered, share);
+        if (!hasSlope || (!from.reachesGround && !to.reachesGround))
+            return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), end, lowered)};
+        RvcSectionTransform transform =
+            transformOf(placeOf(side.slope), placeOf(side.end.x), between(from.slope, to.slope), end,
+                        std::lerp(from.end.z, to.end.z, share));
+        transform.edgeDrop = lowered;
+        return {transform, true, side.slope};
     };
     const RvcSectionSideTransforms bends = transformsOf(bend(true), bend(false));
     section.setSectionPlacement(&bends);

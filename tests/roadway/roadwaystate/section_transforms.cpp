@@ -31,4 +31,11 @@ TEST(SectionSideTransforms, BendTheSideOfTheOffset) {
     sides.left->matrix = CxGeMatrix2d::translation({3, 0}) * sides.left->matrix;
     EXPECT_EQ(moved(sides, -3), (CxGePoint3d{13, 3, 7}));
     EXPECT_EQ(moved(sides, -1), (CxGePoint3d{11, 1, 7}));
+    // There the road is lowered by 3, and the slope less and less towards its end.
+    sides.left->point.x = 13;
+    sides.left->edgeDrop = 3;
+    EXPECT_EQ(moved(sides, -1), (CxGePoint3d{11, 1, 6}));
+    EXPECT_EQ(moved(sides, -3), (CxGePoint3d{13, 3, 4}));
+    EXPECT_EQ(moved(sides, -3.5), (CxGePoint3d{13, 4, 5.5}));
+    EXPECT_EQ(moved(sides, -4), (CxGePoint3d{13, 5, 2}));
 }

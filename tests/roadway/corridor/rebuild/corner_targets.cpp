@@ -123,8 +123,9 @@ TEST_F(CornerTargets, AreMetToAMillimetre) {
                     const auto surface = open<RvcDbSurfaceTin>(ground, Access::read);
                     for (size_t i = 0; i < sides.size(); ++i) {
                         const auto kerb = RvcDbAlignment::fromCurve(*open<CxDbPolyline>(sides[i].kerb, Access::read));
-                        double fromKerb = 0, fromGround = 0;
+                        double fromKerb = 0, fromGround = 0, step = 0;
                         std::vector<HalfSection> links;
+                        std::optional<CxGePoint3d> last;
                         for (const auto& [station, result] : region(0, 0).stationData()) {
                             const auto reader = corridor->makeStateDataReader(0, 0, station);
                             const auto axis = reader->pointPositionAt(sides[i].lane, 0),
@@ -136,7 +137,11 @@ TEST_F(CornerTargets, AreMetToAMillimetre) {
                             fromGround = std::max(fromGround, std::abs(*surface->elevationAt(*foot) - foot->z));
                             links.push_back({axis->inPlan(), edge->inPlan()});
                             links.push_back({edge->inPlan(), foot->inPlan()});
+                            if (last && last->planDistanceTo(*edge) < 1e-6)
+                                step = std::max(step, std::abs(edge->z - last->z));
+                            last = edge;
                         }
+                        EXPECT_LT(step, 0.001) << "side " << i;
                         EXPECT_LT(fromKerb, 0.001) << "side " << i;
                         EXPECT_LT(fromGround, 0.001) << "side " << i;
                         const bool isPath = i > 1; // its banks end a little apart where the kerb is no parallel
