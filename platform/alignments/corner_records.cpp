@@ -176,19 +176,13 @@ private:
         const auto [from, to] = std::minmax(sections_[wide.number].station, sections_[before].station);
         const CornerRecord record{sections_[wide.number].station, from, to, meeting};
         for (size_t i = first; i != end; i += step) {
-            if (isBeside(sections_[i], meeting)) {
+            const Section& section = sections_[i];
+            if (section.hasOnSide(side_, meeting))
                 ends_[i] = record;
-                continue;
-            }
-            // It ends where it meets the wider one itself.
-            const double station = sections_[i].station;
-            ends_[i] = CornerRecord{station, station, station, crossing(wide, sections_[i].centre, endOf(i))};
+            else // it ends where it meets the wider one itself
+                ends_[i] = CornerRecord{section.station, section.station, section.station,
+                                        crossing(wide, section.centre, endOf(i))};
         }
-    }
-    /// Whether a place lies on this side of the road at a section.
-    bool isBeside(const Section& section, const CxGePoint2d& place) const {
-        const PlanVector there = place - section.centre;
-        return std::max(section.before.cross(there) * side_, section.after.cross(there) * side_) >= -1e-6;
     }
     /// The place between two others on different sides of its line where the line leads through.
     static CxGePoint2d crossing(const Leaning& wide, const CxGePoint2d& from, const CxGePoint2d& to) {

@@ -54,8 +54,8 @@ struct CornerRecords {
 /// How far along the alignment two sections that meet near a corner can lie apart, as a multiple of the greatest width.
 inline constexpr double cornerReach = 12;
 
-/// What the round of a closed alignment in which a station lies adds to the stations of the first one. The start and the
-/// end of the alignment both lie in that. An open alignment has no other.
+/// What the round of a closed alignment in which a station lies adds to the stations of the first one. The start and
+/// the end of the alignment both lie in that. An open alignment has no other.
 double roundAt(const AlignmentCurve& curve, double station);
 /// The station of the same place in the first round; beyond an end of an open alignment that of the end.
 double inFirstRound(const AlignmentCurve& curve, double station);

@@ -4,6 +4,7 @@
 #include "platform/alignments/alignment_path.h"
 #include "platform/alignments/corner_records.h"
 
+#include <algorithm>
 #include <span>
 
 /// A cross-section before anything is known of its width.
@@ -16,6 +17,13 @@ struct UnmeasuredSection {
     size_t first = 0, last = 0;         // sections of its region
     bool isFirst = true, isLast = true; // of the sections that stand at its corner
     bool hasRoadBefore = false, hasRoadBehind = false;
+
+    /// Whether a place lies on a side of the road there, or on the road: 1 is the left side, -1 the right one.
+    bool hasOnSide(double side, const CxGePoint2d& place) const {
+        constexpr double slack = 1e-6;
+        const PlanVector way = place - centre;
+        return std::max(before.cross(way) * side, after.cross(way) * side) >= -slack;
+    }
 };
 
 /// Whether a cross-section reaches the centre of its bend, where it meets the others that do. Offsets are positive to
