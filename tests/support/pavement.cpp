@@ -12,6 +12,16 @@
 #include <cmath>
 #include <map>
 
+bool haveCornersRoom(const RvcDbIntersection& junction) {
+    return std::ranges::all_of(junction.getQuadrants(), [&](const IntersectionQuadrant& corner) {
+        const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
+        if (!line || !line->curbReturnData()) return true;
+        auto wanted = junction.curbReturnOf(corner, line->curbReturnData()->form);
+        AlignmentPath path;
+        return !wanted || wanted->lay(path) == CurbReturnFault::none;
+    });
+}
+
 // ---- Strips
 
 bool Pavement::Strip::isNear(const CxGePoint3d& place) const {

@@ -11,6 +11,10 @@
 struct CorridorBaseline;
 struct CorridorRegion;
 
+/// Whether every curb return of a junction fits between the edges as they are now. Else it waits, and the user was
+/// told.
+bool haveCornersRoom(const RvcDbIntersection& junction);
+
 /// The pavement and the sidewalks of a corridor, as pieces between neighbouring cross-sections.
 class Pavement {
 public:

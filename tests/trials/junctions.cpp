@@ -123,7 +123,7 @@ public:
             if (event.message.starts_with("[") && hasGround) return event.message; // from a cross-section
             if (!event.message.starts_with("[")) choices_.tell("  > " + event.message);
         }
-        if (!haveCornersRoom()) return "";
+        if (!haveCornersRoom(*junction(Access::read))) return "";
         return Pavement(*corridor).faultsOf(*junction(Access::read)) + slopesBesideGround(*corridor) +
                gapsBesideJunction() + stepsBesideJunction(*corridor);
     }
@@ -243,18 +243,6 @@ private:
                 }
         if (ground.empty() || (slopes > 0 && beside == 0)) return "";
         return formatText("%zu of %zu slopes do not end on the %s; ", beside, slopes, ground);
-    }
-
-    /// Whether every curb return fits between the edges as they are now. Else it waits, and the user was told.
-    bool haveCornersRoom() {
-        const auto there = junction(Access::read);
-        return std::ranges::all_of(there->getQuadrants(), [&](const IntersectionQuadrant& corner) {
-            const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
-            if (!line || !line->curbReturnData()) return true;
-            auto wanted = there->curbReturnOf(corner, line->curbReturnData()->form);
-            AlignmentPath path;
-            return !wanted || wanted->lay(path) == CurbReturnFault::none;
-        });
     }
 
     CxDbObjectId addRoad(const char* name, double degrees, double before, double after, double fall) {

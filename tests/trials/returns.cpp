@@ -11,6 +11,7 @@
 #include "roadway/intersection/intersection.h"
 #include "roadway/subassembly/subassembly.h"
 #include "sample/junctions.h"
+#include "tests/support/pavement.h"
 #include "tests/trials/random_job.h"
 #include "tests/trials/trials.h"
 
@@ -261,11 +262,12 @@ bool isBuilt(const RandomJob& job, const Guid& guid) {
     return region && !region.corridor->imp().baselines[0].build.isOutOfDate() && !(*region).build.isOutOfDate();
 }
 
-/// Whether the road does not reach the street any more. Their junction then stays as it was when they last met, and
-/// while it was erased it has not seen all places where they did.
-bool haveParted(const RandomJob& job) {
+/// Whether the road does not reach the street any more, or not far enough for the corners between them. Their junction
+/// then stays as it was when it last had room, and while it was erased it has not seen all places where it did.
+bool hasJunctionThatWaits(const RandomJob& job) {
     return std::ranges::any_of(RvcDbIntersection::getIntersectionIds(&job.drawing()), [](CxDbObjectId id) {
-        return !open<RvcDbIntersection>(id, Access::read)->imp().hasJunction();
+        const auto junction = open<RvcDbIntersection>(id, Access::read);
+        return !junction->imp().hasJunction() || !haveCornersRoom(*junction);
     });
 }
 
@@ -343,5 +345,5 @@ std::string playReturns(Choices& choices) {
     }
     job.rebuild();
     other.rebuild();
-    return haveParted(job) ? "" : difference(job.measure(), other.measure());
+    return hasJunctionThatWaits(job) ? "" : difference(job.measure(), other.measure());
 }
