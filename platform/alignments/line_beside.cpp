@@ -15,7 +15,30 @@ bool areLegs(const AlignmentCurve& road, const StationOffset& one, const Station
     if (low < road.startStation() || high > road.endStation()) return false;
     const double turn = road.part(low, high).turn();
     constexpr double hairpin = 3; // its legs run beside each other and meet nowhere
-    return turn * one.offset < 0 && std::abs(turn) < hairpin;
+    return turn * one.offset < 0 && turn * other.offset < 0 && std::abs(turn) < hairpin;
+}
+
+/// The stations of a line for which it is looked up where they belong: evenly along it, and in the middle of short
+/// elements on which it runs another way than at the last of these. So each leg between two corners has at least one.
+std::vector<double> placesAlong(const AlignmentCurve& line) {
+    constexpr double leastCount = 16, mostCount = 1000, usuallyApart = 10, turned = 0.2;
+    const double count = std::clamp(std::ceil(line.length() / usuallyApart), leastCount, mostCount);
+    std::vector<double> places{line.startStation()};
+    const auto hasTurnedAt = [&](double station) {
+        const PlanVector last = line.frameAt(places.back())->direction.inPlan();
+        return std::abs(last.turnTo(line.frameAt(station)->direction.inPlan())) > turned;
+    };
+    size_t element = 0;
+    for (double i = 1; i <= count; ++i) {
+        const double next = std::min(line.startStation() + i * line.length() / count, line.endStation());
+        for (; element < line.path().elements.size(); ++element) {
+            const double middle = *line.stationAt({element, 0.5});
+            if (middle >= next) break;
+            if (middle > places.back() && hasTurnedAt(middle)) places.push_back(middle);
+        }
+        places.push_back(next);
+    }
+    return places;
 }
 
 /// A place of the road from which a place of the line lies straight aside.
@@ -29,7 +52,7 @@ struct Foot : StationOffset {
 /// part of it but the one to which it belongs.
 std::vector<Foot> feetOf(const AlignmentCurve& road, const RoadStretch& owner, const AlignmentFrame& place,
                          double apart) {
-    constexpr double costOfTurn = 10, costOfDistance = 0.01, costBeyondEnds = 10, costElsewhere = 10, rounding = 1e-3;
+    constexpr double costOfTurn = 10, costOfDistance = 0.01, costBeyondEnds = 10, costElsewhere = 100, rounding = 1e-3;
     std::vector<Foot> feet;
     for (const StationOffset& foot : road.feetOf(place.point)) {
         const double inside = std::clamp(foot.station, road.startStation(), road.endStation());
@@ -44,17 +67,15 @@ std::vector<Foot> feetOf(const AlignmentCurve& road, const RoadStretch& owner, c
     return feet;
 }
 
-/// Whether a line comes from one leg of a corner or a bend to the other while it goes on by one place: it is nearer to
-/// the first one before that, and to the second one then.
-bool changesLeg(const AlignmentCurve& road, const std::vector<Foot>& before, const Foot& from,
-                const std::vector<Foot>& behind, const Foot& to) {
+/// Whether a line comes from one leg of a corner or a bend to the other while it goes on by one place: then it is
+/// nearest to that.
+bool changesLeg(const AlignmentCurve& road, const Foot& from, const std::vector<Foot>& behind, const Foot& to,
+                double apart) {
     const auto [low, high] = std::minmax(from.station, to.station);
-    const auto isNearest = [&, low = low, high = high](const std::vector<Foot>& feet, const Foot& foot) {
-        return std::ranges::none_of(feet, [&](const Foot& other) {
-            return other.station > low && other.station < high && std::abs(other.offset) < std::abs(foot.offset);
-        });
+    const auto isNearer = [&, low = low - apart, high = high + apart](const Foot& other) {
+        return other.station > low && other.station < high && std::abs(other.offset) < std::abs(to.offset);
     };
-    return isNearest(before, from) && isNearest(behind, to) && areLegs(road, from, to);
+    return std::ranges::none_of(behind, isNearer) && areLegs(road, from, to);
 }
 
 /// The foot to which each place of a line belongs.
@@ -62,17 +83,19 @@ struct Assignment {
     std::vector<Foot> feet;
     double cost;
 };
-/// Assigns the places of a line that runs along with the road (sense 1) or against it (-1), with the fewest jumps. To
-/// turn back costs more than to leave out a part of the road. Inside of corners and bends the line has to do that,
+/// Assigns places of a line that runs along with the road (sense 1) or against it (-1), with the fewest jumps. To turn
+/// back costs more than to leave out a part of the road. Inside of corners and bends the line has to do that,
 /// where it comes from one leg to the other.
-Assignment bestAssignment(const AlignmentCurve& road, std::vector<std::vector<Foot>> feet, double apart, double sense) {
+Assignment bestAssignment(const AlignmentCurve& road, const std::vector<double>& places,
+                          std::vector<std::vector<Foot>> feet, double sense) {
     constexpr double costOfTurningBack = 10;
-    for (size_t i = 0; i < feet.size(); ++i)
+    for (size_t i = 0; i < feet.size(); ++i) {
+        const double apart = i > 0 ? places[i] - places[i - 1] : 0;
         for (Foot& foot : feet[i]) {
             const auto costAfter = [&](const Foot& last) {
                 const double step = sense * (foot.station - last.station);
                 if (step <= apart) return last.cost + std::max(-step * costOfTurningBack, 0.0);
-                return last.cost + (changesLeg(road, feet[i - 1], last, feet[i], foot) ? 0 : step - apart);
+                return last.cost + (changesLeg(road, last, feet[i], foot, apart) ? 0 : step - apart);
             };
             if (i > 0) {
                 const auto best = std::ranges::min_element(feet[i - 1], {}, costAfter);
@@ -81,6 +104,7 @@ Assignment bestAssignment(const AlignmentCurve& road, std::vector<std::vector<Fo
             }
             foot.cost += foot.misfit;
         }
+    }
     const auto last = std::ranges::min_element(feet.back(), {}, &Foot::cost);
     Assignment assigned{std::vector<Foot>(feet.size()), last->cost};
     auto chosen = static_cast<size_t>(last - feet.back().begin());
@@ -108,23 +132,24 @@ LineBeside::LineBeside(const AlignmentCurve& road, const AlignmentCurve& line, c
       line_(line),
       owner_(owner) {
     if (road.isEmpty() || line.isEmpty()) return;
-    constexpr double leastCount = 16, mostCount = 1000, usuallyApart = 10;
-    const double count = std::clamp(std::ceil(line.length() / usuallyApart), leastCount, mostCount);
-    apart_ = line.length() / count;
+    const std::vector<double> places = placesAlong(line);
     std::vector<std::vector<Foot>> feet;
-    for (double i = 0; i <= count; ++i) {
-        places_.push_back({std::min(line.startStation() + i * apart_, line.endStation())});
-        feet.push_back(feetOf(road, owner, *line.frameAt(places_.back().onLine), apart_));
+    for (size_t i = 0; i < places.size(); ++i) {
+        const size_t last = std::max<size_t>(i, 1);
+        feet.push_back(feetOf(road, owner, *line.frameAt(places[i]), places[last] - places[last - 1]));
     }
-    const Assignment along = bestAssignment(road, feet, apart_, 1), against = bestAssignment(road, feet, apart_, -1);
+    const Assignment along = bestAssignment(road, places, feet, 1), against = bestAssignment(road, places, feet, -1);
     isReversed_ = against.cost < along.cost;
     const std::vector<Foot>& assigned = isReversed_ ? against.feet : along.feet;
-    for (size_t i = 0; i < places_.size(); ++i)
-        places_[i].onRoad = assigned[i].station;
-    const auto moveToNearestLeg = [&](size_t i) {
-        // Farther off the line only comes near to another part of the road.
-        const auto [low, high] =
-            std::minmax({places_[i > 0 ? i - 1 : i].onRoad, places_[std::min(i + 1, places_.size() - 1)].onRoad});
+    for (size_t i = 0; i < places.size(); ++i)
+        places_.push_back({places[i], assigned[i].station});
+    // The way with the fewest jumps may stay beside a leg for longer than that is the nearest one.
+    const auto [start, end] = std::minmax(places_.front().onRoad, places_.back().onRoad);
+    for (size_t i = 1; i + 1 < places.size(); ++i) {
+        const Place &before = places_[i - 1], &behind = places_[i + 1];
+        const double around = behind.onLine - before.onLine; // farther off the line only comes near to another part
+        const double low = std::max(std::min(before.onRoad, behind.onRoad) - around, start),
+                     high = std::min(std::max(before.onRoad, behind.onRoad) + around, end);
         double nearest = std::abs(assigned[i].offset);
         for (const Foot& other : feet[i])
             if (other.station >= low && other.station <= high && std::abs(other.offset) < nearest &&
@@ -132,22 +157,19 @@ LineBeside::LineBeside(const AlignmentCurve& road, const AlignmentCurve& line, c
                 nearest = std::abs(other.offset);
                 places_[i].onRoad = other.station;
             }
-    };
-    for (size_t i = 0; i < places_.size(); ++i)
-        moveToNearestLeg(i);
-    for (size_t i = places_.size(); i-- > 0;)
-        moveToNearestLeg(i);
+    }
     const auto [low, high] = std::ranges::minmax(places_, {}, &Place::onRoad);
     passed_ = {low.onRoad, high.onRoad};
 }
 
 LineBeside::Stretch LineBeside::stretchBeside(double onLine) const {
-    const double around = apart_ * 1.001; // at least one place on each side, whatever rounding says
-    const auto first = std::ranges::lower_bound(places_, onLine - around, {}, &Place::onLine),
-               end = std::ranges::upper_bound(places_, onLine + around, {}, &Place::onLine);
-    const auto [low, high] = std::ranges::minmax(std::ranges::subrange(first, end), {}, &Place::onRoad);
-    const double slack = apart_ / 10; // the line may run back a little between two places
     constexpr double rounding = 1e-6;
+    auto first = std::ranges::lower_bound(places_, onLine - rounding, {}, &Place::onLine),
+         end = std::ranges::upper_bound(places_, onLine + rounding, {}, &Place::onLine);
+    if (first != places_.begin()) --first; // at least one place on each side
+    if (end != places_.end()) ++end;
+    const auto [low, high] = std::ranges::minmax(std::ranges::subrange(first, end), {}, &Place::onRoad);
+    const double slack = (std::prev(end)->onLine - first->onLine) / 10; // the line may run back a little between two
     return {std::max(low.onRoad - slack, passed_.start - rounding),
             std::min(high.onRoad + slack, passed_.end + rounding)};
 }
@@ -191,8 +213,8 @@ std::optional<double> LineBeside::passing(double station) const {
             rootBetween(from.onLine, nearer(from.onLine).value, to.onLine, nearer(to.onLine).value, nearer);
         const CxGePoint3d place = *line_.pointAt(passed);
         const NearPlace one = nearestOn(before, place), other = nearestOn(behind, place);
-        constexpr double sameStation = 1e-3; // the place lies outside of a corner that is nearer than both legs
-        if (other.station - one.station < sameStation || areLegs(road_, one, other)) return passed;
+        // A part of the road that is shorter than the way to the line is passed too, whatever that part does.
+        if (other.station - one.station < one.distance || areLegs(road_, one, other)) return passed;
     }
     return {};
 }

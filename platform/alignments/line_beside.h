@@ -51,8 +51,7 @@ private:
 
     AlignmentCurve road_, line_;
     RoadStretch owner_;         // the part of the road to which the line belongs
-    std::vector<Place> places_; // evenly along the line
-    double apart_ = 0;          // from one to the next
+    std::vector<Place> places_; // along the line
     Stretch passed_;            // the part of the road beside which it runs: for the line no corner stands at its ends
     bool isReversed_ = false;   // the line runs against the road
 };

@@ -285,8 +285,8 @@ TEST(LineBeside, IsMetFromEndToEnd) {
     struct Path {
         double corner, from, to, offset;
     };
-    constexpr Path paths[]{{0.3, 50, 100, -10},  {0.3, 50, 100, 10}, {0.3, 0, 50, -10}, {0.3, 50.25, 100, -10},
-                           {0.3, 0, 49.75, -10}, {0.8, 0, 100, -90}, {1.5, 0, 100, -50}};
+    constexpr Path paths[]{{0.3, 50, 100, -10},  {0.3, 50, 100, 10}, {0.3, 0, 50, -10},  {0.3, 50.25, 100, -10},
+                           {0.3, 0, 49.75, -10}, {0.8, 0, 100, -90}, {1.5, 0, 100, -50}, {0.8, 0, 50, -40}};
     for (const Path& each : paths) {
         const AlignmentCurve road({{0, 0}, 0, 0, {{50}, {50, 0, 0, each.corner}}});
         const AlignmentCurve line(*road.parallel(each.from, each.to, each.offset));
@@ -310,6 +310,44 @@ TEST(LineBeside, RunsOnInsideCornersThatBringTheRoadBack) {
         for (double beside = 0; beside < 50; beside += 5)
             EXPECT_NEAR(path.at(starts[i] + beside).value_or(-1), beside, 1e-6) << i;
     }
+}
+
+TEST(LineBeside, IsMetByEachSectionAndNeverRunsBack) {
+    struct Way {
+        std::vector<AlignmentElement> road;
+        double start, offset; // of the path
+    };
+    const Way ways[]{
+        // Inside two corners legs of the path are only a few metres long, or cross each other.
+        {{{50, -1 / 120.0, -1 / 120.0}, {125, 0, 0, 2.2}, {156.25, 0, 0, 2.2}}, 0, -35},
+        {{{50}, {78.125, -1 / 120.0, -1 / 120.0}, {78.125, 0, 0, 2.2}, {50, 1 / 300.0, 1 / 300.0, 1.5}}, 0, -30},
+        // The road turns away from the path, and comes back in a sharp corner.
+        {{{170, -1 / 300.0, -1 / 300.0}, {50, 0, 0, -1.5}, {100, 0, 0, 2.2}, {60}}, 0, -40},
+        // The path begins before a corner that it goes around, and another leg of the road leads there too.
+        {{{100, -1 / 60.0, -1 / 60.0}, {68.75, 1 / 120.0, 1 / 120.0, 2.2}, {50, -0.05, -0.05}, {106, 0, 0, -1.5}},
+         215,
+         -35},
+    };
+    for (const Way& way : ways) {
+        const AlignmentCurve road({{0, 0}, 0, 0, way.road});
+        const LineBeside path(road, AlignmentCurve(*road.parallel(way.start, road.endStation(), way.offset)));
+        double reached = 0;
+        for (double station = way.start; station < road.endStation(); station += 1.25) {
+            const auto met = path.at(station);
+            ASSERT_TRUE(met) << station << ", " << way.offset;
+            ASSERT_GE(*met, reached - 1e-3) << station << ", " << way.offset;
+            reached = *met;
+        }
+    }
+}
+
+TEST(LineBeside, StaysWithItsPartOfTheRoadAlsoWhereAnotherOneRunsAlongWithThePath) {
+    const auto through = [](const std::vector<PlanVertex>& places) {
+        return AlignmentCurve(AlignmentPath::through(places));
+    };
+    const AlignmentCurve road = through({{{0, 0}}, {{100, 0}}, {{130, 50}}, {{-40, 50}}, {{-40, -20}}, {{100, -90}}});
+    const LineBeside path(road, through({{{0, -30}}, {{80, -70}}}), {0, 100});
+    EXPECT_NEAR(path.at(40).value_or(-1), std::hypot(40, 20), 1e-6);
 }
 
 TEST(LineBeside, FacesAPathToWhichItsOtherLegIsNearer) {
