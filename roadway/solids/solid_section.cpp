@@ -175,9 +175,14 @@ RegionCut cutRegion(const CorridorBaseline& baseline, uint32_t region, std::stri
 
     // Where another region ends, that one has the cross-section at the border
     const uint32_t before = baseline.startOwners()[region];
+    const auto reachesBorder = [&](const OffsetBaseline* path) {
+        return path && (path->offsetAlignmentId.isNull() || std::ranges::any_of(path->stations(), [&](double station) {
+                            return std::abs(station - stations.start) <= corridorTolerance;
+                        }));
+    };
     const bool isBehindBorder =
         before != region && std::abs(results.begin()->first - stations.start) <= corridorTolerance &&
-        (assemblyBaseline.empty() || baseline.regions[before].findOffsetBaseline(assemblyBaseline));
+        (assemblyBaseline.empty() || reachesBorder(baseline.regions[before].findOffsetBaseline(assemblyBaseline)));
     const auto toCut = solidsToCut(baseline, region, *owner, stations);
 
     const RvcStopwatchScope timing(&roadwayStopwatches().slicingSolids);

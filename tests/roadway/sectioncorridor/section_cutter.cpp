@@ -124,6 +124,15 @@ TEST_F(SectionCutter, OnABorderFindsThePathThatEndsThere) {
     const std::vector<RvcSectionCutResult> onBorder = cut({{120, 10}, {120, -40}});
     ASSERT_EQ(onBorder.size(), 1u);
     EXPECT_EQ(onBorder[0].key.regionIndex, 0u);
+
+    // The path of the first region ends before the border; the line meets only that of the next one, and no road.
+    const auto edited = open<RvcDbCorridor>(id, Access::write);
+    edited->setOffsetBaselineAlignment(1, 0, "Path", {addStraight(drawing, {100, -30}, 15)});
+    edited->rebuildAll(false);
+    RvcCorridorSectionCutter cutter(*edited, {{{120, -15}, {120, -40}}, 15, *edited->baselineAlignmentId(1)});
+    EXPECT_TRUE(cutter.run());
+    ASSERT_EQ(cutter.results().size(), 1u);
+    EXPECT_EQ(cutter.results()[0].key.regionIndex, 1u);
 }
 
 // The line crosses the first leg at right angles and ends on the lane of the second one, before it comes to its axis.
