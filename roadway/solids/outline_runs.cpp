@@ -43,7 +43,7 @@ void GapFiller::add(OutlineRuns& runs) {
         const size_t count = run.stations.size();
         const bool isNow = run.stations.back() == now_;
         if (count == 1 || !isNow) {
-            if (isNow || run.stations.back() == before_) loose_.push_back(&run);
+            if (isNow || (run.stations.back() == before_ && !run.isProlonged)) loose_.push_back(&run);
             continue;
         }
         const auto &before = run.outlines[count - 2].wire.edges, &now = run.outlines[count - 1].wire.edges;
@@ -82,6 +82,7 @@ bool GapFiller::prolong(OutlineRun& run) {
         pair.*there = corner = std::ranges::min(known, {}, distance).*there;
         pairs_.push_back(pair);
     });
+    run.isProlonged |= !begins;
     run.stations.insert(begins ? run.stations.begin() : run.stations.end(), begins ? before_ : now_);
     run.outlines.insert(begins ? run.outlines.begin() : run.outlines.end(), std::move(outline));
     return true;

@@ -15,6 +15,7 @@ struct Outline {
 struct OutlineRun {
     std::vector<double> stations;
     std::vector<Outline> outlines; // one at each station
+    bool isProlonged = false;      // the last one was made for a station that lacks the element, see GapFiller
 };
 
 /// Elements that are alike, on their way along the road. Where their number changes between two stations they are

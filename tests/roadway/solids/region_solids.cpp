@@ -319,6 +319,20 @@ TEST_F(RegionSolidsTest, HaveOneLinkBetweenTwoLayersWhenTheyAreCut) {
     EXPECT_EQ(data.linkCount(), 7u);
 }
 
+// A link that a user removes by hand opens its shape at that station.
+TEST_F(RegionSolidsTest, AreCutAsTheyAreBehindAStationThatLacksOne) {
+    addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double station) {
+        addShape(section, {{0, 0}, {4, 0}, {4, -0.3}, {0, -0.3}}, "Base");
+        addShape(section, {{0, -0.3}, {4, -0.3}, {4, -0.5}, {0, -0.5}}, "Subbase");
+        section.addLinkWithCodes(section.addPoint(4, 0), section.addPoint(8, -2), "Slope");
+        if (station == 50) section.shape(0)->linkIndices.resize(3);
+    });
+    const auto line = cutLinePieces(std::vector<CxGePoint2d>{{65, 10}, {65, -10}});
+    const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, line).section;
+    ASSERT_TRUE(section);
+    EXPECT_EQ(section->getSubassemblyData(lane)->shapeCount(), 2u);
+}
+
 TEST_F(RegionSolidsTest, AreSweptOnceForLinesThatCutTheSameStretch) {
     addRegion(addBaseline(), {0, 100},
               [](RvcSubassemblyData& section, double) { addShape(section, layer(4), "Base"); });
