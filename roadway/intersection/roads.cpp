@@ -81,6 +81,20 @@ std::optional<double> stationAt(CxDbObjectId id, const CxGePoint3d& place) {
     return alignment ? alignment->stationOf(place, 1e-5) : std::nullopt;
 }
 
+/// How far an edge lies to the right of a road. One that follows the road tells that itself: where another leg of the
+/// road comes nearer than the edge is wide, it seems to lie on the other side. None: one of them is missing.
+std::optional<double> offsetOfEdge(CxDbObjectId edge, CxDbObjectId road) {
+    const auto line = open<RvcDbAlignment>(edge, Access::read), middle = open<RvcDbAlignment>(road, Access::read);
+    if (!line || !middle) return {};
+    if (const auto& data = line->offsetData(); data && data->parent == road) {
+        const auto path = data->pathBeside(middle->curve());
+        if (path && path->isNearly(line->path())) return data->offset; // else it could not follow
+    }
+    const auto point = line->pointAt((line->startStation() + line->endStation()) / 2);
+    const auto place = point ? middle->stationOffsetOf(*point) : std::nullopt;
+    return place ? std::optional(place->offset) : std::nullopt;
+}
+
 } // namespace
 
 const IntersectionRoad* RvcImpIntersection::roadAlong(CxDbObjectId alignment) const {
@@ -104,14 +118,10 @@ std::vector<IntersectionRoad> RvcImpIntersection::roadsThroughCrossing(const CxD
 CxDbObjectIdArray RvcImpIntersection::reversedRoads() const {
     CxDbObjectIdArray reversed;
     for (const IntersectionRoad& road : roads) {
-        const auto middle = open<RvcDbAlignment>(road.alignmentId, Access::read);
         size_t onSide = 0, acrossRoad = 0;
-        for (const auto& [edge, side] : {std::pair(&road.left, -1.0), {&road.right, 1.0}}) {
-            const auto line = open<RvcDbAlignment>(edge->alignmentId, Access::read);
-            const auto point = line ? line->pointAt((line->startStation() + line->endStation()) / 2) : std::nullopt;
-            const auto place = middle && point ? middle->stationOffsetOf(*point) : std::nullopt;
-            if (place) ++(place->offset * side > 0 ? onSide : acrossRoad);
-        }
+        for (const auto& [edge, side] : {std::pair(&road.left, -1.0), {&road.right, 1.0}})
+            if (const auto offset = offsetOfEdge(edge->alignmentId, road.alignmentId))
+                ++(*offset * side > 0 ? onSide : acrossRoad);
         // Where only one of them has changed sides, the road was moved across an edge that does not follow it.
         if (acrossRoad > 0 && onSide == 0) reversed.push_back(road.alignmentId);
     }

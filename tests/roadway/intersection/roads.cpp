@@ -47,6 +47,20 @@ TEST_F(Roads, ThatAreTurnedAroundKeepTheirJunction) {
     EXPECT_EQ(stationsOf(data.roads), (std::vector<double>{80, 50}));
 }
 
+TEST_F(Roads, ThatComeBackWithinTheirEdgesAreNotTurnedAround) {
+    const CxDbObjectId hairpin = addLine({{0, 0}, {100, 0}, {100, 2}, {0, 2}});
+    RvcImpIntersection data;
+    data.roads = RvcImpIntersection::roadsThroughCrossing({hairpin, loop}, {20, 0, 0});
+    const CxDbObjectId edge = createOffsetAlignment({{}, {.parent = hairpin, .offset = -3.5, .range = {10, 30}}});
+    data.roads[0].left.alignmentId = edge;
+    EXPECT_EQ(data.updateFromAlignments(), Crvx::eOk);
+    EXPECT_EQ(data.roads[0].left.alignmentId, edge);
+
+    open<RvcDbAlignment>(hairpin, Access::write)->reverse();
+    EXPECT_EQ(data.updateFromAlignments(), Crvx::eOk);
+    EXPECT_EQ(data.roads[0].right.alignmentId, edge);
+}
+
 TEST_F(Roads, LieInTheJunctionUpToTheirCurbReturns) {
     IntersectionQuadrant corner = junction->getQuadrants()[0], elsewhere;
     elsewhere.number = 7;
