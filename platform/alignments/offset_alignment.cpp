@@ -6,6 +6,9 @@
 #include "platform/settings/layers.h"
 #include "platform/settings/name_templates.h"
 
+#include <algorithm>
+#include <cmath>
+
 void ParentRange::follow(double parentStart, double parentEnd) {
     if (fromParentStart) start = parentStart;
     if (toParentEnd) end = parentEnd;
@@ -26,8 +29,17 @@ void ParentRange::fields(FieldList& file) {
 std::optional<AlignmentPath> OffsetAlignmentData::pathBeside(const AlignmentCurve& road) const {
     // The edge of a closed road is as long as the road when it runs past the place where that begins.
     const bool isWhole = road.isClosed() && (range.start < road.startStation() || range.end > road.endStation());
-    return isWhole ? road.parallel(road.startStation(), road.endStation(), offset)
-                   : road.parallel(range.start, range.end, offset);
+    if (isWhole) return road.parallel(road.startStation(), road.endStation(), offset);
+    double from = range.start, to = range.end;
+    for (const AlignmentCorner& corner : road.corners()) {
+        if (corner.station <= from || corner.station >= to) continue;
+        // Inside a corner nothing lies beside the last metres of both legs. An edge that reaches no further than these
+        // ends at the corner.
+        const double bare = std::min(-offset * std::tan(corner.turn / 2), std::abs(offset));
+        if (corner.station - from < bare) from = corner.station;
+        if (to - corner.station < bare) to = corner.station;
+    }
+    return road.parallel(from, to, offset);
 }
 
 void OffsetAlignmentData::fields(FieldList& file) {

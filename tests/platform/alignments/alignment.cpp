@@ -165,6 +165,18 @@ TEST_F(AlignmentTest, StaysBesideTheSameStretchOfItsRoad) {
         EXPECT_EQ(y, 5e6) << "it follows after undo";
 }
 
+TEST_F(AlignmentTest, EndsBesideACornerWhenItsStretchReachesOnlyALittlePastThat) {
+    const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {100, 0, 0, std::numbers::pi / 2}}});
+    const auto length = [&](double from, double to, double offset) {
+        const auto path = OffsetAlignmentData{.offset = offset, .range = {from, to}}.pathBeside(road);
+        return path ? AlignmentCurve(*path).length() : 0;
+    };
+    EXPECT_NEAR(length(40, 103, -4), 60, 1e-9);
+    EXPECT_NEAR(length(97, 150, -4), 50, 1e-9);
+    EXPECT_NEAR(length(40, 110, -4), 62, 1e-9) << "far enough for both legs";
+    EXPECT_NEAR(length(40, 103, 4), 71, 1e-9) << "outside";
+}
+
 TEST_F(AlignmentTest, TakesOnlyStylesOfItsDrawing) {
     CxDbDatabase other;
     const auto road = open<RvcDbAlignment>(add(ramp), Access::write);
