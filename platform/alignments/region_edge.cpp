@@ -417,7 +417,8 @@ private:
             return segmentCrossing(sections_[end.first].centre, end.place, loop.place,
                                    loop.place + away * SectionLine::widest, 1e-6);
         };
-        double parted = SectionLine::widest;
+        double parted =
+            std::min(lastReachOf(loop.first, -1, loop.place, away), lastReachOf(loop.last, 1, loop.place, away));
         const auto forEachLeg = [&](auto endsLeg) {
             for (const int step : {-1, 1}) // below 0 the number is greater than any other
                 for (size_t i = narrowEnd + step; i < line_.size() && line_[i].kind == Vertex::straightAcross;
@@ -431,11 +432,25 @@ private:
         });
         forEachLeg([&](Vertex& end) {
             const auto place = halfWay(end);
-            if (!place || distanceOf(*place) > parted) return true;
+            if (!place || distanceOf(*place) > parted + 1e-6) return true;
             end.place = *place;
             end.kind = Vertex::ownEnd;
             return false;
         });
+    }
+
+    /// How far along a line the last section of a leg meets it, from a section on: where the road ends, or comes to
+    /// another corner.
+    double lastReachOf(size_t number, int step, const CxGePoint2d& from, const PlanVector& way) const {
+        const size_t leg = legOf(sections_[number]);
+        double reach = 0;
+        for (; number < sections_.size() && legOf(sections_[number]) == leg; number += step) { // below 0 it is greater
+            const Section& section = sections_[number];
+            const CxGePoint2d end = section.centre - section.after.perpendicular() * offsetAt(number);
+            if (const auto place = segmentCrossing(section.centre, end, from, from + way * SectionLine::widest, 1e-6))
+                reach = std::max(reach, way.dot(*place - from));
+        }
+        return reach;
     }
 
     std::vector<Corner> corners_;

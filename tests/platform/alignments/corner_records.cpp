@@ -259,6 +259,13 @@ TEST(CornerRecords, EndNoSectionFarFromACornerBehindWhichTheRoadTurnsBack) {
     EXPECT_FALSE(cornerRecords(bends.alignment, bends).left[4]);
 }
 
+/// The last leg runs back beside the first one, and nears it, but ends long before the start of that.
+TEST(CornerRecords, EndNoSectionHalfWayToALegThatEndsBeforeIt) {
+    const Road road({{190, 1 / 900.0, 1 / 900.0}, {.length = 50, .corner = 1.5}, {.length = 50, .corner = 1.5}},
+                    {{290, 30, 30}});
+    EXPECT_FALSE(cornerRecords(road.alignment, road).left.front());
+}
+
 /// The edges of the outer legs meet beyond the start of the road.
 TEST(CornerRecords, EndHalfWayBetweenTheOuterLegsWhereTheRoadBeginsBesideTwoCorners) {
     const Road road({{.length = 0.3}, {.length = 12, .corner = -0.3}, {.length = 5, .corner = -2.05}}, {{17.3, 0, 8}});
