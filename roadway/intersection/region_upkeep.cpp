@@ -139,12 +139,7 @@ public:
     bool moveRegion(uint32_t b, const Region& wanted) {
         const auto r = corridor_.regionIndexFromGuid(b, wanted.guid);
         if (!r) return false;
-        auto added = corridor_.regionAddedStations(b, *r).value_or(AddedStations());
-        added.eraseIf([&](const AddedStation& each) {
-            return each.description == resourceText(addedByIntersection) &&
-                   std::ranges::none_of(wanted.addedStations, [&](double station) { return isAt(each, station); });
-        });
-        corridor_.setRegionAddedStations(b, *r, added);
+        if (wanted.type == RegionType::curbReturnSection) dropOldStations(b, wanted);
         const auto differs = [](const std::optional<RvcDbCorridor::RegionEnd>& end, double station) {
             return end->follows || std::abs(end->station - station) > corridorTolerance;
         };
@@ -201,6 +196,17 @@ private:
     static bool isAt(const AddedStation& added, double station) {
         constexpr double rounding = 1e-6;
         return added.description == resourceText(addedByIntersection) && std::abs(added.station - station) <= rounding;
+    }
+
+    /// Drops the stations that earlier layouts have added along a curb return, which has one region. They may lie
+    /// outside of that: when the curb return was laid anew, the ends of the region can even have changed places.
+    void dropOldStations(uint32_t b, const Region& wanted) {
+        AddedStations added = *corridor_.getBaselineAdditionalStations(b);
+        added.eraseIf([&](const AddedStation& each) {
+            return each.description == resourceText(addedByIntersection) &&
+                   std::ranges::none_of(wanted.addedStations, [&](double station) { return isAt(each, station); });
+        });
+        corridor_.setBaselineAddedStations(b, added);
     }
 
     /// Adds the stations that a region lacks.

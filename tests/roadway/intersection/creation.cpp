@@ -234,10 +234,16 @@ TEST_F(IntersectionCreation, FollowsItsRoadsAndKeepsWhatAUserChanged) {
     EXPECT_EQ(stretchesOf(wanted.corridorId), before);
     EXPECT_LT(missOf(id).inPlan, 1e-4);
 
-    // Corners of other angles have their added stations elsewhere.
-    for (const double direction : {1.8, 1.4})
+    // Corners of other angles have their added stations elsewhere, also where their regions did not reach the old ones.
+    for (const double direction : {1.8, 1.4}) {
+        {
+            const auto corridor = open<RvcDbCorridor>(wanted.corridorId, Access::write);
+            for (uint32_t b = 0; b < 4; ++b)
+                corridor->setRegionEndStation(b, 0, 1, false);
+        }
         open<RvcDbAlignment>(side, Access::write)->setPath({{0, -300}, direction, 0, {{600}}});
-    EXPECT_EQ(countAddedStations(), 4u);
+        EXPECT_EQ(countAddedStations(), 4u) << direction;
+    }
 
     open<RvcDbAlignment>(side, Access::write)->erase();
     EXPECT_TRUE(id.isErased()) << "a junction without its road is none";
