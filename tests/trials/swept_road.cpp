@@ -176,7 +176,10 @@ private:
         // Beside a cross-section that ends at a corner the ends of others lead straight there.
         const bool isStraight = isBent || kind_ == ElementKind::point || from_.endsAtCorner || to_.endsAtCorner;
         const auto at = [&](double share) { return isStraight ? ::between(a, b, share) : onRoad(a, b, share); };
-        sum_.add(between(at(shares_.start), at(shares_.end)));
+        const Amount swept = between(at(shares_.start), at(shares_.end));
+        sum_.add(swept);
+        // A path that runs back inside a sharp corner takes away from its solid, and alone is one itself.
+        if (kind_ == ElementKind::shape) sum_.atEnds += 2 * std::max(-swept.value, 0.0);
         if (isWhole()) return;
         // Nobody knows where a cross-section turns beside a corner, and in a bend it may stand a little askew when one
         // beside it was cut off there.
@@ -330,10 +333,7 @@ SweptRoad::Amount SweptRoad::between(const StationSpan& stretch, bool inPlan) co
             const StationSpan shares{std::clamp((stretch.start - start) / length, 0.0, 1.0),
                                      std::clamp((stretch.end - start) / length, 0.0, 1.0)};
             if (!(shares.end > shares.start)) continue;
-            Amount swept = Sweep(line_, rows[i - 1], rows[i], shares, kind_, inPlan).amount();
-            // A path that runs back inside a sharp corner takes away from its solid, and alone is one itself.
-            if (kind_ == ElementKind::shape) swept.atEnds += 2 * std::max(-swept.value, 0.0);
-            region.add(swept);
+            region.add(Sweep(line_, rows[i - 1], rows[i], shares, kind_, inPlan).amount());
         }
         region.value = std::abs(region.value); // all of it may lie behind the centre of a tight bend
         if (region.isFolded) region.unknown += region.value;
