@@ -405,7 +405,7 @@ private:
         return endSectionsIn(middle);
     }
     /// Ends sections half way between two legs that run back from a narrow end beside each other, each at its own
-    /// place, up to where the first one is too short to reach those of the other leg.
+    /// place, up to where the first one is too short to reach those of the other leg, or one leg ends.
     void endHalfWayBehind(size_t narrowEnd) {
         const Vertex& loop = line_[narrowEnd];
         const PlanVector before = sections_[line_[narrowEnd - 1].last].after,
@@ -417,38 +417,28 @@ private:
             return segmentCrossing(sections_[end.first].centre, end.place, loop.place,
                                    loop.place + away * SectionLine::widest, 1e-6);
         };
-        double parted =
-            std::min(lastReachOf(loop.first, -1, loop.place, away), lastReachOf(loop.last, 1, loop.place, away));
-        const auto forEachLeg = [&](auto endsLeg) {
-            for (const int step : {-1, 1}) // below 0 the number is greater than any other
-                for (size_t i = narrowEnd + step; i < line_.size() && line_[i].kind == Vertex::straightAcross;
-                     i += step)
-                    if (endsLeg(line_[i])) break;
-        };
-        forEachLeg([&](const Vertex& end) {
-            if (halfWay(end)) return false;
-            parted = std::min(parted, distanceOf(end.place));
-            return true;
-        });
-        forEachLeg([&](Vertex& end) {
-            const auto place = halfWay(end);
-            if (!place || distanceOf(*place) > parted + 1e-6) return true;
-            end.place = *place;
-            end.kind = Vertex::ownEnd;
-            return false;
-        });
+        const double parted =
+            std::min(reachOfLeg(loop.first - 1, -1, loop.place, away), reachOfLeg(loop.last + 1, 1, loop.place, away));
+        for (const int step : {-1, 1}) // below 0 the number is greater than any other
+            for (size_t i = narrowEnd + step; i < line_.size() && line_[i].kind == Vertex::straightAcross; i += step) {
+                Vertex& end = line_[i];
+                const auto place = halfWay(end);
+                if (!place || distanceOf(*place) > parted + 1e-6) break;
+                end.place = *place;
+                end.kind = Vertex::ownEnd;
+            }
     }
 
-    /// How far along a line the last section of a leg meets it, from a section on: where the road ends, or comes to
-    /// another corner.
-    double lastReachOf(size_t number, int step, const CxGePoint2d& from, const PlanVector& way) const {
-        const size_t leg = legOf(sections_[number]);
+    /// How far along a line the sections of a leg reach it, from one of them on: up to the first that is too short, or
+    /// to where the leg ends.
+    double reachOfLeg(size_t number, int step, const CxGePoint2d& from, const PlanVector& way) const {
         double reach = 0;
-        for (; number < sections_.size() && legOf(sections_[number]) == leg; number += step) { // below 0 it is greater
-            const Section& section = sections_[number];
-            const CxGePoint2d end = section.centre - section.after.perpendicular() * offsetAt(number);
-            if (const auto place = segmentCrossing(section.centre, end, from, from + way * SectionLine::widest, 1e-6))
-                reach = std::max(reach, way.dot(*place - from));
+        for (size_t i = number; i < sections_.size() && legOf(sections_[i]) == legOf(sections_[number]); i += step) {
+            const Section& section = sections_[i];
+            const CxGePoint2d end = section.centre - section.after.perpendicular() * offsetAt(i);
+            const auto place = segmentCrossing(section.centre, end, from, from + way * SectionLine::widest, 1e-6);
+            if (!place) break;
+            reach = way.dot(*place - from);
         }
         return reach;
     }
