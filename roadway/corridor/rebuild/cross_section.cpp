@@ -49,7 +49,7 @@ void countAlongLines(RvcRoadwayStateData& result, const CorridorBaseline& baseli
     count(result.getBaselineSubassemblyIds(""), station);
     for (const OffsetBaseline& offset : region.offsetBaselines)
         if (const auto* built = result.getAssemblyData().getOffsetBaselineByGuid(offset.key)) {
-            const auto beside = offsetStationBeside(offset, baseline, station);
+            const auto beside = offsetStationBeside(offset, ownLineOf(offset, baseline).get(), station);
             count(built->getSubassemblyIds(), beside.value_or(station));
         }
 }

@@ -122,6 +122,8 @@ StationRun::StationRun(const RvcImpCorridor& corridor, const CorridorBaseline& b
     context.regionStart = span.start;
     context.regionEnd = span.end;
     road_ = roadAround(baseline, region, alignment.get());
+    for (const OffsetBaseline& offset : region.offsetBaselines)
+        ownLines_.push_back(ownLineOf(offset, baseline));
 }
 
 RoadStretch StationRun::roadAt(double station) const {
@@ -198,7 +200,8 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     for (size_t i = 0; i < offsetStations_.size() && !ofStation.stops(RvcSubassemblyRunStatus::stopStation); ++i) {
         state_.context.identifier = region_.offsetBaselines[i].key;
         state_.context.road = roadAt(station);
-        offsetStations_[i] = applyOffsetAtStation(region_.offsetBaselines[i], baseline_, assembly_, request, ofStation);
+        offsetStations_[i] =
+            applyOffsetAtStation(region_.offsetBaselines[i], ownLines_[i].get(), assembly_, request, ofStation);
     }
     status.add(ofStation);
     RvcRoadwayStateData result = std::move(state_.data);
@@ -209,8 +212,8 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
 
 void StationRun::pass(double station) {
     offsetStations_.clear();
-    for (const OffsetBaseline& offset : region_.offsetBaselines)
-        offsetStations_.push_back(offsetStationBeside(offset, baseline_, station));
+    for (size_t i = 0; i < ownLines_.size(); ++i)
+        offsetStations_.push_back(offsetStationBeside(region_.offsetBaselines[i], ownLines_[i].get(), station));
 }
 
 void StationRun::followTransitions(double station, RvcRoadwayStateData& kept) const {

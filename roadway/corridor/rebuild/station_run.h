@@ -54,6 +54,7 @@ private:
     const ValueScope<RvcRoadwayStateData> oldData_;
     const ValueScope<RvcCurrentRoadwayState> oldContext_;
     const ValueScope<uint32_t> depth_;
+    std::vector<std::shared_ptr<const LineBeside>> ownLines_; // of the offset baselines of the region
     std::vector<std::optional<double>> offsetStations_;
 };
 

@@ -185,11 +185,11 @@ TEST_F(ApplyTest, OffsetBaselinesRunAlongTheirOwnAlignment) {
     offset.key = structure.findOffsetBaseline("Ditch")->guid;
     offset.range.followsStart = false;
     CorridorBaseline baseline(StationReferenceKind::plainStations, alignment);
-    baseline.profileId = profile;
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     const auto applyAt = [&](double station) {
         seen = {};
-        return applyOffsetAtStation(offset, baseline, *assembly, {station, alignment, profile, noTargets}, status);
+        return applyOffsetAtStation(offset, ownLineOf(offset, baseline).get(), *assembly,
+                                    {station, alignment, profile, noTargets}, status);
     };
     EXPECT_EQ(applyAt(49.999), std::nullopt) << "before its start";
     EXPECT_EQ(applyAt(50), 50);
