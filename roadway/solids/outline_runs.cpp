@@ -38,6 +38,16 @@ template <class Visit> static void forEachVertex(Outline& outline, const Visit& 
         forEachVertex(hole, visit);
 }
 
+void GapFiller::setPoints(const CxGePoint3dArray& before, const CxGePoint3dArray& now) {
+    if (before.size() == now.size())
+        for (size_t i = 0; i < now.size(); ++i)
+            pairs_.push_back({before[i], now[i]});
+    else if (before.size() == 1)
+        placeBefore_ = before.front();
+    else if (now.size() == 1)
+        placeNow_ = now.front();
+}
+
 void GapFiller::add(OutlineRuns& runs) {
     for (OutlineRun& run : runs.all()) {
         const size_t count = run.stations.size();

@@ -41,9 +41,9 @@ class GapFiller {
 public:
     GapFiller(double before, double now) : before_(before), now_(now) {}
 
-    /// Tells where the subassembly hangs at a station at which it draws nothing.
-    void setPlaceBefore(const CxGePoint3d& place) { placeBefore_ = place; }
-    void setPlaceNow(const CxGePoint3d& place) { placeNow_ = place; }
+    /// Tells where the points of the subassembly lie at both stations; for one at which it draws nothing, where it
+    /// hangs. When there are as many, each is the same point: a user may have removed only a link between them.
+    void setPoints(const CxGePoint3dArray& before, const CxGePoint3dArray& now);
     /// Adds the elements that may begin or end there, or go on.
     void add(OutlineRuns& runs);
     void fill();
@@ -56,7 +56,7 @@ private:
     bool prolong(OutlineRun& run);
 
     double before_, now_;
-    std::optional<CxGePoint3d> placeBefore_, placeNow_;
+    std::optional<CxGePoint3d> placeBefore_, placeNow_; // where it hangs, if it draws nothing there
     std::vector<Pair> pairs_;
     std::vector<OutlineRun*> loose_; // they have an outline at one of the stations only
 };

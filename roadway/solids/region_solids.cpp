@@ -219,12 +219,12 @@ public:
     RegionSolids sweep() {
         std::optional<double> before;
         for (; walk_.nextStation(); before = walk_.station()) {
-            const Places emptyBefore = std::exchange(empty_, {});
+            const Places placesBefore = std::exchange(places_, {});
             while (const PlacedSection* section = walk_.nextSection())
                 addSection(*section);
             for (Track& track : tracks_)
                 track.runs.goOn(walk_.station(), std::exchange(track.found, {}));
-            if (options_.codes && before) fillGaps(*before, emptyBefore);
+            if (options_.codes && before) fillGaps(*before, placesBefore);
         }
         result_.problems.hasNoSections = !before;
         // The main assembly baseline is the first line.
@@ -245,8 +245,7 @@ private:
         const SectionWalk::Line& line = walk_.lines()[section.line];
         if (!line.isInPlace() || (options_.only && line.owner.guid != options_.only->guid)) return;
         const RvcSubassemblyData& data = *section.data;
-        if (options_.codes && data.links().empty())
-            empty_.emplace(std::pair(section.line, section.subassembly), section.locationOf({}));
+        if (options_.codes) places_.emplace(std::pair(section.line, section.subassembly), placesOf(section));
         const OutlineMaker outlines(section, options_);
         for (uint32_t i = 0; i < data.shapeCount(); ++i) {
             std::vector<BoundaryDefect> defects;
@@ -284,19 +283,29 @@ private:
         track->found.push_back(std::move(*outline));
     }
 
-    /// Where subassemblies hang that draw nothing at a station, by line and subassembly. Only for what is cut.
-    using Places = std::map<std::pair<uint32_t, CxDbObjectId>, CxGePoint3d>;
+    /// The places of points at a station, by line and subassembly. Only for what is cut.
+    using Places = std::map<std::pair<uint32_t, CxDbObjectId>, CxGePoint3dArray>;
+
+    /// The places of all points; where the subassembly draws no links, that where it hangs.
+    static CxGePoint3dArray placesOf(const PlacedSection& section) {
+        if (section.data->links().empty()) return {section.locationOf({})};
+        CxGePoint3dArray places;
+        for (const RvcSubassemblyPointData& point : section.data->points())
+            places.push_back(section.locationOf(point));
+        return places;
+    }
 
     /// Lets what a subassembly draws at one of two stations only grow up to that.
-    void fillGaps(double before, const Places& emptyBefore) {
+    void fillGaps(double before, const Places& placesBefore) {
         std::map<Places::key_type, GapFiller> gaps;
         for (Track& track : tracks_) {
             const Places::key_type key(track.line, track.element.subassembly);
             gaps.try_emplace(key, before, walk_.station()).first->second.add(track.runs);
         }
         for (auto& [key, gap] : gaps) {
-            if (const auto place = emptyBefore.find(key); place != emptyBefore.end()) gap.setPlaceBefore(place->second);
-            if (const auto place = empty_.find(key); place != empty_.end()) gap.setPlaceNow(place->second);
+            const auto there = placesBefore.find(key);
+            const auto here = places_.find(key);
+            if (there != placesBefore.end() && here != places_.end()) gap.setPoints(there->second, here->second);
             gap.fill();
         }
     }
@@ -341,7 +350,7 @@ private:
     RegionSolids result_;
     std::vector<Track> tracks_; // a few, in the order of their first station
     std::map<std::tuple<uint32_t, ElementKind, std::vector<std::string>>, uint32_t> occurrences_;
-    Places empty_;
+    Places places_;
 };
 
 } // namespace

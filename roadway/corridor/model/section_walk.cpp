@@ -180,6 +180,7 @@ void SectionWalk::stayNear(const StationSpan& stretch) {
 bool SectionWalk::nextStation() {
     next_ = end_;
     sections_ = {};
+    isAtMissing_ = true;
     if (next_ == stations_.size()) return false;
     end_ = endOfStation(next_);
     const double station = stations_[next_].station;
@@ -194,7 +195,9 @@ bool SectionWalk::nextResult() {
         ++next_;
     if (next_ == end_) return false;
     const Station& station = stations_[next_++];
-    Layout& layout = layouts_[station.layout];
+    isAtMissing_ = false;
+    layout_ = station.layout;
+    Layout& layout = layouts_[layout_];
     for (size_t i = 0; i < layout.lines.size(); ++i)
         if (layout.lines[i] != noLine) lines_[layout.lines[i]].placement.setOwnProfile(layout.profiles[i]);
     sections_ = layout.sections.place(*station.result);
@@ -203,6 +206,18 @@ bool SectionWalk::nextResult() {
     const double room = end_ < stations_.size() ? stations_[end_].station - station.station : PlanBox::nowhere;
     placed_.seam = lines_[0].placement.direction() * (station.isBehindBorder ? std::min(seam_, room / 2) : 0);
     ++placed_.result;
+    return true;
+}
+
+bool SectionWalk::nextMissing() {
+    if (!withMissing_ || std::exchange(isAtMissing_, true)) return false;
+    const Station& station = stations_[next_ - 1];
+    // A removed one is no member any more, but of the structure at other stations.
+    const auto membersOf = [&](const Layout& layout) {
+        return layout.region == station.region ? layout.sections.members().size() : 0;
+    };
+    layout_ = static_cast<uint32_t>(std::ranges::max_element(layouts_, {}, membersOf) - layouts_.begin());
+    sections_ = layouts_[layout_].sections.place(*station.result);
     return true;
 }
 
@@ -215,16 +230,16 @@ static bool canStand(const PlacedSection& section) {
 }
 
 const PlacedSection* SectionWalk::nextSection() {
-    while (!sections_.empty() || nextResult()) {
+    while (!sections_.empty() || nextMissing() || nextResult()) {
         if (sections_.empty()) continue;
         const SectionLayout::Section& section = sections_.front();
         sections_ = sections_.subspan(1);
         const Station& station = stations_[next_ - 1];
-        const Layout& layout = layouts_[station.layout];
+        const Layout& layout = layouts_[layout_];
         const auto& member = layout.sections.members()[section.member];
         placed_.line = layout.lines[member.baseline];
         static const RvcSubassemblyData nothing;
-        placed_.data = section.data ? section.data : withMissing_ ? &nothing : nullptr;
+        placed_.data = !isAtMissing_ ? section.data : section.data ? nullptr : &nothing;
         if (!placed_.data || placed_.line == noLine || !lines_[placed_.line].placement.isPlaced()) continue;
         placed_.usesRunParams = station.result->has(RvcRoadwayStateData::usesRunParams);
         placed_.subassembly = member.id;

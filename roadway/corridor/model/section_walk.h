@@ -98,7 +98,8 @@ public:
     /// half the way to the next station, where that is less.
     void setSeam(double width) { seam_ = width; }
 
-    /// Gives an empty cross-section where a subassembly has drawn none: at the place where it hangs.
+    /// Gives an empty cross-section where a subassembly has drawn none, or a user has removed it: at the place where it
+    /// hangs at other stations. These come last.
     void includeMissing() { withMissing_ = true; }
 
     /// Leaves out all stations but those in a stretch, the last one before it and the first one behind it. Call it
@@ -139,14 +140,17 @@ private:
     uint32_t lineOf(const FeatureLineOwner& owner);
     void numberGroups();
     bool nextResult();
+    /// Goes on to the places of those subassemblies that have drawn nothing for the present result.
+    bool nextMissing();
 
     const CorridorBaseline& baseline_;
     std::vector<Station> stations_;
     std::vector<Layout> layouts_;
     std::vector<Line> lines_;
     double seam_ = 0;
-    bool withMissing_ = false;
+    bool withMissing_ = false, isAtMissing_ = false;
     size_t next_ = 0, end_ = 0;                        // the results at the present station that are left
+    uint32_t layout_ = 0;                              // by which the present result is placed
     std::span<const SectionLayout::Section> sections_; // of the present result that are left
     PlacedSection placed_;
 };

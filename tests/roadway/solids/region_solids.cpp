@@ -319,18 +319,28 @@ TEST_F(RegionSolidsTest, HaveOneLinkBetweenTwoLayersWhenTheyAreCut) {
     EXPECT_EQ(data.linkCount(), 7u);
 }
 
-// A link that a user removes by hand opens its shape at that station.
-TEST_F(RegionSolidsTest, AreCutAsTheyAreBehindAStationThatLacksOne) {
+// A link that a user removes by hand opens its shape at that station, and a subassembly leaves nothing there.
+TEST_F(RegionSolidsTest, AreCutBesideAStationAtWhichAUserHasRemovedSomething) {
     addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double station) {
         addShape(section, {{0, 0}, {4, 0}, {4, -0.3}, {0, -0.3}}, "Base");
         addShape(section, {{0, -0.3}, {4, -0.3}, {4, -0.5}, {0, -0.5}}, "Subbase");
         section.addLinkWithCodes(section.addPoint(4, 0), section.addPoint(8, -2), "Slope");
         if (station == 50) section.shape(0)->linkIndices.resize(3);
     });
-    const auto line = cutLinePieces(std::vector<CxGePoint2d>{{65, 10}, {65, -10}});
-    const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, line).section;
-    ASSERT_TRUE(section);
-    EXPECT_EQ(section->getSubassemblyData(lane)->shapeCount(), 2u);
+    CorridorRegion& region = model.baselines[0].regions[0];
+    region.dataAtStationForWrite(90)->removeSubassemblyData(lane);
+    const auto areaAt = [&](double station) {
+        const auto line = cutLinePieces(std::vector<CxGePoint2d>{{station, 10}, {station, -10}});
+        const auto section = cutRegion(model.baselines[0], 0, "", {40, 100}, line).section;
+        const RvcSubassemblyData* data = section ? section->getSubassemblyData(lane) : nullptr;
+        double area = 0;
+        for (uint32_t i = 0; data && i < data->shapeCount(); ++i)
+            area += data->shapeArea(i);
+        return area;
+    };
+    EXPECT_NEAR(areaAt(55), 4 * 0.5, 1e-9);
+    EXPECT_NEAR(areaAt(65), 4 * 0.5, 1e-9);
+    EXPECT_NEAR(areaAt(85), 4 * 0.5 / 4, 1e-9) << "half as wide and as high";
 }
 
 TEST_F(RegionSolidsTest, AreSweptOnceForLinesThatCutTheSameStretch) {
