@@ -74,17 +74,24 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
             const bool isBehindBorder = startOwners[region] != region;
             const bool hasPathBefore = isBehindBorder && !baseline.regions[startOwners[region]].offsetBaselines.empty();
             std::vector<Section> sections;
-            for (SectionWalk walk(baseline, region); walk.nextStation();) {
+            SectionWalk walk(baseline, region);
+            walk.includeMissing();
+            while (walk.nextStation()) {
                 Section& added = sections.emplace_back(Section{walk.station()});
                 while (const PlacedSection* placed = walk.nextSection()) {
+                    added.places.push_back(placed->locationOf({}).inPlan());
+                    for (const RvcSubassemblyPointData& point : placed->data->points())
+                        added.places.push_back(placed->locationOf(point).inPlan());
                     added.ways[placed->line] = placed->placement->direction();
                     if (placed->placement->hasOwnAlignment()) added.ownLines.insert(placed->line);
+                    const Row::key_type key(placed->line, placed->subassembly);
                     for (const RvcSubassemblyLinkData& link : placed->data->links())
                         if (link.codes.contains(code))
                             for (size_t i = 1; i < link.pointIndices.size(); ++i)
-                                added.links[{placed->line, placed->subassembly}].push_back(
+                                added.links[key].push_back(
                                     {placed->locationOf(*placed->data->point(link.pointIndices[i - 1])),
                                      placed->locationOf(*placed->data->point(link.pointIndices[i]))});
+                    if (added.links.contains(key)) added.pointCounts[key] = placed->data->pointCount();
                 }
             }
             for (size_t i = 0; i < sections.size(); ++i) {
@@ -101,9 +108,8 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
 }
 
 bool LaidRoad::areAlike(const Section& a, const Section& b) {
-    return std::ranges::equal(a.links, b.links, [](const auto& one, const auto& other) {
-        return one.first == other.first && one.second.size() == other.second.size();
-    });
+    const auto haveAsMany = [](const auto& one, const auto& other) { return one.second.size() == other.second.size(); };
+    return a.pointCounts == b.pointCounts && std::ranges::equal(a.links, b.links, haveAsMany);
 }
 
 std::vector<LaidRoad::Link> LaidRoad::continuationOf(const Section& next, const Row::key_type& key, size_t place,
@@ -152,11 +158,8 @@ void LaidRoad::lay(const Section& before, const Section& behind, bool beginsRegi
     const double length = behind.station - before.station, way = std::min(beside, length / 2);
     thicken(before, behind, way);
     thicken(behind, before, -way);
-    CxGePoint2dArray around;
-    for (const Section* section : {&before, &behind})
-        for (const auto& [key, links] : section->links)
-            for (const Link& link : links)
-                around.insert(around.end(), {link.from.inPlan(), link.to.inPlan()});
+    CxGePoint2dArray around = before.places;
+    around.insert(around.end(), behind.places.begin(), behind.places.end());
     if (!around.empty()) unknown_.push_back(around);
 }
 

@@ -52,8 +52,10 @@ private:
     struct Section {
         double station = 0;
         Row links;
-        std::map<uint32_t, CxGeVector3d> ways; // in which the lines run
-        std::set<uint32_t> ownLines;           // those of paths that have an alignment
+        std::map<Row::key_type, uint32_t> pointCounts; // of those with such links
+        std::map<uint32_t, CxGeVector3d> ways;         // in which the lines run
+        std::set<uint32_t> ownLines;                   // those of paths that have an alignment
+        std::vector<CxGePoint2d> places;               // of all points, and where subassemblies hang that have none
     };
     static bool areAlike(const Section& a, const Section& b);
     /// The links of a neighbouring cross-section to which the road may lead from one: that in its place, all of the

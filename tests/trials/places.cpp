@@ -95,8 +95,12 @@ private:
             told += formatText(" %.4f", elevation);
         return told;
     }
+    CxGePoint2d placeAt(double offset) const {
+        return left_ + (right_ - left_) * ((offset - start_) / (end_ - start_));
+    }
+    bool isOnRoad(double offset) const { return !road_.at(placeAt(offset)).layers.empty(); }
     std::string compareAt(double offset, const std::vector<Piece>& shown, const CorridorSurface* surface) const {
-        const CxGePoint2d place = left_ + (right_ - left_) * ((offset - start_) / (end_ - start_));
+        const CxGePoint2d place = placeAt(offset);
         LaidRoad::Answer answer = road_.at(place);
         // Between cross-sections a surface has triangles of its own, where the road lies over itself it shows only one
         // layer, and at a border the region that ends there as far as that reaches.
@@ -110,6 +114,12 @@ private:
             for (LaidRoad::Layer& layer : answer.layers)
                 std::tie(layer.low, layer.high) = std::pair(low, high);
         }
+        // Its triangles span the gap that a part of the road leaves when it is moved away from the next one or the
+        // axis.
+        const auto isHeldAt = [&](double side) { return side * offset < 0 || isOnRoad(side); };
+        if (surface && answer.layers.empty() && isHeldAt(offset - RandomRoad::moved) &&
+            isHeldAt(offset + RandomRoad::moved))
+            return {};
         std::vector<double> found;
         for (const Piece& piece : shown)
             if (const auto elevation = piece.at(offset)) found.push_back(*elevation);
@@ -303,7 +313,11 @@ std::string playPlaces(Choices& choices) {
         choices.tell("The drawing is in feet");
     }
     const RandomRoad road(drawing, choices,
-                          {.hasCorners = true, .hasTightBends = true, .hasPaths = true, .hasSurfaces = true});
+                          {.hasCorners = true,
+                           .hasTightBends = true,
+                           .hasPaths = true,
+                           .hasSurfaces = true,
+                           .hasEdits = choices.oneIn(2)});
     const std::vector<double> stations = road.stations();
     if (stations.empty()) return "A region was not built.";
     const auto corridor = open<RvcDbCorridor>(road.corridor, Access::read);

@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/subassembly/subassembly.h"
+#include "roadway/transitions/transition.h"
 #include "sample/assembly_builder.h"
 
 #include <algorithm>
@@ -169,9 +170,72 @@ void layPath(RvcDbCorridor& corridor, Choices& choices, uint32_t region, const S
     choices.tell(formatText("The path runs on its own line from %.4f to %.4f", from, to));
 }
 
-/// Gives a corridor the surfaces of its pavement and of the formation, as wide as the works.
-void addSurfaces(RvcDbCorridor& corridor, Choices& choices) {
-    const bool areBreaklines = !choices.oneIn(2);
+/// Lets the road lean more and more up to a station, and less behind it.
+void lean(Choices& choices, const SampleRoad& road, double length) {
+    const double station = choices.between(length / 2, length - 1, 9), slope = choices.between(0.02, 0.06, 4);
+    constexpr std::pair<int, const char*> axes[]{{AxisOfRotation::centre, "its centre"},
+                                                 {AxisOfRotation::leftEdge, "its left edge"},
+                                                 {AxisOfRotation::rightEdge, "its right edge"}};
+    const auto& [axis, told] = choices.oneOf(axes);
+    const CrossSlopes crown{.outsideLane = -0.02}, left{.outsideLane = -slope}, right{.outsideLane = slope};
+    open<RvcDbAlignment>(road.alignment, Access::write)
+        ->setSuperelevation(
+            {.stations = {{0, 0, crown, crown}, {station, 0, left, right}, {length, 0, crown, crown}}, .mode = axis});
+    choices.tell(formatText("It turns about %s and leans by %g at %.4f", told, slope, station));
+}
+
+/// Lets the first lane of a region change its width along a stretch.
+void widen(RvcDbCorridor& corridor, Choices& choices) {
+    const auto region = static_cast<uint32_t>(choices.below(*corridor.regionCount(0)));
+    const CorridorBaseline& baseline = corridor.imp().baselines[0];
+    const StationSpan span = baseline.regionSpan(region);
+    const double start = choices.between(span.start, span.end - 10, 7), end = choices.between(span.end, start + 5, 5),
+                 width = choices.between(3, 7, 8);
+    constexpr std::array forms{RvcTransitionType::linear, RvcTransitionType::parabolicIn};
+    RvcCorridorTransitionGroup group;
+    group.baseline = baseline.guid;
+    group.saByRegion.emplace(baseline.regions[region].stations.guid,
+                             baseline.regions[region].assemblyData.getSubassemblyIds().front());
+    group.transitions = {{.param = "Width",
+                          .startStation = start,
+                          .endStation = end,
+                          .startValue = 4.0,
+                          .endValue = width,
+                          .transitionType = choices.oneOf(forms)}};
+    corridor.setTransitionGroups(baseline.guid, {group});
+    choices.tell(formatText("The first lane of region %u widens from 4 to %g between %.4f and %.4f", region + 1, width,
+                            start, end));
+}
+
+/// Changes a cross-section by hand.
+void changeSection(RvcDbCorridor& corridor, Choices& choices) {
+    struct Change {
+        const char* told;
+        void (*make)(RvcDbCorridor& corridor, const RvcDbCorridor::StationElement& firstLink);
+    };
+    static constexpr Change changes[]{
+        {"has another point on its first link",
+         [](auto& corridor, auto& link) { corridor.splitLinkAtStation(link, "Mine"); }},
+        {"lies 0.3 higher", [](auto& corridor, auto& link) { corridor.movePointsAtStation(link, {}, 0, 0.3); }},
+        {"lies farther to the right",
+         [](auto& corridor, auto& link) { corridor.movePointsAtStation(link, {}, RandomRoad::moved, 0); }},
+        {"lacks its first link", [](auto& corridor, auto& link) { corridor.removeLinkAtStation(link); }},
+        {"is removed", [](auto& corridor, auto& link) { corridor.removeSubassemblyAtStation(link); }},
+    };
+    const auto number = static_cast<uint32_t>(choices.below(*corridor.regionCount(0)));
+    const CorridorRegion& region = corridor.imp().baselines[0].regions[number];
+    const CxDbObjectIdArray parts = region.assemblyData.getSubassemblyIds();
+    const double station = std::next(region.stationData().begin(), choices.below(region.stationData().size()))->first;
+    const size_t part = choices.below(parts.size());
+    const Change& change = choices.oneOf(changes);
+    change.make(corridor, {0, station, parts[part], 0, number});
+    choices.tell(formatText("At %.6f in region %u part %zu %s", station, number + 1, part + 1, change.told));
+}
+
+/// Gives a corridor the surfaces of its pavement and of the formation, as wide as the works. Links that are no
+/// breaklines are only points: where a road changes, triangles pass over them.
+void addSurfaces(RvcDbCorridor& corridor, Choices& choices, const RandomRoad::Kind& kind) {
+    const bool areBreaklines = kind.hasEdits || !choices.oneIn(2);
     choices.tell(areBreaklines ? "Links are breaklines" : "Links are no breaklines");
     for (const auto& [name, code] : {std::pair{"Finished road", "Top"}, {"Formation", "Datum"}}) {
         const uint32_t surface = corridor.addSurface(name) - 1;
@@ -217,8 +281,14 @@ RandomRoad::RandomRoad(CxDbDatabase& drawing, Choices& choices, const Kind& kind
         aim(*made, i, "Rock", rock, {"DaylightRockCut"});
         layPath(*made, choices, i, road);
     }
-    if (kind.hasSurfaces) addSurfaces(*made, choices);
+    if (kind.hasSurfaces) addSurfaces(*made, choices, kind);
+    if (kind.hasEdits && choices.oneIn(2)) lean(choices, road, length);
+    if (kind.hasEdits && choices.oneIn(2)) widen(*made, choices);
     made->rebuildAll(true);
+    for (size_t count = kind.hasEdits ? choices.below(3) : 0; count > 0; --count) {
+        changeSection(*made, choices);
+        made->rebuildAll(false);
+    }
     made.close();
 
     sampleLines_ = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road.alignment))->objectId();

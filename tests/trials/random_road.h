@@ -23,7 +23,10 @@ struct RandomRoad {
         bool hasPaths = false;      // beside it, on offset baselines
         bool hasSurfaces = false;
         bool hasHills = false;
+        bool hasEdits = false; // it may lean, its lanes may widen, and cross-sections are changed by hand
     };
+
+    static constexpr double moved = 0.4; // how far an edit moves a part of a cross-section aside
 
     /// Makes a road and tells what it is like.
     RandomRoad(CxDbDatabase& drawing, Choices& choices) : RandomRoad(drawing, choices, Kind{}) {}
