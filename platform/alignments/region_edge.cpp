@@ -251,7 +251,8 @@ private:
         double widest = 0;
         for (size_t i = loop.first; i <= loop.last; ++i)
             widest = std::max(widest, std::abs(offsetAt(i)));
-        return std::max(first - loop.start, loop.station - corners_[last.leg - 1].station) > cornerReach / 2 * widest;
+        return std::max(first - loop.start, loop.station - corners_[last.leg - 1].station) >
+               widest * std::tan(Corner::largestTurn / 2);
     }
 
     /// Where the sections of a loop end. Near the end of the alignment its sides may meet beyond that: then they end

@@ -240,6 +240,11 @@ TEST(CornerRecords, EndNoSectionFarFromACornerBehindWhichTheRoadTurnsBack) {
     Road widening({{.length = 200}, {18, curvature, curvature}, {.length = 250, .corner = -1.5}}, {{468, 0, 11}});
     widening.widths.back().right = 30;
     EXPECT_FALSE(cornerRecords(widening.alignment, widening).right[320]);
+    // The edges meet a little farther off than those around the sharpest corner.
+    Road curved({{50, 1 / 300.0, 1 / 300.0}, {18, 1 / 12.0, 1 / 12.0}, {50, -1 / 300.0, -1 / 300.0, 1.5}, {100}},
+                {{218, 9.952, 0}});
+    curved.where = {0, 10, 20, 30, 40, 50, 60, 68, 70, 80, 90, 100, 110, 118, 120, 218};
+    EXPECT_FALSE(cornerRecords(curved.alignment, curved).left[1]);
     // Behind the bend a slight corner turns the road the other way again.
     Road hairpin({{.length = 153.1}, {21.7, 1 / 7.0, 1 / 7.0}, {.length = 100, .corner = -0.31}}, {});
     hairpin.where = {0, 47.6, 69.6, 69.6, 147.6, 153.1, 172.6, 174.8, 274.8};
