@@ -293,9 +293,12 @@ private:
             const Section& section = sections_[number];
             const double width = std::abs(offsetAt(number));
             const auto [start, end] = reachAround(number);
+            const auto isWithin = [start, end](const Corner& each) {
+                return start < each.station && each.station < end;
+            };
             if (!corridor_.endsAtTarget(std::clamp(number, region_.first, region_.second), side_ > 0) ||
-                isNearOthers(section, width) || sections_[section.first].station > start ||
-                sections_[section.last].station < end)
+                isNearOthers(section, width) || std::ranges::count_if(corners_, isWithin) > 1 ||
+                sections_[section.first].station > start || sections_[section.last].station < end)
                 return false;
             if (section.isLast) return true;
         }

@@ -245,6 +245,10 @@ TEST(CornerRecords, EndNoSectionFarFromACornerBehindWhichTheRoadTurnsBack) {
                 {{218, 9.952, 0}});
     curved.where = {0, 10, 20, 30, 40, 50, 60, 68, 70, 80, 90, 100, 110, 118, 120, 218};
     EXPECT_FALSE(cornerRecords(curved.alignment, curved).left[1]);
+    // The sections of the bend reach over that of the corner, and its target lies beside the other leg.
+    Road aiming({{.length = 60}, {50, -1 / 20.0, -1 / 20.0}, {.length = 60, .corner = -0.5}}, {{170, 0, 37}});
+    aiming.aims = true;
+    EXPECT_FALSE(cornerRecords(aiming.alignment, aiming).right[118]);
     // Behind the bend a slight corner turns the road the other way again.
     Road hairpin({{.length = 153.1}, {21.7, 1 / 7.0, 1 / 7.0}, {.length = 100, .corner = -0.31}}, {});
     hairpin.where = {0, 47.6, 69.6, 69.6, 147.6, 153.1, 172.6, 174.8, 274.8};
