@@ -113,6 +113,18 @@ Assignment bestAssignment(const AlignmentCurve& road, const std::vector<double>&
     return assigned;
 }
 
+/// The station of the nearest leg in a range of the road to which a place of a line can belong, or of the one to which
+/// it was assigned.
+double nearestLeg(const AlignmentCurve& road, const Foot& assigned, const std::vector<Foot>& feet, double low,
+                  double high) {
+    const Foot* nearest = &assigned;
+    for (const Foot& other : feet)
+        if (other.station >= low && other.station <= high && std::abs(other.offset) < std::abs(nearest->offset) &&
+            areLegs(road, assigned, other))
+            nearest = &other;
+    return nearest->station;
+}
+
 /// The place of a stretch of road that is nearest to another one, and how far that lies away.
 struct NearPlace : StationOffset {
     double distance;
@@ -143,20 +155,23 @@ LineBeside::LineBeside(const AlignmentCurve& road, const AlignmentCurve& line, c
     const std::vector<Foot>& assigned = isReversed_ ? against.feet : along.feet;
     for (size_t i = 0; i < places.size(); ++i)
         places_.push_back({places[i], assigned[i].station});
+    const auto takeNearestLeg = [&](size_t i, double low, double high) {
+        places_[i].onRoad = nearestLeg(road, assigned[i], feet[i], low, high);
+    };
+    // A line that begins or ends with its part of the road does so also where it soon runs along with another leg.
+    constexpr double together = 10, rounding = 1e-3;
+    for (const size_t i : {size_t(0), places.size() - 1}) {
+        const double end = (i == 0) != isReversed_ ? owner.start : owner.end,
+                     near = std::clamp(assigned[i].station, end - together, end + together);
+        takeNearestLeg(i, std::min(end, near) - rounding, std::max(end, near) + rounding);
+    }
     // The way with the fewest jumps may stay beside a leg for longer than that is the nearest one.
     const auto [start, end] = std::minmax(places_.front().onRoad, places_.back().onRoad);
     for (size_t i = 1; i + 1 < places.size(); ++i) {
         const Place &before = places_[i - 1], &behind = places_[i + 1];
         const double around = behind.onLine - before.onLine; // farther off the line only comes near to another part
-        const double low = std::max(std::min(before.onRoad, behind.onRoad) - around, start),
-                     high = std::min(std::max(before.onRoad, behind.onRoad) + around, end);
-        double nearest = std::abs(assigned[i].offset);
-        for (const Foot& other : feet[i])
-            if (other.station >= low && other.station <= high && std::abs(other.offset) < nearest &&
-                areLegs(road, assigned[i], other)) {
-                nearest = std::abs(other.offset);
-                places_[i].onRoad = other.station;
-            }
+        takeNearestLeg(i, std::max(std::min(before.onRoad, behind.onRoad) - around, start),
+                       std::min(std::max(before.onRoad, behind.onRoad) + around, end));
     }
     const auto [low, high] = std::ranges::minmax(places_, {}, &Place::onRoad);
     passed_ = {low.onRoad, high.onRoad};

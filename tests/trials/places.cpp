@@ -261,26 +261,14 @@ std::string findBrokenPath(const RvcDbAlignment& road, const CorridorRegion& reg
         return beside.planDistanceTo(*line->pointAt(line->startStation())) < 1e-6 ||
                beside.planDistanceTo(*line->pointAt(line->endStation())) < 1e-6;
     };
-    const auto runsBesideRoadAt = [&](double end) { // and does not come there askew
-        const AlignmentFrame there = *line->frameAt(end);
-        return std::ranges::any_of(road.curve().feetOf(there.point), [&](const StationOffset& foot) {
-            const auto onRoad = road.pointAt(foot.station);
-            return onRoad && std::abs(foot.offset - offset) < 1e-6 &&
-                   std::abs((there.point - *onRoad).dot(there.direction)) < 1e-6;
-        });
-    };
     StationSpan span{path.stationValues.begin()->first, path.stationValues.rbegin()->first};
     const double first = region.stationData().begin()->first, last = region.stationData().rbegin()->first;
-    // Else it cuts a bend, and may end within that.
-    if (road.curve().parallel(first, last, offset) && runsBesideRoadAt(line->startStation()) &&
-        runsBesideRoadAt(line->endStation())) {
-        const double from = path.stationValues.begin()->second, to = path.stationValues.rbegin()->second;
-        if (from > 0.001 || to < line->endStation() - 0.001)
-            return formatText("The path ends at %.4f, but is there only from %.4f to %.4f", line->endStation(), from,
-                              to);
+    const double from = path.stationValues.begin()->second, to = path.stationValues.rbegin()->second;
+    if (from > 0.001 || to < line->endStation() - 0.001)
+        return formatText("The path ends at %.4f, but is there only from %.4f to %.4f", line->endStation(), from, to);
+    if (road.curve().parallel(first, last, offset)) // else it cuts a bend, and may run along with another leg
         for (const auto& [station, result] : region.stationData())
             if (isAcrossFromEnd(station)) span = {std::min(span.start, station), std::max(span.end, station)};
-    }
     double reached = 0;
     for (const auto& [station, result] : region.stationData()) {
         if (station < span.start || station > span.end) continue;

@@ -350,6 +350,12 @@ TEST(LineBeside, StaysWithItsPartOfTheRoadAlsoWhereAnotherOneRunsAlongWithThePat
     EXPECT_NEAR(path.at(40).value_or(-1), std::hypot(40, 20), 1e-6);
 }
 
+TEST(LineBeside, BeginsWithItsPartOfTheRoadAlsoWhereItSoonRunsAlongWithAnotherLeg) {
+    const AlignmentCurve road({{0, 0}, 0, 0, {{115}, {18, 1 / 12.0, 1 / 12.0}, {50}}});
+    const AlignmentCurve path(AlignmentPath::through(std::vector<PlanVertex>{{{92, 35}}, {{95, 52}}, {{96, 63}}}));
+    EXPECT_NEAR(LineBeside(road, path, {92, road.endStation()}).at(92).value_or(-1), 0, 1e-6);
+}
+
 TEST(LineBeside, FacesAPathToWhichItsOtherLegIsNearer) {
     // The road turns to the left and comes back between its first leg and the path beside that.
     const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {20 * pi, 0.05, 0.05}, {100}}}), path({{0, 50}, 0, 0, {{100}}});
