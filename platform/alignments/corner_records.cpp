@@ -130,8 +130,7 @@ public:
 private:
     CxGePoint2d endOf(size_t number) const {
         if (ends_[number]) return ends_[number]->point;
-        const Section& section = sections_[number];
-        return section.centre - section.after.perpendicular() * offsets_[number];
+        return sections_[number].endAt(offsets_[number]);
     }
 
     /// A section that may lean over narrower ones before or behind it.

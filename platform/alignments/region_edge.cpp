@@ -33,7 +33,8 @@ public:
           ends_(of.ends),
           side_(of.isLeft ? 1 : -1) {
         for (size_t i = of.first; i <= of.last; ++i)
-            reach_ = std::max(reach_, cornerReach * of.offsets[i] * -side_);
+            widest_ = std::max(widest_, of.offsets[i] * -side_);
+        reach_ = cornerReach * widest_;
         takeCorners(of.corners);
     }
 
@@ -57,21 +58,17 @@ private:
         const double far = 3 * reach_; // beyond this none matters
         const auto start = std::ranges::lower_bound(all, sections_[first].station - far, {}, &Corner::station),
                    end = std::ranges::upper_bound(all, sections_[last].station + far, {}, &Corner::station);
-        const double widest = reach_ / cornerReach * -side_;
         std::copy_if(start, end, std::back_inserter(corners_),
-                     [widest](const Corner& corner) { return corner.isFor(widest); });
+                     [this](const Corner& corner) { return corner.isFor(widest_ * -side_); });
     }
 
     void add(size_t number) {
         const Section& section = sections_[number];
         const double offset = offsetAt(number);
-        const auto across = [&](const PlanVector& direction, double distance) {
-            return section.centre - direction.perpendicular() * distance;
-        };
         const bool isAtCorner = section.turn != 0;
         // A section at a corner has a vertex on the leg that ends there and one on the leg that begins there; elsewhere
         // both are the same.
-        const Vertex before{.place = across(section.before, offset),
+        const Vertex before{.place = section.centre - section.before.perpendicular() * offset,
                             .station = section.station,
                             .arrival = section.heading,
                             .heading = section.heading,
@@ -80,7 +77,7 @@ private:
                             .last = number,
                             .kind = isAtCorner ? Vertex::ownEnd : Vertex::straightAcross};
         Vertex behind = before;
-        behind.place = across(section.after, offset);
+        behind.place = section.endAt(offset);
         behind.arrival = behind.heading += section.turn;
         behind.leg += isAtCorner;
         behind.kind = Vertex::straightAcross;
@@ -313,8 +310,9 @@ private:
         // Those that reach over the line of the corner have looked for their ends along it.
         const auto reachesOver = [&](size_t i) {
             const double offset = offsetAt(i);
-            const CxGePoint2d centre = sections_[i].centre, end = centre - sections_[i].after.perpendicular() * offset;
-            return segmentCrossing(centre, end, section.centre, onCornerLine(section, offset), 0).has_value();
+            return segmentCrossing(sections_[i].centre, sections_[i].endAt(offset), section.centre,
+                                   onCornerLine(section, offset), 0)
+                .has_value();
         };
         for (size_t i = number; section.isFirst && i-- > section.first && reachesOver(i);)
             start = std::min(start, sections_[i].station - onCorner);
@@ -380,7 +378,7 @@ private:
     /// The place that lies equally far from a leg, the one before and the one behind, if the road turns back at the
     /// corners between them and is too wide for the leg: then the edges of the other two meet far off, or never.
     std::optional<CxGePoint2d> middleOf(size_t corner, double offset) const {
-        if (!isNearTheOneBefore(corner, reach_ / cornerReach)) return {};
+        if (!isNearTheOneBefore(corner, widest_)) return {};
         const Corner &first = corners_[corner - 1], &last = corners_[corner];
         const CxGePoint2d start = first.point.inPlan(), end = last.point.inPlan();
         const PlanVector leg = (end - start) * (1 / start.distanceTo(end));
@@ -438,9 +436,8 @@ private:
     double reachOfLeg(size_t number, int step, const CxGePoint2d& from, const PlanVector& way) const {
         double reach = 0;
         for (size_t i = number; i < sections_.size() && legOf(sections_[i]) == legOf(sections_[number]); i += step) {
-            const Section& section = sections_[i];
-            const CxGePoint2d end = section.centre - section.after.perpendicular() * offsetAt(i);
-            const auto place = segmentCrossing(section.centre, end, from, from + way * SectionLine::widest, 1e-6);
+            const auto place = segmentCrossing(sections_[i].centre, sections_[i].endAt(offsetAt(i)), from,
+                                               from + way * SectionLine::widest, 1e-6);
             if (!place) break;
             reach = way.dot(*place - from);
         }
@@ -453,7 +450,8 @@ private:
     const std::pair<size_t, size_t> region_; // its first section and its last one
     const IRvcCorridorCallbacks& corridor_;
     bool begins_, ends_;
-    double side_, reach_ = 0;
+    double side_;
+    double widest_ = 0, reach_ = 0; // the greatest width of the region, and how far along the road that may matter
     std::vector<Vertex> line_;
     CxGePoint2d centre_;   // of the last section
     size_t legBefore_ = 0; // the last vertex from which the edge goes on another leg than now

@@ -18,6 +18,9 @@ struct UnmeasuredSection {
     bool isFirst = true, isLast = true; // of the sections that stand at its corner
     bool hasRoadBefore = false, hasRoadBehind = false;
 
+    /// Where it ends when it reaches so far straight across the road behind it.
+    CxGePoint2d endAt(double offset) const { return centre - after.perpendicular() * offset; }
+
     /// Whether a place lies on a side of the road there, or on the road: 1 is the left side, -1 the right one.
     bool hasOnSide(double side, const CxGePoint2d& place) const {
         constexpr double slack = 1e-6;
