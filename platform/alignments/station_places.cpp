@@ -184,7 +184,7 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
     std::map<Line, bool> isBack;    // whether the line is this one again
     for (const auto& [number, place] : places) {
         const Line& first = place.first.line;
-        if (!isBack.contains(first)) isBack[first] = first->path() == line.path();
+        if (!isBack.contains(first)) isBack[first] = first->path().isNearly(line.path());
         if (!isBack[first]) continue;
         moves[number] = place.first.station;
         taken[place.first.station] = number;
@@ -197,7 +197,7 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
     for (const auto& [number, place] : places) {
         const auto [begin, end] = numbersThen.equal_range(place.first.station);
         for (auto then = begin; then != end && !moves.contains(number); ++then)
-            if (then->second.first->path() == place.first.line->path()) {
+            if (then->second.first->path().isNearly(place.first.line->path())) {
                 const double numberThen = then->second.second;
                 moves[number] = numberThen;
                 taken[numberThen] = number;

@@ -122,6 +122,15 @@ TEST_F(StationPlacesTest, AreRememberedUntilTheyAreSettled) {
     EXPECT_NEAR(stations[2], 200, 1e-6) << "beyond the end it keeps its distance from there";
 }
 
+TEST_F(StationPlacesTest, ComeBackWithALineThatRoundingHasChanged) {
+    stations = {60, 100}; // where it begins to bend
+    AlignmentPath moved = path;
+    moved.start.x = -60;
+    followed(moved);
+    moved.start.x = 1e-14;
+    EXPECT_EQ(followed(moved), (std::vector<double>{60, 100}));
+}
+
 TEST_F(StationPlacesTest, NeverBecomeOne) {
     stations = {90, 95};
     followed({{0, 0}, 0, 0, {{80}, {50, 0, -0.005}, {80, -0.005, -0.005}}});
