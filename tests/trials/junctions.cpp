@@ -151,6 +151,7 @@ private:
             const auto corridor = open<RvcDbCorridor>(id, Access::read);
             if (corridor->name() != roadCorridor) continue;
             for (const CorridorBaseline& baseline : corridor->imp().baselines) {
+                if (!junction(Access::read)->imp().roadAlong(baseline.alignmentId)) continue; // made again without it
                 const StationSpan inside = *junction(Access::read)->imp().rangeOfCurbReturns(baseline.alignmentId);
                 std::optional<double> before, behind; // the least gaps: the junction may have passed a region
                 for (uint32_t r = 0; r < baseline.regions.size(); ++r) {
