@@ -269,6 +269,8 @@ void RvcDbIntersection::provideCrowns() {
 /// erased. The profile that was made for an edge follows that of its road when the one that it followed is gone.
 void RvcDbIntersection::connectLines() {
     constexpr int32_t followsEdges = 0;
+    constexpr double sameCrossing = 1e-3;
+    const auto place = imp().hasJunction() ? std::optional(getLocationPoint()) : std::nullopt;
     provideCrowns();
     for (const IntersectionRoad& road : getRoads())
         for (const IntersectionRoad::OffsetLine* edge : {&road.left, &road.right}) {
@@ -291,6 +293,7 @@ void RvcDbIntersection::connectLines() {
             data.outgoingEdge = outgoing->alignmentId;
             const IntersectionRoad::OffsetLine* behind = imp().edgeBehind(quadrant);
             data.edgeBehind = behind ? behind->alignmentId : CxDbObjectId();
+            if (place && data.junction.planDistanceTo(*place) > sameCrossing) data.junction = *place;
             const bool wasFree = valueOf(*line, attr::startFollows, followsEdges) != followsEdges;
             for (const uint32_t end : {attr::startFollows, attr::endFollows})
                 if (wasFree) setValue(*line, end, followsEdges);

@@ -68,7 +68,8 @@ struct IntersectionRoad {
 
     CxDbObjectId alignmentId;
     RoadKind kind = RoadKind::side;
-    double station = 0; // of the junction
+    double station = 0;   // of the junction
+    AlignmentPath course; // of the road when the junction was found there: along this its station counts
     CxDbObjectId profileId;
     OffsetLine left, right;
     CxDbObjectId ownCrown; // a profile; null while the road does not turn about an edge
@@ -78,6 +79,8 @@ struct IntersectionRoad {
     CxDbObjectId crownProfileId() const { return profileId.isAlive() && ownCrown.isAlive() ? ownCrown : profileId; }
     /// Counts a station on from the junction, past the place where a closed road begins.
     double countedOn(const RvcDbAlignment& road, double along) const;
+    /// How far along the road a station lies from the place that the junction had before the road was edited.
+    double distanceFromJunction(const RvcDbAlignment& road, double along) const;
     /// Whether the road ends or begins at the junction.
     bool endsAtJunction() const;
     void fields(FieldList& file);
@@ -205,10 +208,10 @@ private:
     /// The roads that run the other way than they did when the intersection noted their edges: the edge that it knows
     /// as the left one lies to the right.
     CxDbObjectIdArray reversedRoads() const;
-    CxGePoint3d junctionBefore(const CxDbObjectIdArray& reversed) const;
     std::optional<StationSpan> findRangeOfCurbReturns(CxDbObjectId alignment) const;
     void turnAround(const CxDbObjectIdArray& reversed);
-    Crvx::ErrorStatus updateStations(const CxGePoint3d& nearTo);
+    /// Finds the junction again: of several crossings it is the one that lies nearest to its old place along the roads.
+    Crvx::ErrorStatus updateStations();
 
     /// A range that was found, with what it follows from: each new intersection asks all others along its roads.
     struct KnownRange {

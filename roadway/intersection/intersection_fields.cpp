@@ -46,6 +46,7 @@ void IntersectionRoad::fields(FieldList& file) {
     file.value(right);
     if (file.version() >= 1223) file.value(taken);
     if (file.version() >= 1225) file.softPointer(ownCrown);
+    file.valueSince(1227, course, AlignmentPath());
 }
 
 void IntersectionRoad::TakenStretch::fields(FieldList& file) {

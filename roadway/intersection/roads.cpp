@@ -111,7 +111,8 @@ std::vector<IntersectionRoad> RvcImpIntersection::roadsThroughCrossing(const CxD
     if (!junction) return found;
     for (const CxDbObjectId id : alignments)
         if (const auto station = stationAt(id, *junction))
-            found.push_back({id, id == alignments.front() ? RoadKind::main : RoadKind::side, *station});
+            found.push_back({id, id == alignments.front() ? RoadKind::main : RoadKind::side, *station,
+                             open<RvcDbAlignment>(id, Access::read)->path()});
     return found;
 }
 
@@ -130,24 +131,10 @@ CxDbObjectIdArray RvcImpIntersection::reversedRoads() const {
 
 Crvx::ErrorStatus RvcImpIntersection::updateFromAlignments() {
     const CxDbObjectIdArray reversed = reversedRoads();
-    const CxGePoint3d before = junctionBefore(reversed);
     for (IntersectionRoad& road : roads)
         if (const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read)) road.taken.follow(line->curve());
     turnAround(reversed);
-    return updateStations(before);
-}
-
-CxGePoint3d RvcImpIntersection::junctionBefore(const CxDbObjectIdArray& reversed) const {
-    if (roads.empty()) return {};
-    const IntersectionRoad& road = roads.front();
-    const auto main = open<RvcDbAlignment>(road.alignmentId, Access::read);
-    if (!main) return {};
-    double station = road.station;
-    if (const AlignmentCurve& old = road.taken.places.line(); !old.isEmpty())
-        station = old.path() == main->path() ? station : stationAlong(main->curve(), old, station);
-    else if (isAmong(reversed, road.alignmentId)) // then it counts from the other end
-        station = main->startStation() + main->endStation() - station;
-    return main->pointAt(station).value_or(CxGePoint3d());
+    return updateStations();
 }
 
 void RvcImpIntersection::turnAround(const CxDbObjectIdArray& reversed) {
@@ -166,18 +153,29 @@ void RvcImpIntersection::turnAround(const CxDbObjectIdArray& reversed) {
                                   !roadAlong(baseline.alignmentId)->endsAtJunction());
 }
 
-Crvx::ErrorStatus RvcImpIntersection::updateStations(const CxGePoint3d& nearTo) {
+Crvx::ErrorStatus RvcImpIntersection::updateStations() {
     CxDbObjectIdArray alignments;
     for (const IntersectionRoad& road : roads)
         alignments.push_back(road.alignmentId);
-    std::vector<CxGePoint3d> crossings = RvcDbAlignment::crossings(alignments);
-    std::erase_if(crossings, [&](const CxGePoint3d& place) {
-        return !std::ranges::all_of(alignments, [&](CxDbObjectId id) { return stationAt(id, place).has_value(); });
-    });
-    const auto junction = RvcGeUtils::getClosestPoint(crossings, nearTo);
-    if (!junction) return Crvx::eInvalidInput;
-    for (IntersectionRoad& road : roads)
-        road.station = *stationAt(road.alignmentId, *junction);
+    std::optional<std::vector<double>> nearest; // the stations of the roads there
+    double least = HUGE_VAL;
+    for (const CxGePoint3d& place : RvcDbAlignment::crossings(alignments)) {
+        std::vector<double> stations;
+        double distance = 0;
+        for (const IntersectionRoad& road : roads)
+            if (const auto station = stationAt(road.alignmentId, place)) {
+                stations.push_back(*station);
+                distance += road.distanceFromJunction(*open<RvcDbAlignment>(road.alignmentId, Access::read), *station);
+            }
+        if (stations.size() < roads.size() || distance >= least) continue;
+        least = distance;
+        nearest = std::move(stations);
+    }
+    if (!nearest) return Crvx::eInvalidInput;
+    for (size_t i = 0; i < roads.size(); ++i) {
+        roads[i].station = (*nearest)[i];
+        roads[i].course = open<RvcDbAlignment>(roads[i].alignmentId, Access::read)->path();
+    }
     return Crvx::eOk;
 }
 
@@ -214,6 +212,12 @@ CxDbObjectIdArray RvcImpIntersection::lines() const {
 
 double IntersectionRoad::countedOn(const RvcDbAlignment& road, double along) const {
     return road.curve().isClosed() ? station + std::remainder(along - station, road.curve().length()) : along;
+}
+
+double IntersectionRoad::distanceFromJunction(const RvcDbAlignment& road, double along) const {
+    const bool isSame = course.elements.empty() || course == road.path();
+    const double before = isSame ? station : stationAlong(road.curve(), AlignmentCurve(course), station);
+    return std::abs(road.curve().isClosed() ? std::remainder(along - before, road.curve().length()) : along - before);
 }
 
 void IntersectionRoad::TakenStretch::follow(const AlignmentCurve& road) {
