@@ -11,11 +11,13 @@
 #include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
 #include "roadway/common/texts.h"
+#include "roadway/corridor/editing/junction_neighbours.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/model/region_frequency.h"
+#include "roadway/corridor/rebuild/erased_inputs.h"
 #include "roadway/intersection/adjoining_regions.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/intersection.h"
@@ -116,23 +118,12 @@ public:
         return b;
     }
 
-    /// Frees the stretch of a new layout from regions that the intersection does not manage: they end where it begins,
-    /// or go. One that reaches out on both sides keeps its longer part.
+    /// Frees the stretch of a new layout from regions that the intersection does not manage.
     void makeRoom(uint32_t b, const Baseline& managed, const Region& wanted) {
         const auto near = corridor_.imp().baselines[b].regionsIn({wanted.start, wanted.end});
-        for (const uint32_t r : near | std::views::reverse) {
-            if (managed.hasRegion(*corridor_.getRegionGuid(b, r))) continue;
-            const double start = corridor_.regionStartStation(b, r)->station,
-                         end = corridor_.regionEndStation(b, r)->station;
-            if (end <= wanted.start + corridorTolerance || start >= wanted.end - corridorTolerance) continue;
-            const double before = wanted.start - start, after = end - wanted.end;
-            if (std::max(before, after) <= corridorTolerance)
-                corridor_.deleteRegion(b, r);
-            else if (before >= after)
-                corridor_.setRegionEndStation(b, r, wanted.start, false);
-            else
-                corridor_.setRegionStartStation(b, r, wanted.end, false);
-        }
+        for (const uint32_t r : near | std::views::reverse)
+            if (!managed.hasRegion(*corridor_.getRegionGuid(b, r)))
+                giveWay(corridor_, b, r, {wanted.start, wanted.end});
     }
 
     /// Moves a region to its new place. False: it is new, or a user has deleted it.
@@ -256,8 +247,20 @@ void keepInSight(const RvcDbIntersection& intersection, CxDbObjectId corridor) {
 
 } // namespace
 
+/// Takes back the regions of a layout that are away with their assemblies: they are laid out like all others. False:
+/// all are there.
+static bool takeBackRegions(RvcDbCorridor& corridor, const RvcIxCorridorRegionData& layout) {
+    bool areSomeBack = false;
+    for (const Baseline& baseline : layout.baselines)
+        if (const auto b = corridor.baselineIndexFromGuid(baseline.guid))
+            for (const Region& region : baseline.regions)
+                areSomeBack |= takeBackRegion(corridor, *b, region.guid).has_value();
+    return areSomeBack;
+}
+
 Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface,
                                                            bool isAssigned) {
+    const bool areSomeAway = takeBackRegions(corridor, imp().corridorRegions);
     RvcIxCorridorRegionBuilder builder(imp());
     RvcIxCorridorRegionData layout = builder.build();
     constexpr ResourceText lacksRegion{2087};
@@ -298,6 +301,7 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
     assertWriteEnabled();
     std::ranges::move(waiting, std::back_inserter(layout.baselines));
     imp().corridorRegions = std::move(layout);
+    if (areSomeAway) releaseErasedInputs(corridor);
     moveAdjoiningRegions(imp());
     reportOverlaps(*this);
     setRegionUpdateInProgress(false);

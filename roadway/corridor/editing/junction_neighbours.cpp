@@ -71,6 +71,18 @@ void moveEnd(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Touch& touch
 
 } // namespace
 
+bool giveWay(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const StationSpan& taken) {
+    const double start = corridor.regionStartStation(b, r)->station, end = corridor.regionEndStation(b, r)->station;
+    if (end <= taken.start + corridorTolerance || start >= taken.end - corridorTolerance) return true;
+    const double before = taken.start - start, after = end - taken.end;
+    if (std::max(before, after) <= corridorTolerance) {
+        corridor.deleteRegion(b, r);
+        return false;
+    }
+    return before >= after ? corridor.setRegionEndStation(b, r, taken.start, false)
+                           : corridor.setRegionStartStation(b, r, taken.end, false);
+}
+
 void followJunction(RvcDbCorridor& corridor, CxDbObjectId road, const StationSpan& now, const JunctionBefore& before) {
     struct Found {
         uint32_t baseline, region;

@@ -8,6 +8,10 @@
 class RvcDbCorridor;
 struct CorridorRegion;
 
+/// Lets a region give way to a stretch that a junction takes: it ends where that begins. One that reaches out on both
+/// sides keeps its longer part. False: it lay wholly inside, and was deleted.
+bool giveWay(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, const StationSpan& taken);
+
 /// The stretch that a junction took of its road when a region last lay beside it.
 using JunctionBefore = std::function<StationSpan(const CorridorRegion& region)>;
 /// Lets the regions that reached up to a junction reach up to where it lies now, and those give way that lie there. One

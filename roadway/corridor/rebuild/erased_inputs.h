@@ -1,7 +1,10 @@
 // What a corridor lets go when something is erased that it is built from.
 #pragma once
 
+#include "platform/common/guid.h"
 #include "platform/host/db/object_id.h"
+
+#include <optional>
 
 class RvcDbCorridor;
 
@@ -11,8 +14,12 @@ class RvcDbCorridor;
 /// back.
 bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId erased);
 /// Brings back what has gone with an object, unless something else has taken its place; with the corridor itself all
-/// that has gone with objects which are there. True: there is something.
+/// that has gone with objects which are there. Regions give way to junctions that have moved there. True: there is
+/// something.
 bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned);
+/// Brings back one region that has gone with its assembly, whether that is there or not. Gives its place; none: it is
+/// not away.
+std::optional<uint32_t> takeBackRegion(RvcDbCorridor& corridor, uint32_t baseline, const Guid& region);
 /// Lets regions aim at all that is there of what they were given: what is erased leaves their targets, and comes back
 /// to them unless they were given something else meanwhile. True: something has changed.
 bool followTargets(RvcDbCorridor& corridor);

@@ -510,6 +510,45 @@ TEST_F(IntersectionCreation, MovesRegionsThatWereErasedMeanwhileLikeAllOthers) {
         }
 }
 
+TEST_F(IntersectionCreation, LaysOutRegionsInItsCorridorThatWereErasedMeanwhileLikeAllOthers) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90),
+                       street = drawing.add(std::make_unique<RvcDbAssembly>())->objectId();
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    {
+        const auto corridor = open<RvcDbCorridor>(wanted.corridorId, Access::write);
+        const auto [start, end] = *open<RvcDbIntersection>(intersectionId(), Access::read)->getStationRange(main);
+        uint32_t line = 0;
+        while (corridor->baselineAlignmentId(line) != main)
+            ++line;
+        corridor->insertRegionWithRange(line, street, {}, {100, start}, 0);
+        corridor->insertRegionWithRange(line, street, {}, {end, end + 5});
+        corridor->insertRegionWithRange(line, street, {}, {end + 5, 500});
+    }
+    const auto moveSide = [&](double place) {
+        const CommandScope command(drawing, "MOVE");
+        open<RvcDbAlignment>(side, Access::write)->setPath({{place, -300}, std::numbers::pi / 2, 0, {{600}}});
+    };
+    const CxDbObjectId ofJunction =
+        open<RvcDbIntersection>(intersectionId(), Access::read)->imp().regionAssemblies.front().assemblyId;
+    for (const CxDbObjectId part : {street, ofJunction})
+        for (const double place : {-30, 8, 3}) {
+            const auto erase = [&](bool erasing) {
+                const CommandScope command(drawing, "ERASE");
+                open<CxDbObject>(part, Access::write, {.acceptErased = true})->erase(erasing);
+            };
+            erase(true);
+            moveSide(place);
+            erase(false);
+            const std::string now = stretchesOf(wanted.corridorId);
+            for (int step = 0; step < 3; ++step)
+                drawing.undo().undo();
+            moveSide(place);
+            EXPECT_EQ(now, stretchesOf(wanted.corridorId)) << nameOf(part) << " at " << place;
+            drawing.undo().undo();
+        }
+}
+
 TEST_F(IntersectionCreation, MovesAdjoiningRegionsWhereBothCurbReturnsLieBesideTheCrossing) {
     const CxDbObjectId main = addStraight("Main", 0);
     const double direction = 160 * degree;
