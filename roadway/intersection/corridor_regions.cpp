@@ -17,10 +17,13 @@ void RvcIxRegionInfo::fields(FieldList& file) {
     file.valueAs<int32_t>(type);
     file.value(guid);
     file.valueSince(751, addedStations, {});
+    file.valueSince(1227, parts, {});
 }
 
 bool RvcIxBaselineInfo::hasRegion(const Guid& region) const {
-    return !region.isNull() && std::ranges::find(regions, region, &RvcIxRegionInfo::guid) != regions.end();
+    return !region.isNull() && std::ranges::any_of(regions, [&](const RvcIxRegionInfo& each) {
+        return std::ranges::count(each.inCorridor(), region) > 0;
+    });
 }
 
 void RvcIxBaselineInfo::sortRegions() { std::ranges::stable_sort(regions, {}, &RvcIxRegionInfo::start); }
@@ -41,9 +44,15 @@ void RvcIxCorridorRegionData::addRoadRegion(CxDbObjectId alignment, RvcIxRegionI
     baseline->regions.push_back(std::move(region));
 }
 
-bool RvcIxCorridorRegionData::manages(const Guid& baseline, const Guid& region) const {
+bool RvcIxCorridorRegionData::hasRegion(const Guid& baseline, const Guid& region) const {
     return std::ranges::any_of(
         baselines, [&](const RvcIxBaselineInfo& each) { return each.guid == baseline && each.hasRegion(region); });
+}
+
+bool RvcIxCorridorRegionData::manages(const Guid& baseline, const Guid& region) const {
+    return !region.isNull() && std::ranges::any_of(baselines, [&](const RvcIxBaselineInfo& each) {
+        return each.guid == baseline && std::ranges::count(each.regions, region, &RvcIxRegionInfo::guid) > 0;
+    });
 }
 
 void RvcIxCorridorRegionData::fields(FieldList& file) {

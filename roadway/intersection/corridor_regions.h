@@ -44,7 +44,8 @@ struct RvcIxRegionInfo {
     std::string name;
     bool endsBeforeJunction = false;
     RegionType type = RegionType::mainRoadTypicalSection;
-    Guid guid;
+    Guid guid;               // null: it is to be made, or a user has split it
+    std::vector<Guid> parts; // his own regions, into which he has split it: they stay in its place
     std::vector<double> addedStations;
     /// A corner of a curb return behind which the lines meet that its section aims at: there it has to end.
     struct Meeting {
@@ -53,6 +54,8 @@ struct RvcIxRegionInfo {
     };
     std::optional<Meeting> meeting; // not filed
 
+    /// The regions that the corridor has in its place.
+    std::vector<Guid> inCorridor() const { return parts.empty() ? std::vector{guid} : parts; }
     /// Says what the region is for when its road runs the other way. A road that passes a tee has its open side in one
     /// piece, which lies on both sides of the junction.
     void turnAround(bool passesTee);
@@ -66,6 +69,7 @@ struct RvcIxBaselineInfo {
     Guid guid;
     CxDbObjectId alignmentId;
 
+    /// Whether a region lies in the place of one of these.
     bool hasRegion(const Guid& region) const;
     /// Sorts the regions by their starts; those that start together keep their order.
     void sortRegions();
@@ -87,7 +91,9 @@ struct RvcIxCorridorRegionData {
 
     /// Puts a region into the baseline along a road; makes the baseline when there is none yet.
     void addRoadRegion(CxDbObjectId alignment, RvcIxRegionInfo region);
-    /// Whether the intersection manages a region.
+    /// Whether the intersection has laid out a region, or one that a user has split into this and others.
+    bool hasRegion(const Guid& baseline, const Guid& region) const;
+    /// Whether the intersection manages a region: it is not the user's own.
     bool manages(const Guid& baseline, const Guid& region) const;
     void fields(FieldList& file);
 };

@@ -95,16 +95,17 @@ void GivenLines::replace(RvcDbIntersection& intersection) const {
         if (corridor->baselineAlignmentId(*b) == old.alignmentId)
             corridor->setBaselineAlignment(*b, baseline.alignmentId);
         if (corridor->baselineProfileId(*b) == old.profileId) corridor->setBaselineProfile(*b, baseline.profileId);
-        for (size_t k = 0; k < baseline.regions.size(); ++k) {
-            const RvcIxRegionInfo &before = old.regions[k], &region = baseline.regions[k];
-            const auto r = corridor->regionIndexFromGuid(*b, region.guid);
-            if (!r) continue;
-            const bool isMirrored =
-                region.assemblyId != before.assemblyId && corridor->regionAssembly(*b, *r) == before.assemblyId;
-            if (isMirrored) corridor->setRegionAssembly(*b, *r, region.assemblyId);
-            replaceTargets(*corridor, *b, *r, Builder::targetsOf(data, before, old.isCurbReturn),
-                           Builder::targetsOf(data, region, baseline.isCurbReturn), isMirrored);
-        }
+        for (size_t k = 0; k < baseline.regions.size(); ++k)
+            for (const Guid& guid : baseline.regions[k].inCorridor()) {
+                const RvcIxRegionInfo &before = old.regions[k], &region = baseline.regions[k];
+                const auto r = corridor->regionIndexFromGuid(*b, guid);
+                if (!r) continue;
+                const bool isMirrored =
+                    region.assemblyId != before.assemblyId && corridor->regionAssembly(*b, *r) == before.assemblyId;
+                if (isMirrored) corridor->setRegionAssembly(*b, *r, region.assemblyId);
+                replaceTargets(*corridor, *b, *r, Builder::targetsOf(data, before, old.isCurbReturn),
+                               Builder::targetsOf(data, region, baseline.isCurbReturn), isMirrored);
+            }
     }
     const bool isBuilt = data.updatesRegions && corridor->isAutoRebuildEnabled() && !corridor->isErased();
     if (isBuilt) corridor->markForRebuild();

@@ -185,8 +185,9 @@ CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baselin
 void updateRegionsOfIntersections(CxDbObjectId corridor);
 /// Whether there are such regions.
 bool hasWaitingRegions(CxDbObjectId corridor);
-/// Lets the intersection that manages a region forget it.
-void releaseRegionOfIntersection(CxDbObjectId corridor, const Guid& baseline, const Guid& region);
+/// Tells the intersection that has laid out a region that a user has split it, and made another one from its end. Both
+/// are the user's own from now on, and stay in its place.
+void noteSplitOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region, const Guid& made);
 bool IsIntersectionOfCorridor(CxDbObjectId intersection, CxDbObjectId corridor);
 /// Whether a region is managed, and follows every change of its intersection.
 bool IsRegionUpdateOnForCorridorRegion(const Guid& baseline, const Guid& region, CxDbObjectId corridor);

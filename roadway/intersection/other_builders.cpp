@@ -52,7 +52,7 @@ OtherBuilders findOtherBuilders(const RvcDbIntersection& intersection, CxDbObjec
             const StationSpan span = corridor->imp().baselines[b].regionSpan(r);
             const Guid baseline = *corridor->getBaselineGuid(b), region = *corridor->getRegionGuid(b, r);
             const bool isOwn =
-                id == intersection.corridorId() && intersection.getCorridorRegionData().manages(baseline, region);
+                id == intersection.corridorId() && intersection.getCorridorRegionData().hasRegion(baseline, region);
             if (isOwn || overlap(span, stretch) <= leastOverlap) continue;
             if (const CxDbObjectId other = findIntersectionOfRegion(id, baseline, region); !other.isNull())
                 others.intersections.insert(other);

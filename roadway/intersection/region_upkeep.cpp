@@ -26,7 +26,9 @@
 #include "roadway/intersection/region_builder.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -99,7 +101,8 @@ public:
     void removeRegion(const Baseline& baseline, const Region& region) {
         const auto b = corridor_.baselineIndexFromGuid(baseline.guid);
         if (!b || corridor_.baselineAlignmentId(*b) != baseline.alignmentId) return;
-        if (const auto r = corridor_.regionIndexFromGuid(*b, region.guid)) corridor_.deleteRegion(*b, *r);
+        for (const Guid& guid : region.inCorridor())
+            if (const auto r = corridor_.regionIndexFromGuid(*b, guid)) corridor_.deleteRegion(*b, *r);
     }
 
     /// Gives the place of the baseline in the corridor; makes the baseline when it is not there. None: the corridor
@@ -124,6 +127,54 @@ public:
         for (const uint32_t r : near | std::views::reverse)
             if (!managed.hasRegion(*corridor_.getRegionGuid(b, r)))
                 giveWay(corridor_, b, r, {wanted.start, wanted.end});
+    }
+
+    /// Lays out a region in its new place. `isAssigned`: one that is there takes the assembly for it.
+    void layOut(uint32_t b, bool isCurbReturn, Region& wanted, bool isAssigned) {
+        std::vector<Region> parts = partsOf(b, wanted);
+        if (parts.empty()) {
+            wanted.parts.clear();
+            if (!moveRegion(b, wanted))
+                createRegion(b, isCurbReturn, wanted);
+            else if (isAssigned)
+                assign(b, isCurbReturn, wanted);
+        }
+        for (Region& part : parts) {
+            moveRegion(b, part);
+            if (isAssigned) assign(b, isCurbReturn, part);
+        }
+    }
+
+    /// Lets the section at a corner of a curb return end where the lines meet that it aims at.
+    void meet(uint32_t b, const Region& wanted) {
+        const auto& meeting = wanted.meeting;
+        setSectionEnd(corridor_, b, meeting ? std::optional(meeting->station) : std::nullopt,
+                      meeting ? meeting->place : CxGePoint3d());
+    }
+
+private:
+    /// The parts into which a user has split a region, each with its share of the new place. None: it is whole, or all
+    /// of them were deleted.
+    std::vector<Region> partsOf(uint32_t b, const Region& wanted) const {
+        std::vector<Region> parts;
+        for (const Guid& guid : wanted.parts)
+            if (const auto r = corridor_.regionIndexFromGuid(b, guid)) {
+                parts.push_back(wanted);
+                parts.back().guid = guid;
+                parts.back().start = corridor_.regionStartStation(b, *r)->station;
+                parts.back().end = corridor_.regionEndStation(b, *r)->station;
+            }
+        if (parts.empty()) return parts;
+        std::ranges::sort(parts, {}, &Region::start);
+        const double start = parts.front().start, length = parts.back().end - start;
+        parts.front().start = wanted.start;
+        for (size_t i = 1; i < parts.size(); ++i) { // one between two of them may have been deleted
+            const double share = length > corridorTolerance ? (parts[i].start - start) / length
+                                                            : static_cast<double>(i) / std::ssize(parts);
+            parts[i - 1].end = parts[i].start = std::lerp(wanted.start, wanted.end, share);
+        }
+        parts.back().end = wanted.end;
+        return parts;
     }
 
     /// Moves a region to its new place. False: it is new, or a user has deleted it.
@@ -153,13 +204,6 @@ public:
             aim(b, r, isCurbReturn, wanted, ParamKind::surface);
     }
 
-    /// Lets the section at a corner of a curb return end where the lines meet that it aims at.
-    void meet(uint32_t b, const Region& wanted) {
-        const auto& meeting = wanted.meeting;
-        setSectionEnd(corridor_, b, meeting ? std::optional(meeting->station) : std::nullopt,
-                      meeting ? meeting->place : CxGePoint3d());
-    }
-
     void createRegion(uint32_t b, bool isCurbReturn, Region& wanted) {
         uint32_t position = 0;
         while (position < *corridor_.regionCount(b) &&
@@ -173,7 +217,6 @@ public:
         aim(b, r, isCurbReturn, wanted);
     }
 
-private:
     /// Gives the subassemblies of a region their targets, or only those of one kind.
     void aim(uint32_t b, uint32_t r, bool isCurbReturn, Region& wanted, std::optional<ParamKind> only = {}) {
         wanted.surfaceId = surface_;
@@ -200,11 +243,12 @@ private:
         corridor_.setBaselineAddedStations(b, added);
     }
 
-    /// Adds the stations that a region lacks.
+    /// Adds the stations that a region lacks. The other parts of one that was split have theirs.
     void addStations(uint32_t b, uint32_t r, const Region& wanted) {
         auto added = corridor_.regionAddedStations(b, r).value_or(AddedStations());
         for (const double station : wanted.addedStations)
-            if (std::ranges::none_of(std::as_const(added),
+            if (StationSpan{wanted.start, wanted.end}.covers(station) &&
+                std::ranges::none_of(std::as_const(added),
                                      [&](const AddedStation& each) { return isAt(each, station); }))
                 added.push_back({station, resourceText(addedByIntersection)});
         corridor_.setRegionAddedStations(b, r, added);
@@ -254,7 +298,8 @@ static bool takeBackRegions(RvcDbCorridor& corridor, const RvcIxCorridorRegionDa
     for (const Baseline& baseline : layout.baselines)
         if (const auto b = corridor.baselineIndexFromGuid(baseline.guid))
             for (const Region& region : baseline.regions)
-                areSomeBack |= takeBackRegion(corridor, *b, region.guid).has_value();
+                for (const Guid& guid : region.inCorridor())
+                    areSomeBack |= takeBackRegion(corridor, *b, guid).has_value();
     return areSomeBack;
 }
 
@@ -273,7 +318,8 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
         for (const Baseline& before : imp().corridorRegions.baselines)
             if (before.alignmentId == baseline.alignmentId) baseline.guid = before.guid;
         for (Region& region : baseline.regions)
-            if (const Region* before = old.take(baseline, region)) region.guid = before->guid;
+            if (const Region* before = old.take(baseline, region))
+                std::tie(region.guid, region.parts) = std::tie(before->guid, before->parts);
     }
     for (const auto& [baseline, region] : old.left())
         upkeep.removeRegion(*baseline, *region);
@@ -290,10 +336,7 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
             for (const Region& region : baseline.regions)
                 upkeep.makeRoom(*b, baseline, region);
             for (Region& region : baseline.regions)
-                if (!upkeep.moveRegion(*b, region))
-                    upkeep.createRegion(*b, baseline.isCurbReturn, region);
-                else if (isAssigned)
-                    upkeep.assign(*b, baseline.isCurbReturn, region);
+                upkeep.layOut(*b, baseline.isCurbReturn, region, isAssigned);
             if (baseline.isCurbReturn) upkeep.meet(*b, baseline.regions.front());
         }
         std::erase_if(layout.baselines, [](const Baseline& baseline) { return baseline.guid.isNull(); });
@@ -346,14 +389,21 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
     return status;
 }
 
-void releaseRegionOfIntersection(CxDbObjectId corridor, const Guid& baseline, const Guid& region) {
-    const auto intersection =
-        open<RvcDbIntersection>(findIntersectionOfRegion(corridor, baseline, region), Access::write);
-    if (!intersection) return;
-    intersection->assertWriteEnabled();
-    for (Baseline& each : intersection->imp().corridorRegions.baselines)
-        for (Region& managed : each.regions)
-            if (managed.guid == region) managed.guid = {};
+void noteSplitOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region, const Guid& made) {
+    for (const CxDbObjectId id : RvcDbIntersection::getIntersectionIds(corridor.database())) {
+        if (!IsIntersectionOfCorridor(id, corridor) ||
+            !open<RvcDbIntersection>(id, Access::read)->getCorridorRegionData().hasRegion(baseline, region))
+            continue;
+        const auto intersection = open<RvcDbIntersection>(id, Access::write);
+        intersection->assertWriteEnabled();
+        for (Baseline& each : intersection->imp().corridorRegions.baselines)
+            for (Region& managed : each.regions)
+                if (std::vector<Guid> parts = managed.inCorridor(); std::ranges::count(parts, region) > 0) {
+                    parts.push_back(made);
+                    managed.guid = {};
+                    managed.parts = std::move(parts);
+                }
+    }
 }
 
 void RvcDbIntersection::renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) {
@@ -362,7 +412,10 @@ void RvcDbIntersection::renamePlace(CxDbObjectId corridor, const Guid& old, cons
     for (Baseline& baseline : imp().corridorRegions.baselines) {
         if (baseline.guid == old) baseline.guid = now;
         for (Region& region : baseline.regions)
-            if (region.guid == old) region.guid = now;
+            if (region.guid == old)
+                region.guid = now;
+            else
+                std::ranges::replace(region.parts, old, now);
     }
 }
 

@@ -49,8 +49,6 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
 
     const RvcDbCorridor::RegionEnd end = *corridor->regionEndStation(b, old);
     corridor->setRegionEndStation(b, old, station, false);
-    // What users have split is their own.
-    intersectionHooks().releaseRegion(id, *corridor->getBaselineGuid(b), *corridor->getRegionGuid(b, old));
     constexpr ResourceText copy{1508};
     const std::string name = *corridor->regionName(b, old) + " " + resourceText(copy);
     const auto made = insertRegion(id, b, *settings, name, {station, range.span.end});
@@ -64,5 +62,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
         corridor->moveStateDataToRegion(b, old, *made, each);
     corridor->updateTransitionGroups(b, old, *made);
     copyOffsetBaselines(*corridor, b, old, *made, offsetSpans);
+    intersectionHooks().noteSplit(id, *corridor->getBaselineGuid(b), *corridor->getRegionGuid(b, old),
+                                  *corridor->getRegionGuid(b, *made));
     return made;
 }

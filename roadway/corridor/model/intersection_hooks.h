@@ -9,8 +9,8 @@
 struct IntersectionHooks {
     /// The intersection that manages a region; null: the region is the user's own.
     Hook<CxDbObjectId(CxDbObjectId corridor, const Guid& baseline, const Guid& region)> ofRegion;
-    /// Lets the intersection that manages a region forget it: from now on it is the user's own.
-    Hook<void(CxDbObjectId corridor, const Guid& baseline, const Guid& region)> releaseRegion;
+    /// Tells the intersection that has laid out a region that a user has split it: both parts are his own from now on.
+    Hook<void(CxDbObjectId corridor, const Guid& baseline, const Guid& region, const Guid& made)> noteSplit;
     /// Lets intersections lay out those regions of a corridor that did not follow the latest changes.
     Hook<void(CxDbObjectId corridor)> updateRegions;
     /// Whether there are such regions.

@@ -3,6 +3,7 @@
 #include "platform/host/gi/picture.h"
 #include "platform/settings/name_templates.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/corridor/editing/region_split.h"
 #include "roadway/corridor/model/added_stations.h"
 #include "roadway/corridor/model/region_frequency.h"
 #include "roadway/intersection/checker.h"
@@ -547,6 +548,38 @@ TEST_F(IntersectionCreation, LaysOutRegionsInItsCorridorThatWereErasedMeanwhileL
             EXPECT_EQ(now, stretchesOf(wanted.corridorId)) << nameOf(part) << " at " << place;
             drawing.undo().undo();
         }
+}
+
+TEST_F(IntersectionCreation, LeavesThePartsOfARegionThatAUserHasSplitInItsPlace) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    uint32_t line = 0;
+    while (open<RvcDbCorridor>(wanted.corridorId, Access::read)->baselineAlignmentId(line) != main)
+        ++line;
+    const auto command = [&](const std::function<void()>& edit) {
+        const CommandScope running(drawing, "EDIT");
+        edit();
+    };
+    const auto expect = [&](std::string_view parts) {
+        const std::string regions = stretchesOf(wanted.corridorId);
+        EXPECT_TRUE(regions.ends_with(parts)) << regions;
+    };
+    expect("Main 287-313\n");
+    for (const double station : {300, 310})
+        command([&] {
+            const auto regions = collectBaselineRegionStationRanges(wanted.corridorId, line, false);
+            EXPECT_TRUE(splitRegionAtStation(regions.back(), station));
+        });
+    expect("Main 287-300\nMain 300-310\nMain 310-313\n");
+    command([&] { open<RvcDbAlignment>(side, Access::write)->setPath({{30, -300}, 90 * degree, 0, {{600}}}); });
+    expect("Main 317-330\nMain 330-340\nMain 340-343\n");
+    command([&] { open<RvcDbCorridor>(wanted.corridorId, Access::write)->deleteRegion(line, 1); });
+    command([&] { open<RvcDbAlignment>(main, Access::write)->reverse(); });
+    expect("Main 270-283\nMain 257-270\n");
+    for (int step = 0; step < 4; ++step)
+        drawing.undo().undo();
+    expect("Main 287-300\nMain 300-313\n");
 }
 
 TEST_F(IntersectionCreation, MovesAdjoiningRegionsWhereBothCurbReturnsLieBesideTheCrossing) {

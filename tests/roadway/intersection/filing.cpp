@@ -13,6 +13,7 @@ struct IntersectionFiling : IntersectionTest {
         data.roads[1].profileId = road.profile;
         data.roads[1].right = {side, road.profile, OffsetLineOrigin::assigned, OffsetLineOrigin::made};
         data.text = "C:\\Sets\\Town.xml";
+        data.corridorRegions.baselines[0].regions[0].parts = {Guid::create(), Guid::create()};
         data.regionAssemblies = {{RegionType::throughRoad, side, {{side, 2, "Width"}}}};
         corridor.close();
     }
