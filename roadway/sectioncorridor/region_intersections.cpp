@@ -157,9 +157,7 @@ public:
           isStraight_(isStraight(line.vertices)) {}
 
     std::vector<RvcSectionHitRecord> find() {
-        std::optional<uint32_t> baseline;
         for (const RegionOnGround& each : regionsMetBy(corridor_, line_.vertices)) {
-            if (std::exchange(baseline, each.baseline) != each.baseline) cutOnBaseline_.clear();
             const CorridorBaseline& record = model_.baselines[each.baseline];
             findInRegion(record,
                          {.baselineIndex = each.baseline,
@@ -252,11 +250,7 @@ private:
         if (!crossing) {
             findInTree(key);
         } else {
-            if (range.covers(crossing->station) && !cutOnBaseline_.contains(key.offsetBaselineName)) {
-                add({.region = key, .station = crossing->station});
-                for (const std::string& name : region.offsetBaselineNames())
-                    if (region.findOffsetBaseline(name)->offsetAlignmentId.isNull()) cutOnBaseline_.insert(name);
-            }
+            if (range.covers(crossing->station)) addCrossSection(baseline, key, crossing->station);
             findElsewhere(key, crossing->station);
         }
 
@@ -273,6 +267,20 @@ private:
                 findInTree(key);
             else
                 findElsewhere(key, *met);
+        }
+    }
+
+    /// Adds the cross-section of a region at a station of the baseline, with all that lies beside that. Behind a border
+    /// these are the paths that begin there.
+    void addCrossSection(const CorridorBaseline& baseline, Key key, double station) {
+        if (!baseline.isBehindBorder(key.regionIndex, "", station)) return add({.region = key, .station = station});
+        const CorridorRegion& region = baseline.regions[key.regionIndex];
+        key.kind = Key::offsetBaseline;
+        for (const std::string& name : region.offsetBaselineNames()) {
+            key.offsetBaselineName = name;
+            if (region.findOffsetBaseline(name)->offsetAlignmentId.isNull() &&
+                !baseline.isBehindBorder(key.regionIndex, name, station))
+                add({.region = key, .station = station});
         }
     }
 
@@ -295,7 +303,10 @@ private:
             reach =
                 reachAt(regionBoundary(baseline, baseline.regions[key.regionIndex], key.offsetBaselineName), *station);
         if (!isAlongSection({offset.offsetAlignmentId, crossing->station}, reach)) return {};
-        if (!cutOnBaseline_.contains(key.offsetBaselineName))
+        // Inside a corner many cross-sections lead to one place of a path, that at the border maybe among them.
+        const auto first = beside->at(span->start);
+        const bool isFirst = first && std::abs(*first - crossing->station) <= corridorTolerance;
+        if (!baseline.isBehindBorder(key.regionIndex, key.offsetBaselineName, isFirst ? span->start : *station))
             add({.region = key, .station = *station, .offsetStation = crossing->station});
         return station;
     }
@@ -323,12 +334,10 @@ private:
                    return std::abs(way.cross(section->pointAt(offset).inPlan() - start)) <= slack;
                });
     }
-    /// Adds a cross-section that stands on its station. Where two regions meet, the one that the road comes to first
-    /// has it.
+    /// Adds a cross-section that stands on its station.
     void add(RvcSectionHitRecord hit) {
         hit.kind = RvcSectionHitRecord::fromCorridorAssembly;
         hit.isStraightCrossing = true;
-        cutOnBaseline_.insert(hit.region.offsetBaselineName);
         hits_.push_back(std::move(hit));
     }
 
@@ -443,7 +452,6 @@ private:
     const RvcSectionCutLine& line_;
     const bool isStraight_;
     std::map<std::pair<CxDbObjectId, bool>, std::optional<SquareCrossing>> crossings_;
-    std::set<std::string> cutOnBaseline_; // the offset baselines of the present one, "" for itself
     std::vector<RvcSectionHitRecord> hits_;
 };
 

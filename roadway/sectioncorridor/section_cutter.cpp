@@ -122,7 +122,10 @@ RvcRoadwayStateData RvcCorridorSectionCutter::placed(const RvcRoadwayStateData& 
     };
     if (hit.region.kind == RvcSectionCorridorDataKey::offsetBaseline) {
         const OffsetBaseline& offset = *region.findOffsetBaseline(name);
-        take(name, offset.offsetAlignmentId, offset.offsetProfileId, hit.offsetStation, false);
+        if (offset.offsetAlignmentId.isNull())
+            take(name, baseline.alignmentId, baseline.profileId, hit.station, true);
+        else
+            take(name, offset.offsetAlignmentId, offset.offsetProfileId, hit.offsetStation, false);
     } else {
         for (const std::string& beside : region.offsetBaselineNames())
             if (region.findOffsetBaseline(beside)->offsetAlignmentId.isNull())

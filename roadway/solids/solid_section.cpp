@@ -173,16 +173,7 @@ RegionCut cutRegion(const CorridorBaseline& baseline, uint32_t region, std::stri
     const RvcAssemblyBaseline* owner = first->second.getAssemblyData().findBaseline(assemblyBaseline);
     if (!owner) return {};
 
-    // Where another region ends, that one has the cross-section at the border
-    const uint32_t before = baseline.startOwners()[region];
-    const auto reachesBorder = [&](const OffsetBaseline* path) {
-        return path && (path->offsetAlignmentId.isNull() || std::ranges::any_of(path->stations(), [&](double station) {
-                            return std::abs(station - stations.start) <= corridorTolerance;
-                        }));
-    };
-    const bool isBehindBorder =
-        before != region && std::abs(results.begin()->first - stations.start) <= corridorTolerance &&
-        (assemblyBaseline.empty() || reachesBorder(baseline.regions[before].findOffsetBaseline(assemblyBaseline)));
+    const bool isBehindBorder = baseline.isBehindBorder(region, assemblyBaseline, stations.start);
     const auto toCut = solidsToCut(baseline, region, *owner, stations);
 
     const RvcStopwatchScope timing(&roadwayStopwatches().slicingSolids);

@@ -72,7 +72,11 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
         const std::vector<uint32_t> startOwners = baseline.startOwners();
         for (uint32_t region = 0; region < baseline.regions.size(); ++region) {
             const bool isBehindBorder = startOwners[region] != region;
-            const bool hasPathBefore = isBehindBorder && !baseline.regions[startOwners[region]].offsetBaselines.empty();
+            const CorridorRegion& before = baseline.regions[startOwners[region]];
+            const auto reachesBorder = [&](const OffsetBaseline& path) {
+                return path.stationValues.contains(before.stationData().rbegin()->first);
+            };
+            const bool hasPathBefore = isBehindBorder && std::ranges::any_of(before.offsetBaselines, reachesBorder);
             std::vector<Section> sections;
             SectionWalk walk(baseline, region);
             walk.includeMissing();
@@ -83,7 +87,6 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
                     for (const RvcSubassemblyPointData& point : placed->data->points())
                         added.places.push_back(placed->locationOf(point).inPlan());
                     added.ways[placed->line] = placed->placement->direction();
-                    if (placed->placement->hasOwnAlignment()) added.ownLines.insert(placed->line);
                     const Row::key_type key(placed->line, placed->subassembly);
                     for (const RvcSubassemblyLinkData& link : placed->data->links())
                         if (link.codes.contains(code))
@@ -97,7 +100,7 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
             for (size_t i = 0; i < sections.size(); ++i) {
                 if (i > 0) lay(sections[i - 1], sections[i], isBehindBorder && i == 1);
                 for (const auto& [key, links] : sections[i].links) {
-                    const bool isPath = sections[i].ownLines.contains(key.first);
+                    const bool isPath = key.first > 0;
                     if (i == 0 && isBehindBorder && (!isPath || hasPathBefore)) continue;
                     for (size_t link = 0; link < links.size(); ++link)
                         if (isPassed(sections, i, key, link)) sections_.push_back(links[link]);

@@ -5,7 +5,6 @@
 
 #include <map>
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -54,7 +53,6 @@ private:
         Row links;
         std::map<Row::key_type, uint32_t> pointCounts; // of those with such links
         std::map<uint32_t, CxGeVector3d> ways;         // in which the lines run
-        std::set<uint32_t> ownLines;                   // those of paths that have an alignment
         std::vector<CxGePoint2d> places;               // of all points, and where subassemblies hang that have none
     };
     static bool areAlike(const Section& a, const Section& b);

@@ -66,6 +66,10 @@ struct CorridorBaseline {
     /// For each region, the one that has the cross-section at its start: itself, or the region that the road comes to
     /// first where two of them meet. Regions whose results do not count have none.
     std::vector<uint32_t> startOwners() const;
+    /// Whether what a region has at a station on an assembly baseline, the empty name means the main one, stands behind
+    /// a border: the region begins there, and lines across the road find the one before. A path begins on the border
+    /// itself where the region before lacks it, or has it only up to an earlier station.
+    bool isBehindBorder(uint32_t region, std::string_view assemblyBaseline, double station) const;
     /// The first region that contains the station.
     std::optional<uint32_t> regionIndexAt(double station) const;
     /// All stations at which the regions were applied.

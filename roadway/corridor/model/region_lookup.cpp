@@ -112,6 +112,18 @@ std::vector<uint32_t> CorridorBaseline::startOwners() const {
     return owners;
 }
 
+bool CorridorBaseline::isBehindBorder(uint32_t region, std::string_view assemblyBaseline, double station) const {
+    const double start = regionSpan(region).start;
+    if (!fuzzyEqual(station, start, corridorTolerance)) return false;
+    const uint32_t before = startOwners()[region];
+    if (before == region || !regions[before].shown) return false; // lines do not find hidden regions, built or not
+    if (assemblyBaseline.empty()) return true;
+    const OffsetBaseline* path = regions[before].findOffsetBaseline(assemblyBaseline);
+    return path && std::ranges::any_of(path->stationValues, [&](const auto& pair) {
+               return fuzzyEqual(pair.first, start, corridorTolerance);
+           });
+}
+
 std::optional<uint32_t> CorridorBaseline::regionIndexAt(double station) const {
     const auto ranges = regionRanges();
     const auto found = std::ranges::find_if(ranges, [&](const RegionRange& range) { return range.contains(station); });

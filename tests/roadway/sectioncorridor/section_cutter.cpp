@@ -135,6 +135,24 @@ TEST_F(SectionCutter, OnABorderFindsThePathThatEndsThere) {
     EXPECT_EQ(cutter.results()[0].key.regionIndex, 1u);
 }
 
+TEST_F(SectionCutter, OnABorderFindsThePathThatBeginsThere) {
+    const CxDbObjectId assembly = addAssembly();
+    addPathLane(assembly, 12);
+    {
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        edited->addBaseline(addStraight(drawing, {100, 0}, 40));
+        edited->insertRegionWithRange(1, *edited->regionAssembly(0, 0), {}, {0, 20});
+        edited->insertRegionWithRange(1, assembly, {}, {20, 40});
+        edited->rebuildAll(false);
+    }
+    const std::vector<RvcSectionCutResult> found = cut({{120, 10}, {120, -40}});
+    ASSERT_EQ(found.size(), 2u);
+    EXPECT_EQ(found[0].key.regionIndex, 0u);
+    EXPECT_EQ(found[1].key.regionIndex, 1u);
+    EXPECT_EQ(found[1].key.offsetBaselineName, "Path");
+    EXPECT_NEAR(pointWithCode(found[1].data, "Edge").x, 16, 1e-9);
+}
+
 // The line crosses the first leg at right angles and ends on the lane of the second one, before it comes to its axis.
 TEST_F(SectionCutter, FindsTheLaneOfAnotherLegOnWhichALineEnds) {
     const auto back = AlignmentPath::through(std::vector<PlanVertex>{{{100, 20}}, {{140, 20}}, {{140, 0}}, {{100, 0}}});
