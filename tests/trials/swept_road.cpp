@@ -328,15 +328,18 @@ SweptRoad::Amount SweptRoad::between(const StationSpan& stretch, bool inPlan) co
     Amount all;
     for (const std::vector<Row>& rows : regions_) {
         Amount region;
+        double laid = 0; // also where that runs back, and takes away from the value
         for (size_t i = 1; i < rows.size(); ++i) {
             const double start = rows[i - 1].station, length = rows[i].station - start;
             const StationSpan shares{std::clamp((stretch.start - start) / length, 0.0, 1.0),
                                      std::clamp((stretch.end - start) / length, 0.0, 1.0)};
             if (!(shares.end > shares.start)) continue;
-            region.add(Sweep(line_, rows[i - 1], rows[i], shares, kind_, inPlan).amount());
+            const Amount amount = Sweep(line_, rows[i - 1], rows[i], shares, kind_, inPlan).amount();
+            laid += std::abs(amount.value);
+            region.add(amount);
         }
         region.value = std::abs(region.value); // all of it may lie behind the centre of a tight bend
-        if (region.isFolded) region.unknown += region.value;
+        if (region.isFolded) region.unknown += laid;
         all.add(region);
     }
     return all;
