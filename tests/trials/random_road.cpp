@@ -155,7 +155,7 @@ std::optional<AlignmentPath> lineBeside(const AlignmentCurve& road, double from,
 void layPath(RvcDbCorridor& corridor, Choices& choices, uint32_t region, const SampleRoad& road) {
     CxDbDatabase& drawing = *corridor.database();
     const OffsetBaseline* path = corridor.imp().baselines[0].regions[region].findOffsetBaseline(pathName);
-    if (!path) return;
+    if (!path || choices.oneIn(2)) return;
     const double besides =
         corridor.imp().baselines[0].regions[region].assemblyData.findOffsetBaseline(pathName)->offset;
     const StationSpan span = corridor.imp().baselines[0].regionSpan(region);
