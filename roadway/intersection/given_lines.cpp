@@ -4,6 +4,7 @@
 #include "roadway/corridor/model/region.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/region_builder.h"
+#include "roadway/intersection/regions_away.h"
 
 #include <algorithm>
 
@@ -88,6 +89,7 @@ void GivenLines::replace(RvcDbIntersection& intersection) const {
     // One that is erased may come back, and nobody knows then which lines its regions had.
     const auto corridor = open<RvcDbCorridor>(data.corridorId, Access::write, {.acceptErased = true});
     if (!corridor) return;
+    const RegionsTakenBack withThoseAway(*corridor, now);
     for (size_t i = 0; i < now.baselines.size(); ++i) {
         const RvcIxBaselineInfo &old = regions_.baselines[i], &baseline = now.baselines[i];
         const auto b = corridor->baselineIndexFromGuid(baseline.guid);

@@ -238,7 +238,7 @@ std::vector<TesObjectReference> referencesTo(const std::vector<RvcObjectReferenc
 
 /// Whether a subassembly lies on the left; none when it does not say.
 std::optional<bool> isOnTheLeft(CxDbObjectId id) {
-    const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+    const auto subassembly = open<RvcDbSubassembly>(id, Access::read, {.acceptErased = true}); // it may come back
     if (!subassembly) return true;
     RvcAttribute side(attr::subassemblyIsLeft);
     return subassembly->getAttribute(side) ? side.get<bool>() : std::nullopt;

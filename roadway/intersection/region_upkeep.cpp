@@ -17,13 +17,13 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/model/region_frequency.h"
-#include "roadway/corridor/rebuild/erased_inputs.h"
 #include "roadway/intersection/adjoining_regions.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/location_label.h"
 #include "roadway/intersection/other_builders.h"
 #include "roadway/intersection/region_builder.h"
+#include "roadway/intersection/regions_away.h"
 
 #include <algorithm>
 #include <cmath>
@@ -291,21 +291,9 @@ void keepInSight(const RvcDbIntersection& intersection, CxDbObjectId corridor) {
 
 } // namespace
 
-/// Takes back the regions of a layout that are away with their assemblies: they are laid out like all others. False:
-/// all are there.
-static bool takeBackRegions(RvcDbCorridor& corridor, const RvcIxCorridorRegionData& layout) {
-    bool areSomeBack = false;
-    for (const Baseline& baseline : layout.baselines)
-        if (const auto b = corridor.baselineIndexFromGuid(baseline.guid))
-            for (const Region& region : baseline.regions)
-                for (const Guid& guid : region.inCorridor())
-                    areSomeBack |= takeBackRegion(corridor, *b, guid).has_value();
-    return areSomeBack;
-}
-
 Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface,
                                                            bool isAssigned) {
-    const bool areSomeAway = takeBackRegions(corridor, imp().corridorRegions);
+    const RegionsTakenBack withThoseAway(corridor, imp().corridorRegions);
     RvcIxCorridorRegionBuilder builder(imp());
     RvcIxCorridorRegionData layout = builder.build();
     constexpr ResourceText lacksRegion{2087};
@@ -344,7 +332,6 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
     assertWriteEnabled();
     std::ranges::move(waiting, std::back_inserter(layout.baselines));
     imp().corridorRegions = std::move(layout);
-    if (areSomeAway) releaseErasedInputs(corridor);
     moveAdjoiningRegions(imp());
     reportOverlaps(*this);
     setRegionUpdateInProgress(false);

@@ -1,0 +1,18 @@
+#include "roadway/intersection/regions_away.h"
+
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/erased_inputs.h"
+#include "roadway/intersection/corridor_regions.h"
+
+RegionsTakenBack::RegionsTakenBack(RvcDbCorridor& corridor, const RvcIxCorridorRegionData& regions)
+    : corridor_(corridor) {
+    for (const RvcIxBaselineInfo& baseline : regions.baselines)
+        if (const auto b = corridor.baselineIndexFromGuid(baseline.guid))
+            for (const RvcIxRegionInfo& region : baseline.regions)
+                for (const Guid& guid : region.inCorridor())
+                    areSomeBack_ |= takeBackRegion(corridor, *b, guid).has_value();
+}
+
+RegionsTakenBack::~RegionsTakenBack() {
+    if (areSomeBack_) releaseErasedInputs(corridor_);
+}

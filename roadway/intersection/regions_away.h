@@ -1,0 +1,19 @@
+// Regions of a junction that have gone with their assemblies.
+#pragma once
+
+struct RvcIxCorridorRegionData;
+class RvcDbCorridor;
+
+/// Has the regions of a junction back while it lives whose assemblies are erased: they follow the junction like all
+/// others, and go again afterwards unless they have got another assembly.
+class RegionsTakenBack {
+public:
+    RegionsTakenBack(RvcDbCorridor& corridor, const RvcIxCorridorRegionData& regions);
+    ~RegionsTakenBack();
+    RegionsTakenBack(const RegionsTakenBack&) = delete;
+    RegionsTakenBack& operator=(const RegionsTakenBack&) = delete;
+
+private:
+    RvcDbCorridor& corridor_;
+    bool areSomeBack_ = false;
+};
