@@ -27,6 +27,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <ranges>
 #include <tuple>
 #include <utility>
@@ -68,19 +69,21 @@ private:
     std::vector<Place> left_;
 };
 
-/// The surface at which the first region aims that aims at any. One that is erased counts where there is no other: the
-/// regions aim at it again when it comes back.
+/// The surface at which most regions aim: of a single one a user may have changed it. One that is erased counts where
+/// there is no other: the regions aim at it again when it comes back.
 CxDbObjectId surfaceOf(const RvcImpCorridor& corridor) {
+    std::map<CxDbObjectId, size_t> regions; // that aim at a surface
     CxDbObjectId lost;
     for (uint32_t baseline = 0; baseline < corridor.baselines.size(); ++baseline)
         for (uint32_t region = 0; region < corridor.baselines[baseline].regions.size(); ++region) {
             if (const auto surfaces = corridor.regionSurfaceTargets(baseline, region); !surfaces.empty())
-                return surfaces.front();
+                ++regions[surfaces.front()];
             for (const auto& [subassembly, params] : *corridor.baselines[baseline].regions[region].lostTargets)
                 for (const auto& [name, value] : params.map(ParamKind::surface).values())
                     if (lost.isNull()) lost = value.get<CxDbObjectId>().value_or(CxDbObjectId());
         }
-    return lost;
+    const auto most = std::ranges::max_element(regions, {}, [](const auto& each) { return each.second; });
+    return most == regions.end() ? lost : most->first;
 }
 
 /// Works on the corridor, which is open for write, and on one baseline of it after the other.
