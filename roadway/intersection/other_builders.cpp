@@ -128,12 +128,13 @@ void removeRegion(RvcDbCorridor& corridor, uint32_t b, uint32_t r) {
     corridor.deleteRegion(b, r);
     if (corridor.regionCount(b) == 0u) corridor.deleteBaselines({*corridor.getBaselineGuid(b)});
 }
-/// Removes the regions that an intersection manages. Those that a user has taken over are no longer among them.
+/// Removes the regions that an intersection has laid out, also those that a user has split.
 void removeRegionsOf(const RvcDbIntersection& intersection, RvcDbCorridor& corridor) {
     for (const RvcIxBaselineInfo& baseline : intersection.getCorridorRegionData().baselines)
         for (const RvcIxRegionInfo& region : baseline.regions)
-            if (const auto b = corridor.baselineIndexFromGuid(baseline.guid))
-                if (const auto r = corridor.regionIndexFromGuid(*b, region.guid)) removeRegion(corridor, *b, *r);
+            for (const Guid& guid : region.inCorridor())
+                if (const auto b = corridor.baselineIndexFromGuid(baseline.guid))
+                    if (const auto r = corridor.regionIndexFromGuid(*b, guid)) removeRegion(corridor, *b, *r);
 }
 /// Removes the regions of roads between curb returns that an intersection has left, or where the new one builds.
 void removeRegionsBetween(const CxDbObjectIdArray& curbReturns, const RvcImpIntersection& left,

@@ -13,6 +13,7 @@
 #include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/corridor/editing/region_split.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
@@ -99,13 +100,13 @@ public:
     /// Changes something, each time as a command.
     void edit() {
         using Edit = void (RandomJunction::*)();
-        constexpr std::array<Edit, 17> edits{
+        constexpr std::array<Edit, 18> edits{
             &RandomJunction::rebuild,    &RandomJunction::moveRoad,    &RandomJunction::lengthenRoad,
             &RandomJunction::reverse,    &RandomJunction::turnRoad,    &RandomJunction::changeCrown,
             &RandomJunction::assign,     &RandomJunction::widen,       &RandomJunction::changeCorner,
             &RandomJunction::undo,       &RandomJunction::makeAgain,   &RandomJunction::eraseForAWhile,
             &RandomJunction::reopen,     &RandomJunction::editProfile, &RandomJunction::changeTraffic,
-            &RandomJunction::changeSide, &RandomJunction::repair};
+            &RandomJunction::changeSide, &RandomJunction::repair,      &RandomJunction::splitRegion};
         const Edit chosen = choices_.oneOf(edits);
         eventLog(file_.get()).clear();
         if (junction_.isAlive()) (this->*chosen)();
@@ -603,6 +604,17 @@ private:
             assignAnew(there->getCrownMode());
         });
     }
+    /// Splits a region of the junction, as users do who want another assembly from there on.
+    void splitRegion() {
+        const CxDbObjectId corridor = junction(Access::read)->corridorId();
+        const auto baseline =
+            static_cast<uint32_t>(choices_.below(open<RvcDbCorridor>(corridor, Access::read)->baselineCount()));
+        const auto regions = collectBaselineRegionStationRanges(corridor, baseline, false);
+        if (regions.empty()) return;
+        const RvcStationRangeRecord& region = choices_.oneOf(regions);
+        command("A region is split",
+                [&] { splitRegionAtStation(region, std::lerp(region.span.start, region.span.end, 0.4)); });
+    }
     /// Erases a line around the junction for good, and has what is missing then made again.
     void repair() {
         const auto there = junction(Access::read);
@@ -647,7 +659,8 @@ private:
                                                            {"profile of an edge", road.left.profileId},
                                                            {"curb return", corner.curbReturnAlignmentId()},
                                                            {"profile of a curb return", corner.curbReturnProfileId()},
-                                                           {"ground", grounds.empty() ? CxDbObjectId() : grounds[0]}};
+                                                           {"ground", grounds.empty() ? CxDbObjectId() : grounds[0]},
+                                                           {"assembly", there->imp().regionAssemblies[0].assemblyId}};
         return choices_.oneOf(parts);
     }
     void eraseForAWhile() {
