@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr double sameStation = 1e-4; // so far apart two stations are one
+
 /// Whether two feet of a place lie on the legs of a corner or a bend that it lies inside of: there cross-sections end
 /// where they meet. Else the road only comes back to where it was, or has no leg there at all, beyond its ends.
 bool areLegs(const AlignmentCurve& road, const StationOffset& one, const StationOffset& other) {
@@ -197,6 +199,9 @@ bool LineBeside::isNearest(const AlignmentHit& place, double distance) const {
 }
 
 std::optional<double> LineBeside::at(double station) const {
+    // A section that stands as good as at an end of the line leads to it.
+    if (const double end = std::clamp(station, passed_.start, passed_.end); std::abs(end - station) <= sameStation)
+        station = end;
     const auto section = SectionLine::at(road_, station, {passed_.start, passed_.end});
     if (!section || places_.empty()) return {};
     std::optional<double> met;
@@ -235,7 +240,6 @@ std::optional<double> LineBeside::passing(double station) const {
 }
 
 std::optional<double> LineBeside::facing(double onLine, double from, double to) const {
-    constexpr double sameStation = 1e-4;
     const auto place = line_.pointAt(onLine);
     if (!place || places_.empty()) return {};
     std::vector<StationOffset> feet = road_.feetOf(*place);

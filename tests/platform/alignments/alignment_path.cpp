@@ -223,6 +223,8 @@ TEST(AlignmentCurve, HitsAgreeWithStations) {
 TEST(LineBeside, IsMetStraightAcross) {
     const AlignmentCurve road({{0, 0}, 0, 0, {{100}}}), beside({{-20, 5}, 0, 1000, {{200}}});
     EXPECT_NEAR(*LineBeside(road, beside).at(50), 1070, 1e-12);
+    const AlignmentCurve ending({{0, 5}, 0, 0, {{60}}});
+    EXPECT_NEAR(LineBeside(road, ending).at(60.00005).value_or(-1), 60, 1e-9) << "as good as at its end";
 }
 
 TEST(LineBeside, LeavesAPathToTheLegAlongWhichItRuns) {
