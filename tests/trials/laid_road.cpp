@@ -161,6 +161,10 @@ void LaidRoad::lay(const Section& before, const Section& behind, bool beginsRegi
     const double length = behind.station - before.station, way = std::min(beside, length / 2);
     thicken(before, behind, way);
     thicken(behind, before, -way);
+    for (const auto& [line, along] : before.ways) {
+        const auto from = wholeOf(before, line), to = wholeOf(behind, line);
+        if (from && to) changing_.push_back(strip(*from, *to));
+    }
     CxGePoint2dArray around = before.places;
     around.insert(around.end(), behind.places.begin(), behind.places.end());
     if (!around.empty()) unknown_.push_back(around);
@@ -194,8 +198,23 @@ void LaidRoad::thicken(const Section& section, const Section& next, double way) 
         for (const Link& link : links) {
             strips_.push_back(strip(link, {link.from + along * way, link.to + along * way}));
             strips_.back().drift = drift;
+            strips_.back().isThin = true;
         }
     }
+}
+
+std::optional<LaidRoad::Link> LaidRoad::wholeOf(const Section& section, uint32_t line) {
+    const auto way = section.ways.find(line);
+    std::vector<CxGePoint3d> places;
+    for (const auto& [key, links] : section.links)
+        if (key.first == line)
+            for (const Link& link : links)
+                places.insert(places.end(), {link.from, link.to});
+    if (places.empty() || way == section.ways.end()) return {};
+    const auto [left, right] = std::ranges::minmax_element(places, {}, [&](const CxGePoint3d& place) {
+        return (place - places.front()).inPlan().cross(way->second.inPlan());
+    });
+    return Link{*left, *right};
 }
 
 std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Link& onSection, const CxGePoint2d& place) {
@@ -289,7 +308,9 @@ bool LaidRoad::liesOverItselfAround(const CxGePoint2d& place, bool areBreaklines
     return std::ranges::any_of(strips_, [&](const Strip& strip) {
         const bool isNear = distance > 0 ? PlanBox{strip.low, strip.high}.distanceTo(place) < distance
                                          : layerOf(strip, place).has_value();
-        return isNear && std::ranges::any_of(strips_, [&](const Strip& other) { return doOverlap(strip, other); });
+        const auto isOver = [&](const Strip& other) { return doOverlap(strip, other); };
+        return isNear &&
+               (std::ranges::any_of(strips_, isOver) || (!strip.isThin && std::ranges::any_of(changing_, isOver)));
     });
 }
 

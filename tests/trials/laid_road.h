@@ -45,6 +45,7 @@ private:
         CxGePoint2d low, high;     // of the box around it
         bool beginsRegion = false; // the cross-section at the border is that of the region before
         double drift = 0;          // how far its sides may move aside for each unit that the road goes on
+        bool isThin = false;       // it lies along a cross-section behind or before which the road changes
     };
     /// The links of a cross-section by the line along which they stand, and their subassembly.
     using Row = std::map<std::pair<uint32_t, CxDbObjectId>, std::vector<Link>>;
@@ -65,6 +66,8 @@ private:
     void lay(const Section& before, const Section& behind, bool beginsRegion);
     /// Adds strips as wide as `way` along the links of a section behind or before which the road changes.
     void thicken(const Section& section, const Section& next, double way);
+    /// From one end to the other of what a cross-section has along a line. None: it has nothing there.
+    static std::optional<Link> wholeOf(const Section& section, uint32_t line);
     /// The length of the longest link of the strips at a place.
     double widthAt(const CxGePoint2d& place) const;
     static bool doOverlap(const Strip& a, const Strip& b);
@@ -75,4 +78,5 @@ private:
     std::vector<Strip> strips_;
     std::vector<Link> sections_; // on which a line shows the road for certain; at a border those of the region before
     std::vector<std::vector<CxGePoint2d>> unknown_;
+    std::vector<Strip> changing_; // between whole cross-sections, where the number of links changes on the way
 };
