@@ -159,7 +159,7 @@ template <class Visit> void forEachPoint(SectionWalk& walk, const Visit& visit) 
 }
 
 /// Looks for cross-sections that do not reach straight across the road as far as they were drawn, though no corner and
-/// no tight bend is near, nor another leg of the road. "": there are none.
+/// no tight bend is near. "": there are none.
 std::string findBent(const RvcImpCorridor& corridor) {
     std::string fault;
     for (const CorridorBaseline& baseline : corridor.baselines) {
@@ -184,18 +184,10 @@ std::string findBent(const RvcImpCorridor& corridor) {
             }
             return false;
         };
-        const auto isNearOtherLeg = [&](double station, const PlanVector& way) {
-            const CxGePoint3d place = alignment->frameAt(station)->point + CxGeVector3d{way.x, way.y, 0};
-            return std::ranges::any_of(alignment->curve().feetOf(place), [&](const StationOffset& foot) {
-                return std::abs(foot.offset) < widest && std::abs(foot.station - station) > reach &&
-                       foot.station >= alignment->startStation() && foot.station <= alignment->endStation();
-            });
-        };
         for (SectionWalk walk(baseline); walk.nextStation();)
             forEachPoint(walk, [&](uint32_t, double offset, const PlanVector& way) {
                 const double away = way.length();
-                if (fault.empty() && std::abs(away - std::abs(offset)) > 0.001 && !isNearCorner(walk.station()) &&
-                    !isNearOtherLeg(walk.station(), way))
+                if (fault.empty() && std::abs(away - std::abs(offset)) > 0.001 && !isNearCorner(walk.station()))
                     fault = formatText("At %.4f a place %.4f beside the road lies %.4f away", walk.station(),
                                        std::abs(offset), away);
             });
