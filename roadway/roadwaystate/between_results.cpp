@@ -85,14 +85,34 @@ CodeList commonCodes(const CodeList& codes, const CodeList& others) {
     return common;
 }
 
-/// Where the points are in the other result: at their partners. What has none comes out of the point from which a link
-/// leads there, or out of the place at which its subassembly hangs.
+/// The place in the other result of a point that links join to just two others: as far on the way from one to the other
+/// as it is here. None: it has other neighbours, or only one has a partner.
+std::optional<CxGePoint3d> placeOnTheWay(uint32_t point, const Drawn& here, const Drawn& there,
+                                         const std::vector<uint32_t>& partners) {
+    std::vector<uint32_t> neighbours;
+    for (const RvcSubassemblyLinkData& link : here.data.links())
+        if (std::ranges::count(link.pointIndices, point))
+            for (const uint32_t other : link.pointIndices)
+                if (other != point) neighbours.push_back(other);
+    const auto isKnown = [&](uint32_t other) { return other < partners.size() && partners[other] != noIndex; };
+    if (neighbours.size() != 2 || !std::ranges::all_of(neighbours, isKnown)) return {};
+    const double before = here.at(point).distanceTo(here.at(neighbours[0])),
+                 behind = here.at(point).distanceTo(here.at(neighbours[1]));
+    if (before + behind == 0) return {};
+    const CxGePoint3d start = there.at(partners[neighbours[0]]), end = there.at(partners[neighbours[1]]);
+    return start + (end - start) * (before / (before + behind));
+}
+
+/// Where the points are in the other result: at their partners. One that a user has added to a link lies on the way
+/// between its ends; what else has no partner comes out of the point from which a link leads there, or out of the place
+/// at which its subassembly hangs.
 CxGePoint3dArray placesThere(const Drawn& here, const Drawn& there, const std::vector<uint32_t>& partners) {
     CxGePoint3dArray places(partners.size(), CxGePoint3d() + there.place);
     std::vector<bool> isKnown(partners.size());
     for (uint32_t i = 0; i < partners.size(); ++i) {
-        isKnown[i] = partners[i] != noIndex;
-        if (isKnown[i]) places[i] = there.at(partners[i]);
+        const auto place = partners[i] != noIndex ? there.at(partners[i]) : placeOnTheWay(i, here, there, partners);
+        isKnown[i] = place.has_value();
+        if (place) places[i] = *place;
     }
     for (bool isFound = true; std::exchange(isFound, false);)
         for (const RvcSubassemblyLinkData& link : here.data.links()) {

@@ -61,6 +61,20 @@ TEST_F(BetweenResults, PartsGoOnAsThoseThatAreNearest) {
 }
 
 // A lane was taken out at one station, and what hangs from it has moved inwards.
+// A user has split a link of a road that leans more and more.
+TEST_F(BetweenResults, APointThatWasAddedToALinkStaysOnIt) {
+    const auto slopeDownTo = [&](double elevation) {
+        RvcRoadwayStateData result = slopeWithBerms(outer, {});
+        result.getSubassemblyData(outer)->point(1)->z = elevation;
+        return result;
+    };
+    RvcRoadwayStateData before = slopeDownTo(-20), split = slopeDownTo(20);
+    split.getSubassemblyData(outer)->splitLink(0, "Mine");
+    for (const auto& [from, to] : {std::pair(&before, &split), {&split, &before}})
+        EXPECT_EQ(betweenResults(*from, *to, 0.5, LooseParts::end).getSubassemblyData(outer)->point(2)->position(),
+                  (CxGePoint3d{0, 12, 0}));
+}
+
 TEST_F(BetweenResults, SubassembliesLieBetweenTheirPlaces) {
     RvcSubassemblyData lane;
     const uint32_t crown = lane.addPoint(0, 0), edge = lane.addPoint(4, 0);
