@@ -24,6 +24,15 @@ StationSpan offsetsOf(const FeatureLine& line) {
     return offsets;
 }
 
+/// Whether two lines are one between two sections. Behind a border one of them may begin at the level of the region
+/// that ends there: it meets the other one at the next section.
+bool isSamePiece(const FeatureLine::Point& from, const FeatureLine::Point& to, const FeatureLine::Point& otherFrom,
+                 const FeatureLine::Point& otherTo) {
+    return from.location.planDistanceTo(otherFrom.location) <= sameLine &&
+           to.location.planDistanceTo(otherTo.location) <= sameLine &&
+           (from.location.isEqualTo(otherFrom.location, sameLine) || to.location.isEqualTo(otherTo.location, sameLine));
+}
+
 /// Makes gaps in a line where others run too: both lanes may report the centre line of a road. Lines of a code have
 /// their points in the order of the stations.
 FeatureLine withoutRepeated(FeatureLine line, std::span<const FeatureLine* const> others) {
@@ -36,8 +45,7 @@ FeatureLine withoutRepeated(FeatureLine line, std::span<const FeatureLine* const
                 ++first;
             for (auto at = first; at != other->points.end() && at->station == from.station; ++at)
                 from.endsPiece = from.endsPiece || (!at->endsPiece && std::next(at) != other->points.end() &&
-                                                    at->location.isEqualTo(from.location, sameLine) &&
-                                                    std::next(at)->location.isEqualTo(to.location, sameLine));
+                                                    isSamePiece(from, to, *at, *std::next(at)));
         }
     }
     return line;

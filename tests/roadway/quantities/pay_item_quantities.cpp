@@ -92,6 +92,8 @@ TEST_F(Quantities, CountALineOnceThatTwoSubassembliesReport) {
     again.points.pop_back();
     edges.insert(edges.begin(), again);
     EXPECT_NEAR(getPayItemQuantityTotal(*corridor, query), 40, 1e-9);
+    edges[0].points.front().location.z += 0.1;
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, query), 40, 1e-9) << "one comes from the level of another region";
 }
 
 TEST_F(Quantities, OfAreasSayWhatTheirSubassemblyIsLike) {
