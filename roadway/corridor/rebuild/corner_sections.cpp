@@ -412,7 +412,12 @@ void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline,
     const double share = (station - before.first) / (behind.first - before.first);
     const SectionSides sides = measureSides(section, region), sidesBefore = measureSides(before.second, region),
                        sidesBehind = measureSides(behind.second, region);
+    const auto isBent = [](const RvcRoadwayStateData& result, bool left) {
+        const RvcSectionSideTransforms* bends = result.sectionPlacement();
+        return bends && (left ? bends->left : bends->right);
+    };
     const auto bend = [&](bool left) -> Bend {
+        if (!isBent(before.second, left) && !isBent(behind.second, left)) return {};
         const auto sideOf = [left](const SectionSides& all) -> const SectionSide& {
             return left ? all.left : all.right;
         };

@@ -186,6 +186,7 @@ TEST_F(CornerSections, LeadStraightOnFromOneToTheNext) {
     const CxGePoint2d meeting = region(0, 0).dataAtStation(19)->sectionPlacement()->left->point.inPlan();
     const auto between = sectionBetweenResults(model.baselines[0], region(0, 0), 18.5, LooseParts::end);
     EXPECT_TRUE(between->sectionPlacement()->left->point.inPlan().isEqualTo(meeting, 1e-9));
+    EXPECT_FALSE(between->sectionPlacement()->right) << "on the outer side both stand straight across";
 }
 
 TEST_F(CornerSections, AreAppliedOnce) {
