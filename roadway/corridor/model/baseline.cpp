@@ -1,6 +1,7 @@
 #include "roadway/corridor/model/baseline.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/corner_records.h"
 #include "platform/common/text.h"
 #include "platform/framework/relations.h"
 #include "platform/profiles/profile.h"
@@ -218,7 +219,10 @@ void CorridorBaseline::fileLineState(FieldList& file) {
     bool isOutOfDate = areLinesOutOfDate() || areCornersOutOfDate();
     file.valueSince(544, isOutOfDate, true);
     if (file.reading()) mayLinesCross = mayLinesCrossBaseline(alignmentId.database());
-    if (file.reading() && !isOutOfDate) settleLines();
+    if (!file.reading() || isOutOfDate) return;
+    settleLines();
+    if (!regions.empty() && canPlaceResults() && mayCross(open<RvcDbAlignment>(alignmentId, Access::read)->curve()))
+        cornersBuiltFrom = cornerInputs();
 }
 
 void CorridorBaseline::fileRegions(FieldList& file, RegionList& regions, StationReferenceKind kind, bool partial) {

@@ -2,6 +2,7 @@
 #include "roadway/roadwaystate/state_data_reader.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/half_section.h"
+#include "tests/support/reopened.h"
 
 namespace {
 
@@ -164,8 +165,17 @@ TEST_F(CornerSections, EndElsewhereWhenTheRoadGoesOnBehindTheirCorner) {
         return region(0, 0).dataAtStation(station)->sectionPlacement()->left->point.inPlan();
     };
     const CxGePoint2d before = endAt(22);
-    open<RvcDbAlignment>(road.alignment, Access::write)
-        ->setPath(AlignmentPath::through(std::vector<PlanVertex>{{{0, 0}}, {{20, 0}}, {{20, 30}}}));
+    const auto goOn = [&](CxDbDatabase& there) {
+        open<RvcDbAlignment>(there.getCxDbObjectId(road.alignment.handle()), Access::write)
+            ->setPath(AlignmentPath::through(std::vector<PlanVertex>{{{0, 0}}, {{20, 0}}, {{20, 30}}}));
+    };
+    const auto read = reopened(drawing);
+    const CxDbObjectId same = read->getCxDbObjectId(corridor->objectId().handle());
+    EXPECT_FALSE(open<RvcDbCorridor>(same, Access::read)->isOutOfDate());
+    goOn(*read);
+    EXPECT_TRUE(open<RvcDbCorridor>(same, Access::read)->isOutOfDate()) << "in a drawing that was opened";
+
+    goOn(drawing);
     ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
     const CxGePoint2d followed = endAt(22);
     EXPECT_FALSE(followed.isEqualTo(before, 0.01));
