@@ -468,6 +468,7 @@ void CorridorRegion::fileEntries(FieldList& file) {
         kept.clearDrivenParameters();
         entered.clearDrivenParameters();
         if (entered.isEdited() && stored->getAssemblyData() != entered.getAssemblyData()) return false;
+        if (keepsResult(entered) && stored->getKeyedSubassemblyIds() != entered.getKeyedSubassemblyIds()) return false;
         return overruledParams(kept) == overruledParams(entered);
     };
     std::vector<std::pair<double, Result>> entries;

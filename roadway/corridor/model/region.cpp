@@ -64,14 +64,30 @@ RvcAssemblyData CorridorRegion::keptStructure(const RvcRoadwayStateData& result,
     return structure;
 }
 
+/// Hands the place of a subassembly in a result, and all that users have entered there for it, to another one.
+static void replaceSubassembly(RvcRoadwayStateData& result, CxDbObjectId old, CxDbObjectId now) {
+    RvcAssemblyData structure = result.getAssemblyData();
+    if (!structure.replaceSubassembly(old, now)) return;
+    result.setAssemblyData(structure);
+    const RvcSubassemblyData* record = result.getSubassemblyData(old);
+    if (!record) return;
+    RvcSubassemblyData handedOver = *record;
+    result.removeSubassemblyData(old);
+    result.setSubassemblyData(now, std::move(handedOver));
+}
+
 void CorridorRegion::rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     if (!assembly) return;
-    for (const double station : StationMap::stations())
-        if (keepsStructure(*dataAtStation(station))) {
-            RvcRoadwayStateData& result = *dataAtStationForWrite(station);
-            result.setAssemblyData(keptStructure(result, assembly->getAssemblyData()));
-        }
+    const auto replacements = findReplacements(assemblyData, assembly->getAssemblyData());
+    for (const double station : StationMap::stations()) {
+        const RvcRoadwayStateData& stored = *dataAtStation(station);
+        if (!stored.hasEntries() && !keepsStructure(stored)) continue;
+        RvcRoadwayStateData& result = *dataAtStationForWrite(station);
+        for (const auto& [old, now] : replacements)
+            if (!now.isNull()) replaceSubassembly(result, old, now);
+        if (keepsStructure(result)) result.setAssemblyData(keptStructure(result, assembly->getAssemblyData()));
+    }
     readAssembly();
     matchOffsetBaselines(kind, baselineAlignment);
 }

@@ -321,6 +321,31 @@ TEST_F(ChangedInputs, ReplaceSubassembliesEverywhere) {
     EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->regionTargets({0, 2, inner, ParamKind::surface}));
 }
 
+TEST_F(ChangedInputs, HandWhatWasEnteredAtStationsToWhatHasReplacedTheirSubassembly) {
+    const CxDbObjectId lane = region(0, 2).assemblyData.getSubassemblyIds().front(), other = addLane();
+    const double first = region(0, 2).stationData().begin()->first;
+    drawing.undo().clear();
+    edit<RvcDbCorridor>(id, [&](auto& built) {
+        built.movePointsAtStation({0, 50, lane}, {}, 0, 0.5);
+        built.overrideSubassemblyParamAtStation({0, first, lane}, "Width", ParamKind::real)->set(6.0);
+    });
+    const auto expectEntries = [&](CxDbObjectId holder) {
+        open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+        for (const auto& [station, result] : region(0, 2).stationData()) {
+            EXPECT_EQ(result.getKeyedSubassemblyIds(), CxDbObjectIdArray{holder}) << station;
+            const RvcSubassemblyData* record = result.getSubassemblyData(holder);
+            ASSERT_TRUE(record) << station;
+            EXPECT_EQ(record->point(0)->z, station == 50 ? 0.5 : 0) << station;
+            EXPECT_EQ(record->point(1)->y, station == first ? 6 : 4) << station;
+        }
+    };
+    expectEntries(lane);
+    edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.replaceSubassembly(lane, other)); });
+    expectEntries(other);
+    drawing.undo().undo();
+    expectEntries(lane);
+}
+
 TEST_F(ChangedInputs, ComeBackToWhatHasReplacedTheirSubassembly) {
     const CxDbObjectId lane = region(0, 2).assemblyData.getSubassemblyIds().front(), other = addLane();
     edit<RvcDbSurfaceTin>(ground, [](auto& surface) { surface.erase(); });
