@@ -143,18 +143,64 @@ std::optional<AlignmentCurve::Foot> AlignmentCurve::nearest(const CxGePoint3d& p
 std::vector<StationOffset> AlignmentCurve::feetOf(const CxGePoint3d& point) const {
     std::vector<StationOffset> all;
     withSlack(point, [&](const CxGePoint2d& place, double slack) {
-        findFeet(place, slack, false, [&](const Foot& foot) {
-            all.push_back({startStation() + foot.distance, foot.offset});
-        });
+        findFeet(place, slack, false, [&](const Foot& foot) { all.push_back(placeOf(foot)); });
         return !all.empty();
     });
     return all;
 }
 
+StationOffset AlignmentCurve::placeOf(const Foot& foot) const { return {startStation() + foot.distance, foot.offset}; }
+
 std::optional<StationOffset> AlignmentCurve::stationOffsetOf(const CxGePoint3d& point) const {
     const auto foot = nearest(point);
-    if (!foot) return {};
-    return StationOffset{startStation() + foot->distance, foot->offset};
+    return foot ? std::optional(placeOf(*foot)) : std::nullopt;
+}
+
+std::optional<StationOffset> AlignmentCurve::stationOffsetOf(const CxGePoint3d& point, double around) const {
+    const auto isOnLeg = [&](const Foot& foot) {
+        double station = startStation() + std::clamp(foot.distance, 0.0, length());
+        if (closed_) station = around + std::remainder(station - around, length());
+        return legEnd(around, station) == station;
+    };
+    const auto ofAll = nearest(point);
+    if (!ofAll || isOnLeg(*ofAll)) return ofAll ? std::optional(placeOf(*ofAll)) : std::nullopt;
+    std::optional<Foot> best;
+    withSlack(point, [&](const CxGePoint2d& place, double slack) {
+        bool isAny = false;
+        findFeet(place, slack, false, [&](const Foot& foot) {
+            isAny = true;
+            if ((!best || foot.gap < best->gap) && isOnLeg(foot)) best = foot;
+        });
+        return isAny;
+    });
+    return placeOf(best.value_or(*ofAll));
+}
+
+double AlignmentCurve::legEnd(double around, double towards) const {
+    constexpr double turnBetweenLooks = 0.1, rounding = 1e-6;
+    if (isEmpty()) return towards;
+    const double sense = towards < around ? -1 : 1, start = std::clamp(around - startStation(), 0.0, length()),
+                 way = std::abs(towards - around);
+    const CxGePoint2d place = localFrameAt(start).point;
+    double passed = 0; // of a closed alignment: the length of the rounds that are behind
+    for (size_t i = pieceAt(start);;) {
+        const AlignmentPiece& piece = pieces_[i];
+        const double looks = 1 + std::floor(std::abs(piece.turnAt(piece.guideLength)) / turnBetweenLooks);
+        for (double look = 0; look < looks; ++look) {
+            const double guide = piece.guideLength * (sense > 0 ? look : looks - look) / looks,
+                         gone = passed + sense * (piece.distance + piece.alongAt(guide) - start);
+            if (!(gone < way)) return towards;
+            if (gone > 0 && sense * piece.at(guide).ahead(place) > rounding) return around + sense * gone;
+        }
+        const size_t first = sense > 0 ? 0 : pieces_.size() - 1, last = pieces_.size() - 1 - first;
+        if (i != last) {
+            i = sense > 0 ? i + 1 : i - 1;
+            continue;
+        }
+        if (!closed_) return towards;
+        passed += length();
+        i = first;
+    }
 }
 
 std::optional<double> AlignmentCurve::stationOf(const CxGePoint3d& point, double tolerance) const {

@@ -407,10 +407,10 @@ Surroundings surroundingsOf(const RvcDbAlignment& road, const RvcDbAlignment& ed
     const bool follows = beside && beside->parent == road.objectId();
     const double station = road.stationOffsetOf(junction)->station, reach = reachOf(form, follows ? beside->offset : 0);
     const AlignmentCurve course = around(road.curve(), station);
-    Surroundings found{AlignmentCurve(course.part(station - reach, station + reach))};
+    const double start = course.legEnd(station, station - reach), end = course.legEnd(station, station + reach);
+    Surroundings found{AlignmentCurve(course.part(start, end))};
     if (follows) {
-        if (auto path = course.parallel(station - reach, station + reach, beside->offset))
-            found.edge = AlignmentCurve(std::move(*path));
+        if (auto path = course.parallel(start, end, beside->offset)) found.edge = AlignmentCurve(std::move(*path));
     } else
         found.edge = around(edge.curve(), edge.stationOffsetOf(junction)->station);
     return found;
@@ -453,6 +453,11 @@ CurbReturnFault CurbReturn::lay(AlignmentPath& path) {
     cornerEnd = laid.cornerEnd;
     path = std::move(laid.path);
     return CurbReturnFault::none;
+}
+
+std::optional<StationOffset> CurbReturn::placeBeside(const AlignmentCurve& road, const CxGePoint3d& place) const {
+    const auto there = road.stationOffsetOf(junction);
+    return there ? road.stationOffsetOf(place, there->station) : std::nullopt;
 }
 
 std::unique_ptr<RvcDbAlignment> makeCurbReturn(const CurbReturn& wanted) {

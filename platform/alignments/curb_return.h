@@ -83,6 +83,8 @@ struct CurbReturn {
     void turnAround();
     /// Lays the path, and takes over where the roads cross now.
     CurbReturnFault lay(AlignmentPath& path);
+    /// Where a place of the curb return lies beside one of its roads or an edge of that, on the leg at the junction.
+    std::optional<StationOffset> placeBeside(const AlignmentCurve& road, const CxGePoint3d& place) const;
     void fields(FieldList& file);
     bool operator==(const CurbReturn&) const = default;
 };

@@ -255,6 +255,16 @@ std::optional<double> LineBeside::facing(double onLine, double from, double to) 
     return nearest == feet.end() ? std::nullopt : std::optional(nearest->station);
 }
 
+std::optional<StationOffset> LineBeside::placeOf(double onLine) const {
+    const auto place = line_.pointAt(onLine);
+    if (!place || places_.empty()) return {};
+    const auto behind = std::ranges::lower_bound(places_, onLine, {}, &Place::onLine);
+    const Place &next = behind == places_.end() ? places_.back() : *behind,
+                &last = behind == places_.begin() ? next : *std::prev(behind);
+    const auto one = road_.stationOffsetOf(*place, last.onRoad), other = road_.stationOffsetOf(*place, next.onRoad);
+    return std::abs(other->offset) < std::abs(one->offset) ? other : one;
+}
+
 uint64_t LineBeside::fingerprint(double from, double to) const {
     constexpr double rounding = 1e-6;
     RvcSignature signature;

@@ -27,6 +27,9 @@ public:
     /// The station in a range of the road whose cross-section meets the line at a station of that; of several the one
     /// nearest to the line. None: there is no such cross-section.
     std::optional<double> facing(double onLine, double from, double to) const;
+    /// The place of the road beside which a station of the line lies, which is the nearest one of the part to which the
+    /// line belongs there. None: the line or the road has no such place.
+    std::optional<StationOffset> placeOf(double onLine) const;
     /// A number for how the line runs beside a stretch of the road: as long as it is the same, and so is the stretch,
     /// cross-sections there meet the line where they did, whatever changes elsewhere.
     uint64_t fingerprint(double from, double to) const;

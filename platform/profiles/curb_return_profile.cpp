@@ -1,6 +1,7 @@
 #include "platform/profiles/curb_return_profile.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/line_beside.h"
 #include "platform/attributes/attribute.h"
 #include "platform/profiles/offset_profile.h"
 #include "platform/profiles/profile.h"
@@ -11,27 +12,32 @@
 
 namespace {
 
-/// An edge with its profile, which goes on with its last grade where the road ends at the junction.
+/// An edge with its profile, which goes on with its last grade where the road ends at the junction. A curb return
+/// touches it at a place.
 class EdgeElevations {
 public:
-    explicit EdgeElevations(CxDbObjectId profile) : profile_(open<RvcDbVAlignment>(profile, Access::read)) {
+    EdgeElevations(CxDbObjectId profile, const CxGePoint3d& touch)
+        : profile_(open<RvcDbVAlignment>(profile, Access::read)) {
         if (profile_) line_ = open<RvcDbAlignment>(profile_->alignmentId(), Access::read);
+        if (const auto place = line_ ? line_->stationOffsetOf(touch) : std::nullopt) touch_ = place->station;
     }
     explicit operator bool() const { return line_ && !profile_->points().empty(); }
     const AlignmentCurve& line() const { return line_->curve(); }
+    double touch() const { return touch_; }
 
     double elevationAt(double station) const {
         const double there = std::clamp(station, profile_->startStation(), profile_->endStation());
         return *profile_->elevationAt(there) + *profile_->gradeAt(there) * (station - there);
     }
     double besideAt(const CxGePoint3d& point, std::optional<double> slope) const {
-        const auto [station, offset] = *line().stationOffsetOf(point);
+        const auto [station, offset] = *line().stationOffsetOf(point, touch_);
         return elevationAt(station) + slopeBeyond(*profile_, station, slope) * std::abs(offset);
     }
 
 private:
     Opened<RvcDbVAlignment> profile_;
     Opened<RvcDbAlignment> line_;
+    double touch_ = 0; // a station
 };
 
 struct Stretch {
@@ -72,28 +78,28 @@ double slopeBeyond(const RvcDbVAlignment& edge, double station, std::optional<do
     const auto line = open<RvcDbAlignment>(edge.alignmentId(), Access::read);
     const auto level = open<RvcDbVAlignment>(edge.offsetData()->parent, Access::read);
     const auto road = open<RvcDbAlignment>(level ? level->alignmentId() : CxDbObjectId(), Access::read);
-    const auto point = line ? line->pointAt(station) : std::nullopt;
-    const auto place = road && point ? road->stationOffsetOf(*point) : std::nullopt;
+    const auto place = road && line ? road->lineBeside(*line)->placeOf(station) : std::nullopt;
     if (!place || place->offset == 0) return usual;
     return edge.offsetData()->rise(place->station, place->offset, road->superelevation()) / std::abs(place->offset);
 }
 
 std::vector<ProfilePoint> CurbReturnProfileData::pointsAlong(const RvcDbAlignment& alignment) const {
     constexpr double step = 5, arcStep = 1;
-    const EdgeElevations incoming(incomingProfile), outgoing(outgoingProfile);
     const AlignmentCurve& line = alignment.curve();
     const auto& curbReturn = alignment.curbReturnData();
-    if (!incoming || !outgoing || !curbReturn || line.isEmpty()) return {};
+    if (!curbReturn || line.isEmpty()) return {};
+    const double start = line.startStation(), end = line.endStation();
+    const EdgeElevations incoming(incomingProfile, *line.pointAt(start)), outgoing(outgoingProfile, *line.pointAt(end));
+    if (!incoming || !outgoing) return {};
 
     std::vector<ProfilePoint> points;
-    const double start = line.startStation(), end = line.endStation();
     /// Lets the profile keep to the edge beyond the end of the curb return.
     const auto extend = [&](const EdgeElevations& edge, double from, double outwards, double length) {
         const auto frame = line.frameAt(from);
-        const double there = edge.line().stationOffsetOf(frame->point)->station;
-        const auto along = edge.line().frameAt(std::clamp(there, edge.line().startStation(), edge.line().endStation()));
+        const auto along =
+            edge.line().frameAt(std::clamp(edge.touch(), edge.line().startStation(), edge.line().endStation()));
         const double sense = along->direction.dot(frame->direction) * outwards < 0 ? -1 : 1;
-        points.push_back({from + outwards * length, edge.elevationAt(there + sense * length)});
+        points.push_back({from + outwards * length, edge.elevationAt(edge.touch() + sense * length)});
     };
     /// Adds points beside an edge, also where its lane begins and ceases to widen: so the profile keeps to its slope.
     const auto addBeside = [&](const EdgeElevations& edge, std::optional<double> slope, double from, double to) {

@@ -34,7 +34,7 @@ namespace {
 /// Where the elevation along the line ceases to follow one parabola: at the joints of the line, and across from the
 /// points of the road's profile and its critical stations. On clothoids, where stations of the two do not run evenly,
 /// so often that the rest stays far below a tenth of a millimetre.
-std::vector<double> breaksAlong(const AlignmentCurve& line, const RvcDbAlignment& alignment,
+std::vector<double> breaksAlong(const AlignmentCurve& line, const RvcDbAlignment& alignment, const LineBeside& beside,
                                 const ProfileCurve& profile, const ParentRange& range) {
     const AlignmentCurve& road = alignment.curve();
     constexpr double step = 5, closest = 0.001;
@@ -59,7 +59,6 @@ std::vector<double> breaksAlong(const AlignmentCurve& line, const RvcDbAlignment
     for (const auto& joint : road.geometryStations(from, to))
         if (joint.kind == GeometryStation::corner)
             ofRoad.insert(ofRoad.end(), {joint.station - aside, joint.station + aside});
-    const LineBeside beside(road, line);
     for (const double station : ofRoad)
         if (const auto across = beside.at(station)) stations.push_back(*across);
     std::ranges::sort(stations);
@@ -74,9 +73,9 @@ std::vector<double> breaksAlong(const AlignmentCurve& line, const RvcDbAlignment
 std::vector<ProfilePoint> OffsetProfileData::pointsAlong(const AlignmentCurve& line, const RvcDbAlignment& road,
                                                          const ProfileCurve& roadProfile) const {
     constexpr double straight = 1e-9;
+    const LineBeside course(road.curve(), line);
     const auto elevationAt = [&](double station) -> std::optional<double> {
-        const auto point = line.pointAt(station);
-        const auto beside = point ? road.curve().stationOffsetOf(*point) : std::nullopt;
+        const auto beside = course.placeOf(station);
         if (!beside || !range.covers(beside->station)) return {};
         const auto elevation = roadProfile.elevationAt(beside->station);
         return elevation ? std::optional(*elevation + rise(beside->station, beside->offset, road.superelevation()))
@@ -85,7 +84,7 @@ std::vector<ProfilePoint> OffsetProfileData::pointsAlong(const AlignmentCurve& l
     std::vector<ProfilePoint> points;
     std::optional<double> before;
     double last = 0;
-    for (const double station : breaksAlong(line, road, roadProfile, range)) {
+    for (const double station : breaksAlong(line, road, course, roadProfile, range)) {
         const auto elevation = elevationAt(station);
         if (elevation && before) {
             // The two ends and the middle of a parabola tell where its tangents meet.

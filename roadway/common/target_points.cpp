@@ -154,8 +154,8 @@ bool belongsTo(const RvcDbAlignment& road, const RvcDbAlignment& line, double st
     const double tolerance = CxGeContext::gTol.equalPoint;
     if (comes ? station > corner->cornerEnd + tolerance : station < corner->cornerStart - tolerance) return false;
     const auto touch = line.frameAt(comes ? line.startStation() : line.endStation());
-    const double start = road.stationOffsetOf(touch->point)->station,
-                 hit = road.stationOffsetOf(*line.pointAt(station))->station;
+    const double start = corner->placeBeside(road.curve(), touch->point)->station,
+                 hit = corner->placeBeside(road.curve(), *line.pointAt(station))->station;
     const double way = road.curve().isClosed() ? std::remainder(hit - start, road.curve().length()) : hit - start;
     const auto along = road.frameAt(std::clamp(start, road.startStation(), road.endStation()))->direction;
     const bool isInwards = (touch->direction.dot(along) > 0) == comes;

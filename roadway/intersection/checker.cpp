@@ -1,6 +1,7 @@
 #include "roadway/intersection/checker.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/line_beside.h"
 #include "platform/common/text.h"
 #include "platform/profiles/profile.h"
 #include "roadway/intersection/intersection.h"
@@ -58,8 +59,7 @@ void RvcIntersectionChecker::checkOffsetHA(CxDbObjectId id) {
     constexpr int samples = 32;
     for (int i = 0; i <= samples; ++i) {
         const double station = std::lerp(edge->startStation(), edge->endStation(), double(i) / samples);
-        const auto point = edge->pointAt(station);
-        const auto beside = point ? road->stationOffsetOf(*point) : std::nullopt;
+        const auto beside = road->lineBeside(*edge)->placeOf(station);
         if (!beside || std::abs(beside->offset - wanted) <= tolerance_) continue;
         // A distance below 0 lies on the wrong side of the road.
         const double distance = wanted < 0 ? -beside->offset : beside->offset;
@@ -77,8 +77,7 @@ void RvcIntersectionChecker::checkOffsetVA(CxDbObjectId id) {
     const auto road = open<RvcDbAlignment>(ofRoad ? ofRoad->alignmentId() : CxDbObjectId(), Access::read);
     if (!line || !road) return;
     along(profile->startStation(), profile->endStation(), [&](double station) {
-        const auto point = line->pointAt(station);
-        const auto beside = point ? road->stationOffsetOf(*point) : std::nullopt;
+        const auto beside = road->lineBeside(*line)->placeOf(station);
         const auto there = beside ? ofRoad->elevationAt(beside->station) : std::nullopt;
         const auto here = profile->elevationAt(station);
         if (!there || !here) return;
@@ -105,7 +104,7 @@ void RvcIntersectionChecker::checkCurbReturnVA(CxDbObjectId id) {
         if (!edge) return;
         along(from, to, [&](double station) {
             const auto point = line->pointAt(station);
-            const auto beside = point ? edge->stationOffsetOf(*point) : std::nullopt;
+            const auto beside = point ? line->curbReturnData()->placeBeside(edge->curve(), *point) : std::nullopt;
             const auto there = beside ? edgeProfile->elevationAt(beside->station) : std::nullopt;
             const auto here = profile->elevationAt(station);
             if (!there || !here) return;

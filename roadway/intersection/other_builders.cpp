@@ -110,7 +110,7 @@ std::optional<StationSpan> stretchBeside(CxDbObjectId curbReturn, CxDbObjectId r
     if (roadId != corner.incomingRoad && roadId != corner.outgoingRoad) return {};
     const double end = roadId == corner.incomingRoad ? line->startStation() : line->endStation();
     const double from = road->stationOffsetOf(corner.junction)->station,
-                 to = road->stationOffsetOf(*line->pointAt(end))->station;
+                 to = corner.placeBeside(road->curve(), *line->pointAt(end))->station;
     return StationSpan{std::min(from, to), std::max(from, to)};
 }
 
@@ -207,8 +207,8 @@ RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
         const auto armOf = [&](CxDbObjectId leg, double end, bool isIncoming) {
             const auto road = open<RvcDbAlignment>(leg, Access::read);
             const AlignmentFrame there = *line->frameAt(end);
-            const double across =
-                std::clamp(road->stationOffsetOf(there.point)->station, road->startStation(), road->endStation());
+            const double across = std::clamp(corner.placeBeside(road->curve(), there.point)->station,
+                                             road->startStation(), road->endStation());
             const bool runsAlong = there.direction.dot(road->frameAt(across)->direction) > 0;
             return std::pair(leg, runsAlong != isIncoming);
         };

@@ -88,7 +88,7 @@ void aimAlongCurbReturn(const RvcImpIntersection& intersection, const Intersecti
 
 double stationBeside(const IntersectionRoad* road, const CxGePoint3d& point) {
     const auto line = open<RvcDbAlignment>(road ? road->alignmentId : CxDbObjectId(), Access::read);
-    const auto place = line ? line->stationOffsetOf(point) : std::nullopt;
+    const auto place = line ? line->curve().stationOffsetOf(point, road->station) : std::nullopt;
     return place ? road->countedOn(*line, place->station) : 0;
 }
 

@@ -266,7 +266,9 @@ std::optional<StationSpan> RvcImpIntersection::findRangeOfCurbReturns(CxDbObject
         if (!curbReturn) continue;
         const auto end =
             curbReturn->pointAt(id == legs->incoming ? curbReturn->startStation() : curbReturn->endStation());
-        const auto beside = end ? alignment->stationOffsetOf(*end) : std::nullopt;
+        const auto beside = !end   ? std::nullopt
+                            : road ? alignment->curve().stationOffsetOf(*end, road->station)
+                                   : alignment->stationOffsetOf(*end);
         if (!beside || !alignment->pointAt(beside->station)) continue; // it lies beyond the alignment
         const double station = road ? road->countedOn(*alignment, beside->station) : beside->station;
         if (!range) range = {station, station};

@@ -140,6 +140,32 @@ TEST(AlignmentCurve, OutsideACornerTheStationIsTheCorners) {
     EXPECT_NEAR(curve.stationOffsetOf({90, 10, 0})->station, 90, 1e-9);
 }
 
+TEST(AlignmentCurve, KnowsAPlaceFromItsLegWhereItComesBack) {
+    struct Case {
+        AlignmentCurve road;
+        CxGePoint3d place;
+        double around, station, offset;
+    };
+    const auto through = [](const std::vector<PlanVertex>& places) {
+        return AlignmentCurve(AlignmentPath::through(places));
+    };
+    const AlignmentCurve crossing = through({{{0, 0}}, {{200, 0}}, {{200, 80}}, {{100, 80}}, {{100, -40}}}),
+                         hairpin({{0, 0}, 0, 0, {{100}, {5 * pi, 0.2, 0.2}, {100}}}),
+                         twiceRound({{0, 0}, 0, 0, {{60 * pi, 0.05, 0.05}}}),
+                         ring({{0, 0}, 0, 0, {{40 * pi, 0.05, 0.05}}});
+    for (const auto& [road, place, around, station, offset] :
+         {Case{crossing, {94, 10, 0}, 80, 94, -10}, Case{crossing, {94, 10, 0}, 400, 450, 6},
+          Case{hairpin, {50, 6, 0}, 60, 50, -6}, Case{hairpin, {50, 4, 0}, 140 + 5 * pi, 150 + 5 * pi, -6},
+          Case{twiceRound, {0, -3, 0}, 10, 0, 3}, Case{twiceRound, {0, -3, 0}, 130, 40 * pi, 3},
+          Case{ring, {-5, -3, 0}, 10, 40 * pi - 20 * std::atan2(5, 23), std::hypot(5, 23) - 20},
+          // Both legs of a bend lead away from its middle
+          Case{hairpin, {50, 6, 0}, 100 + 2.5 * pi, 150 + 5 * pi, -4}}) {
+        const auto found = road.stationOffsetOf(place, around);
+        EXPECT_NEAR(found->station, station, 1e-6) << around;
+        EXPECT_NEAR(found->offset, offset, 1e-6) << around;
+    }
+}
+
 TEST(AlignmentCurve, AClosedAlignmentHasNoProlongation) {
     const AlignmentCurve square({{0, 0}, 0, 0, {{10}, {10, 0, 0, pi / 2}, {10, 0, 0, pi / 2}, {10, 0, 0, pi / 2}}});
     ASSERT_TRUE(square.isClosed());

@@ -51,6 +51,19 @@ TEST(OffsetLine, LiesBesideItsRoadInPlanAndHeight) {
     }
 }
 
+TEST(OffsetLine, HasTheElevationsOfItsOwnLegWhereTheRoadCrossesItself) {
+    CxDbDatabase drawing;
+    const CxDbObjectId road = drawing
+                                  .add(std::make_unique<RvcDbAlignment>(AlignmentPath::through(std::vector<PlanVertex>{
+                                      {{0, 0}}, {{200, 0}}, {{200, 80}}, {{100, 80}}, {{100, -40}}})))
+                                  ->objectId();
+    const CxDbObjectId crown = addProfile(drawing, road, {{0, 10}, {500, 60}}),
+                       edge = createOffsetAlignment({{}, {road, 8, {50, 150}}}),
+                       profile = createOffsetProfile({{}, edge, {.parent = crown, .range = {0, 0, true, true}}});
+    for (const double station : {0.0, 45.0, 50.0, 55.0, 100.0})
+        EXPECT_NEAR(*open<RvcDbVAlignment>(profile, Access::read)->elevationAt(station), 15 + station / 10, 1e-6);
+}
+
 TEST(OffsetLine, KeepsItsPlaceWhenTheRoadIsTurnedAround) {
     Road road;
     const CxDbObjectId edge = createOffsetAlignment({{}, {road.line, 5, {130, 200}}});

@@ -696,6 +696,20 @@ TEST_F(IntersectionCreation, JoinsARingWhereverThatBegins) {
     }
 }
 
+TEST_F(IntersectionCreation, EndsOnItsOwnLegOfARoadThatComesBackBesideIt) {
+    const CxDbObjectId main = addRoad(
+        "Main",
+        AlignmentPath::through(std::vector<PlanVertex>{{{0, 0}}, {{400, 0}}, {{400, 60}}, {{85, 60}}, {{85, 1}}}), 50,
+        50);
+    auto wanted = request(main, addRoad("Side", {{100, -40}, std::numbers::pi / 2, 0, {{80}}}, 50, 50));
+    for (auto& curbReturn : wanted.curbReturns)
+        curbReturn.form.radius = 10;
+    ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+    EXPECT_NEAR(open<RvcDbIntersection>(intersectionId(), Access::read)->getStationRange(main)->end, 113, 1);
+    const std::string regions = stretchesOf(wanted.corridorId);
+    EXPECT_NE(regions.find("Main 87-113"), std::string::npos) << regions;
+}
+
 TEST_F(IntersectionCreation, MakesTees) {
     const CxDbObjectId main = addStraight("Main", 0);
     for (const int angle : {30, 90, 150}) {
