@@ -122,7 +122,8 @@ private:
     }
 
     StationOffset placeOf(const RvcCorridorFeatureLine::Point& point) const {
-        const auto place = alignment_ ? alignment_->stationOffsetOf(point.location) : std::nullopt;
+        const auto place =
+            alignment_ ? alignment_->curve().stationOffsetOf(point.location, point.station) : std::nullopt;
         return place.value_or(StationOffset{point.station, 0});
     }
 

@@ -110,11 +110,9 @@ std::optional<Crossing> crossingOf(const SectionContext& section) {
     const auto main = open<RvcDbAlignment>(section.alignment, Access::read);
     const auto frame = main ? main->frameAt(section.station) : std::nullopt;
     if (!frame) return {};
-    const auto offset = open<RvcDbAlignment>(section.offsetAlignment, Access::read);
-    if (section.offsetName.empty() || !offset) return Crossing{section.alignment, section.station, *frame};
-    const auto place = offset->stationOffsetOf(frame->point);
-    const auto there = place ? offset->frameAt(place->station) : std::nullopt;
-    return there ? std::optional(Crossing{section.offsetAlignment, place->station, *there}) : std::nullopt;
+    const bool isOnOffset = !section.offsetName.empty() && open<RvcDbAlignment>(section.offsetAlignment, Access::read);
+    return isOnOffset ? crossingWith(section.offsetAlignment, section)
+                      : std::optional(Crossing{section.alignment, section.station, *frame});
 }
 
 /// The point where the view meets the alignment of a baseline, from which offsets count; else the middle of the view.

@@ -30,7 +30,8 @@ public:
     const CxGePoint3d& end() const { return isLink() ? label_.outline.back() : label_.location; }
 
     std::optional<double> offsetOf(const CxGePoint3d& point) const {
-        const auto place = alignment_ ? alignment_->stationOffsetOf(point) : std::nullopt;
+        const auto place =
+            alignment_ ? alignment_->curve().stationOffsetOf(point, label_.element.station) : std::nullopt;
         return place ? std::optional(place->offset) : std::nullopt;
     }
     LabelContents::Place placeOf(const CxGePoint3d& point) const { return {offsetOf(point), point.z}; }

@@ -208,7 +208,7 @@ private:
         for (const AlignmentCorner& corner : alignment_.curve().corners())
             if (given.start <= corner.station && corner.station <= given.end && corner.hasOutside(given.point))
                 return corner.turn < 0;
-        const auto place = alignment_.stationOffsetOf(given.point);
+        const auto place = alignment_.curve().stationOffsetOf(given.point, given.start);
         return place && fuzzyLessThan(place->offset, 0, tolerance());
     }
     std::optional<Meeting> meetingOf(size_t section, bool left) const {
