@@ -7,6 +7,7 @@ static const Trial trials[] = {
     {"returns", "Is a road the same after something was erased and has come back?", playReturns},
     {"places", "What lies at a place of the road?", playPlaces},
     {"amounts", "How much of everything does a road have?", playAmounts},
+    {"detours", "Is a road the same after something was changed and changed back?", playDetours},
 };
 
 std::span<const Trial> allTrials() { return trials; }

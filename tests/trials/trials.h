@@ -9,3 +9,4 @@ std::string playDrawings(Choices& choices);
 std::string playReturns(Choices& choices);
 std::string playPlaces(Choices& choices);
 std::string playAmounts(Choices& choices);
+std::string playDetours(Choices& choices);
