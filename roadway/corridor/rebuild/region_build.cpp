@@ -21,6 +21,12 @@ namespace {
 constexpr ResourceText noAlignment{1821}, noAssembly{1822}, noCode{1823}, neverEnds{1824}, noProfile{1825},
     hasNoSections{1828}, noOffsetProfile{1830}, hasTooManySections{1834};
 
+/// The name of a region in messages. One without a name has its number there.
+std::string shownName(const CorridorBaseline& baseline, uint32_t region) {
+    const std::string& name = baseline.regions[region].name;
+    return name.empty() ? resourceText(regionNumber, region + 1) : name;
+}
+
 bool isEditedStation(const AddedStation& station) { return sameText(station.description, editedStationText); }
 
 class RegionBuild {
@@ -97,9 +103,9 @@ private:
     void warnOfLostEdits(uint32_t count) const {
         constexpr ResourceText lostEdits{1833};
         const RvcDbCorridor* owner = corridor_.owningCorridor();
-        postEvent(
-            rebuildEvent(RvcEvent::warning, resourceText(lostEdits, count, region_.name, owner ? owner->name() : "")),
-            corridor_.database());
+        const std::string text =
+            resourceText(lostEdits, count, shownName(baseline_, place_.region), owner ? owner->name() : "");
+        postEvent(rebuildEvent(RvcEvent::warning, text), corridor_.database());
     }
 
     /// Adds the stations of users, and those that transitions and changed results need. Users see them among their own.
@@ -196,9 +202,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
                                               RvcSubassemblyRunStatus& status) {
     CorridorBaseline& baseline = baselines[baselineIndex];
     CorridorRegion& region = baseline.regions[regionIndex];
-    const auto report = [&](const ResourceText& text) {
-        reportFailure(text, region.name.empty() ? resourceText(regionNumber, regionIndex + 1) : region.name);
-    };
+    const auto report = [&](const ResourceText& text) { reportFailure(text, shownName(baseline, regionIndex)); };
     const auto fail = [&](Crvx::ErrorStatus why, const ResourceText& text) {
         report(text);
         region.build.inputChanged();

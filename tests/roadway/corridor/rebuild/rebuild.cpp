@@ -285,6 +285,17 @@ TEST_F(Rebuild, NamesRegionsWithoutCrossSections) {
         EXPECT_TRUE(events[i].message.starts_with("Region \"" + names[i] + "\" of \"Bypass\""));
 }
 
+TEST_F(Rebuild, NamesTheRegionThatLosesEditsMadeByHand) {
+    addRoad({addAssembly()});
+    corridor->rebuildAll(false);
+    corridor->movePointsAtStation({0, 10, region(0, 0).assemblyData.getSubassemblyIds().front()}, 1, 0, 0.1);
+    corridor->setRegionStartStation(0, 0, 15, false);
+    eventLog(&drawing).clear();
+    corridor->rebuildAll(false);
+    ASSERT_EQ(eventLog(&drawing).size(), 1u);
+    EXPECT_NE(eventLog(&drawing)[0].message.find("region \"Region (1)\""), std::string::npos);
+}
+
 TEST_F(Rebuild, TellsOnceWhatFailsAtManyStations) {
     addRoad({addAssembly()});
     open<RvcDbAlignment>(road.alignment, Access::write)->setStationEquations({{5, 1005}});
