@@ -4,6 +4,7 @@
 #include "platform/alignments/station_places.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/framework/relations.h"
+#include "platform/hooks/land_hooks.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/settings/name_templates.h"
@@ -93,10 +94,32 @@ Crvx::ErrorStatus RvcDbAlignment::setCurbReturnData(CurbReturn data) {
     return setPath(std::move(path));
 }
 
-void RvcDbAlignment::follow() {
+bool RvcDbAlignment::isFree() const {
     constexpr int32_t nothing = 2;
-    const bool isFree =
-        valueOf(*this, attr::startFollows, 0) == nothing && valueOf(*this, attr::endFollows, 0) == nothing;
+    return valueOf(*this, attr::startFollows, 0) == nothing && valueOf(*this, attr::endFollows, 0) == nothing;
+}
+
+CxDbObjectIdArray RvcDbAlignment::placedBy() const {
+    if (offsetData()) return {offsetData_->parent};
+    if (curbReturn_ && !isFree()) return {curbReturn_->incomingRoad, curbReturn_->outgoingRoad};
+    constexpr uint32_t corridors = 0x40047600;
+    const bool isMade = valueOf(*this, attr::followsSource, false);
+    return isMade ? dependentsOf(objectId(), landHooks().classOf(corridors)) : CxDbObjectIdArray();
+}
+
+Crvx::ErrorStatus RvcDbAlignment::transformGeometry(const CxGeMatrix3d& transform) {
+    const auto scale = transform.uprightScale();
+    if (!scale) return Crvx::eNotUniform;
+    if (std::abs(*scale - 1) > 1e-9) return Crvx::eNotApplicable;
+    editGeometry();
+    AlignmentPath moved = path();
+    moved.transformBy(transform);
+    if (transform.mirrorsPlan()) superelevation_.mirror();
+    setCourse(AlignmentCurve(std::move(moved)));
+    return Crvx::eOk;
+}
+
+void RvcDbAlignment::follow() {
     if (const auto road = open<RvcDbAlignment>(offsetData_ ? offsetData_->parent : CxDbObjectId(), Access::read)) {
         OffsetAlignmentData data = *offsetData_;
         const StationMove move = moveAlong(road->curve(), parentStations_.line());
@@ -104,7 +127,7 @@ void RvcDbAlignment::follow() {
         move.exchange(data.range.fromParentStart, data.range.toParentEnd);
         if (move.isReversed) data.offset = -data.offset;
         setOffsetData(std::move(data));
-    } else if (curbReturn_ && !isFree)
+    } else if (curbReturn_ && !isFree())
         setCurbReturnData(*curbReturn_);
 }
 

@@ -145,6 +145,8 @@ public:
     double endParameter() const override { return curve().length(); }
     std::optional<CxGePoint3d> pointAtParameter(double distance) const override;
     std::optional<CxGeVector3d> tangentAtParameter(double distance) const override;
+    /// The roads that it follows, or the corridors that make it from feature lines.
+    CxDbObjectIdArray placedBy() const override;
     void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
     void scaleBy(double factor) override;
@@ -152,6 +154,8 @@ public:
 
 protected:
     const StyleClass* styleClass() const override;
+    /// Lays the alignment elsewhere, with all that lies along it. Its length, and so its stations, cannot be scaled.
+    Crvx::ErrorStatus transformGeometry(const CxGeMatrix3d& transform) override;
     Crvx::ErrorStatus subErase(bool erasing) override;
 
 private:
@@ -160,6 +164,8 @@ private:
     /// Lies again beside its road, or between its edges. One that was set free stays where it is. The edge of a road
     /// that gets other stations or runs the other way stays beside the same stretch.
     void follow();
+    /// Whether a curb return has been set free from its edges.
+    bool isFree() const;
     /// Notes how the road runs along which the edge lies.
     void noteParent();
 

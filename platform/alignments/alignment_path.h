@@ -27,6 +27,8 @@ struct AlignmentElement {
 
     bool isTangent() const { return startCurvature == 0 && endCurvature == 0; }
     bool isArc() const { return startCurvature == endCurvature && startCurvature != 0; }
+    /// Lets the element turn to the other side.
+    void mirror();
     void fields(FieldList& file);
     bool operator==(const AlignmentElement&) const = default;
 };
@@ -54,6 +56,8 @@ struct AlignmentPath {
     double endDirection() const { return direction + turn(); }
     /// Multiplies all lengths: the same path in another unit.
     void scaleBy(double factor);
+    /// Moves, turns and mirrors the path in plan. Its stations keep their numbers.
+    void transformBy(const CxGeMatrix3d& transform);
     /// Goes on with a path that starts where this one ends, if need be with a corner between them.
     void append(const AlignmentPath& next);
     void fields(FieldList& file);

@@ -111,6 +111,18 @@ void AlignmentPath::scaleBy(double factor) {
     }
 }
 
+void AlignmentElement::mirror() {
+    for (double* sideways : {&startCurvature, &endCurvature, &corner, &parallel})
+        *sideways = *sideways == 0 ? 0 : -*sideways;
+}
+
+void AlignmentPath::transformBy(const CxGeMatrix3d& transform) {
+    const CxGeVector3d x = transform.getCoordSystem().x;
+    start = (transform * CxGePoint3d{start.x, start.y, 0}).inPlan();
+    direction = std::atan2(x.y, x.x) + (transform.mirrorsPlan() ? -direction : direction);
+    if (transform.mirrorsPlan()) std::ranges::for_each(elements, &AlignmentElement::mirror);
+}
+
 void AlignmentPath::append(const AlignmentPath& next) {
     if (elements.empty()) {
         *this = next;
@@ -131,9 +143,8 @@ AlignmentPath AlignmentCurve::reversed() const {
     double corner = 0;
     for (auto element : path_.elements | std::views::reverse) {
         std::swap(element.startCurvature, element.endCurvature);
-        for (double* sideways : {&element.startCurvature, &element.endCurvature, &element.parallel})
-            *sideways = *sideways == 0 ? 0 : -*sideways;
-        corner = std::exchange(element.corner, corner == 0 ? 0 : -corner);
+        element.mirror();
+        std::swap(element.corner, corner);
         path.elements.push_back(element);
     }
     return path;

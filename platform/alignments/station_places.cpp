@@ -107,6 +107,26 @@ Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double st
     return movedWithElement(line, old, place, station);
 }
 
+/// Whether a line was moved, turned or mirrored as a whole: it has its old shape, and not its old place. Its places go
+/// along with it then, also where it crosses its old course.
+bool hasMovedAsWhole(const AlignmentCurve& line, const AlignmentCurve& old) {
+    if (line.isEmpty() || old.isEmpty()) return false;
+    const auto hasShapeOf = [&line](const AlignmentPath& path) {
+        AlignmentPath there = line.path();
+        there.elements = path.elements;
+        return there.isNearly(line.path());
+    };
+    AlignmentPath mirrored = old.path();
+    std::ranges::for_each(mirrored.elements, &AlignmentElement::mirror);
+    if (!hasShapeOf(old.path()) && !hasShapeOf(mirrored)) return false;
+    const CxGePoint3d start = *old.pointAt(old.startStation()), end = *old.pointAt(old.endStation());
+    if (line.stationOf(start, onLine) && line.stationOf(end, onLine)) return false;
+    // A straight line that was reversed and then moved has its old shape, too. It still lies about where it did.
+    const double apart =
+        line.pointAt(line.startStation())->planDistanceTo(end) + line.pointAt(line.endStation())->planDistanceTo(start);
+    return apart > old.length() / 2 || !hasShapeOf(old.reversed());
+}
+
 /// Whether a line runs the other way than its old course. One that still lies on that somewhere shows it there. Another
 /// one may have been reversed and moved before anybody looked: then its places are nearer to the old ones in the
 /// opposite order.
@@ -139,12 +159,14 @@ public:
     Way(const AlignmentCurve& line, const AlignmentCurve& old)
         : line_(line),
           old_(old),
-          isReversed_(isTurned(line, old)),
+          hasMoved_(hasMovedAsWhole(line, old)),
+          isReversed_(!hasMoved_ && isTurned(line, old)),
           turned_(isReversed_ ? line.reversed() : AlignmentPath()) {}
 
     bool isReversed() const { return isReversed_; }
     Followed operator()(double station) const {
         if (line_.isEmpty() || old_.isEmpty()) return {station};
+        if (hasMoved_) return {station + line_.startStation() - old_.startStation()};
         if (!isReversed_) return follow(line_, old_, station);
         const auto [mirrored, isThere] = follow(turned_, old_, station);
         return {line_.startStation() + line_.endStation() - mirrored, isThere};
@@ -152,7 +174,7 @@ public:
 
 private:
     const AlignmentCurve &line_, &old_;
-    bool isReversed_;
+    bool hasMoved_, isReversed_;
     AlignmentCurve turned_; // the line, running as the old course did
 };
 
@@ -232,7 +254,7 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
         moves[number] = station;
         known_[station] = place;
     }
-    moveAll({[&](double station) { return moves.at(station); }, isTurned(*line_, *old)});
+    moveAll({[&](double station) { return moves.at(station); }, Way(*line_, *old).isReversed()});
 }
 
 void StationPlaces::fields(FieldList& file) {

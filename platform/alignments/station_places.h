@@ -15,7 +15,7 @@ class FieldList;
 
 /// The station of a line at the place that a station of its old course has. A place that still lies on the line stays
 /// where it is. Else it stays at its share of its element, and on the first and the last one at its distance from the
-/// others; among other elements it goes to the nearest place.
+/// others; among other elements it goes to the nearest place. A line that was moved as a whole takes all places along.
 ///
 /// What lies on a piece that the line has lost at its end keeps its distance from there, beyond the end.
 double stationAlong(const AlignmentCurve& line, const AlignmentCurve& old, double station);

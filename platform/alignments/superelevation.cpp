@@ -88,6 +88,10 @@ double Superelevation::rise(double station, double leftEdge, double rightEdge) c
 
 void Superelevation::turnAround() {
     std::ranges::reverse(stations);
+    mirror();
+}
+
+void Superelevation::mirror() {
     for (CriticalStation& entry : stations)
         std::swap(entry.left, entry.right);
     if (mode == AxisOfRotation::leftEdge)

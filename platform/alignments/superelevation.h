@@ -68,6 +68,8 @@ struct Superelevation {
     double elevationAdjustment(double station, double firstOffset, double secondOffset) const;
     /// How far the middle of a road with these edges lies above its profile, because the road turns about one of them.
     double rise(double station, double leftEdge, double rightEdge) const;
+    /// Exchanges left and right: the road leans as its mirror image does.
+    void mirror();
     /// Exchanges left and right, and the order of the entries: the road leans as before when it runs the other way.
     void turnAround();
     /// Adds all that is seen of it between two stations, and nothing of what lies outside.

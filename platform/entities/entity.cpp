@@ -4,6 +4,7 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/entities/anchor.h"
 #include "platform/framework/relations.h"
+#include "platform/services/user_interface.h"
 #include "platform/settings/name_templates.h"
 #include "platform/styles/style.h"
 
@@ -109,6 +110,32 @@ void RvcDbEntity::onRelated(const RelatedChange& change) {
     if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
 }
 
+/// The living objects that say where an entity lies. Empty: it has a place of its own.
+static CxDbObjectIdArray placesOf(const RvcDbEntity& entity) {
+    CxDbObjectIdArray places = entity.placedBy();
+    std::erase_if(places, [](CxDbObjectId id) { return !id.isAlive(); });
+    return places;
+}
+
+/// Whether the command that runs moves something that says, perhaps by way of others, where an entity lies.
+static bool movesAlong(const RvcDbEntity& entity) {
+    if (DrawingOperation::isTransform(RvcBaseServices::operation(entity.database()))) return true;
+    CxDbObjectIdArray all = placesOf(entity);
+    for (size_t i = 0; i < all.size(); ++i) {
+        const auto place = open<RvcDbEntity>(all[i], Access::read);
+        const CxDbObjectIdArray further = place ? placesOf(*place) : CxDbObjectIdArray();
+        if (further.empty() && CommandScope::worksOn(all[i])) return true;
+        for (const CxDbObjectId id : further)
+            if (id != entity.objectId() && !std::ranges::count(all, id)) all.push_back(id);
+    }
+    return false;
+}
+
+Crvx::ErrorStatus RvcDbEntity::subTransformBy(const CxGeMatrix3d& transform) {
+    if (placesOf(*this).empty()) return transformGeometry(transform);
+    return movesAlong(*this) ? Crvx::eOk : Crvx::eNotApplicable;
+}
+
 std::optional<AnchorPlacement> RvcDbEntity::getAnchorPlacement(const RvcFeatureAnchorDefinition&) const { return {}; }
 
 Crvx::ErrorStatus RvcDbEntity::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
@@ -139,7 +166,7 @@ void RvcDbGeo::setLocation(const CxGePoint3d& location) {
     imp().storedLocation = location;
 }
 
-Crvx::ErrorStatus RvcDbGeo::subTransformBy(const CxGeMatrix3d& transform) {
+Crvx::ErrorStatus RvcDbGeo::transformGeometry(const CxGeMatrix3d& transform) {
     setLocation(transform * imp().storedLocation);
     return Crvx::eOk;
 }

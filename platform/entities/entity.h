@@ -73,6 +73,11 @@ public:
     virtual double drawingScale(const TesStreamCxGi&) const { return 1; }
     /// The group under which names made from its templates are counted, see CounterGroup.
     virtual int counterGroup() const { return 0; }
+    /// Lists the objects that say where the entity lies: it goes where they go.
+    virtual CxDbObjectIdArray placedBy() const { return {}; }
+    /// Moves, turns, mirrors or scales the entity, unless it goes along with others that the command moves.
+    /// eNotApplicable, and it stays where it is: these say where it lies, and are not moved.
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     /// Where a label with this anchor stands, see anchor.h. None: the entity has no such place.
     virtual std::optional<AnchorPlacement> getAnchorPlacement(const RvcFeatureAnchorDefinition& anchor) const;
 
@@ -94,6 +99,10 @@ public:
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
     /// Explodes the entity into the lines and arcs that it draws.
     Crvx::ErrorStatus subExplode(std::vector<std::unique_ptr<CxDbEntity>>& pieces) const override;
+
+protected:
+    /// Transforms an entity that has a place of its own.
+    virtual Crvx::ErrorStatus transformGeometry(const CxGeMatrix3d&) { return Crvx::eNotImplemented; }
 };
 
 class RvcImpGeo : public RvcImpEnt {
@@ -110,7 +119,9 @@ public:
     /// The place of the entity: the stored one, unless a derived class places itself.
     virtual CxGePoint3d location() const;
     void setLocation(const CxGePoint3d& location);
-    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
+
+protected:
+    Crvx::ErrorStatus transformGeometry(const CxGeMatrix3d& transform) override;
 };
 
 class RvcImpRuntimeState : public RvcImpEnt {};

@@ -196,7 +196,13 @@ double RvcDbFeatureLine::endParameter() const {
     return static_cast<double>(std::max<size_t>(imp().vertices().size(), 1) - 1);
 }
 
-void RvcDbFeatureLine::scaleBy(double factor) { FeatureLineEdit(*this).scaleBy(factor); }
+void RvcDbFeatureLine::scaleBy(double factor) { FeatureLineEdit(*this).transformBy(CxGeMatrix3d::scaling(factor)); }
+
+Crvx::ErrorStatus RvcDbFeatureLine::transformGeometry(const CxGeMatrix3d& transform) {
+    if (!transform.uprightScale()) return Crvx::eNotUniform;
+    FeatureLineEdit(*this).transformBy(transform);
+    return Crvx::eOk;
+}
 
 const StyleClass* RvcDbFeatureLine::styleClass() const { return &styles::featureLine; }
 
@@ -228,13 +234,15 @@ void FeatureLineEdit::removeElevationPoint(size_t index) {
         line_.elevationPoints_.erase(line_.elevationPoints_.begin() + static_cast<ptrdiff_t>(index));
 }
 
-void FeatureLineEdit::scaleBy(double factor) {
+void FeatureLineEdit::transformBy(const CxGeMatrix3d& transform) {
     std::vector<FeatureVertex> vertices = line_.vertices_;
-    for (FeatureVertex& vertex : vertices)
-        vertex.point.transformBy(CxGeMatrix3d::scaling(factor));
+    for (FeatureVertex& vertex : vertices) {
+        vertex.point.transformBy(transform);
+        if (transform.mirrorsPlan()) vertex.bulge = -vertex.bulge;
+    }
     setVertices(std::move(vertices));
     for (ElevationPoint& point : line_.elevationPoints_)
-        point.elevation *= factor;
+        point.elevation = (transform * CxGePoint3d{0, 0, point.elevation}).z;
 }
 
 namespace {

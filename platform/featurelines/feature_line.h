@@ -91,6 +91,7 @@ public:
 
 protected:
     const StyleClass* styleClass() const override;
+    Crvx::ErrorStatus transformGeometry(const CxGeMatrix3d& transform) override;
 };
 
 /// Draws into a section or profile view the feature lines of its drawing whose styles have a look for such views.
@@ -108,7 +109,8 @@ public:
     void setVertices(std::vector<FeatureVertex> vertices);
     void addElevationPoint(const ElevationPoint& point);
     void removeElevationPoint(size_t index);
-    void scaleBy(double factor);
+    /// Moves, turns, mirrors and scales the line; upright things stay upright.
+    void transformBy(const CxGeMatrix3d& transform);
 
 private:
     RvcImpFeatureLine& line_;

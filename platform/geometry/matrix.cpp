@@ -124,6 +124,17 @@ bool CxGeMatrix3d::isUniformOrthogonal() const {
            std::abs(x.dot(y)) <= tolerance && std::abs(x.dot(z)) <= tolerance && std::abs(y.dot(z)) <= tolerance;
 }
 
+std::optional<double> CxGeMatrix3d::uprightScale() const {
+    const CxGeVector3d up = getCoordSystem().z;
+    const bool isUpright = isUniformOrthogonal() && std::hypot(up.x, up.y) <= 1e-9 * up.z;
+    return isUpright ? std::optional(up.z) : std::nullopt;
+}
+
+bool CxGeMatrix3d::mirrorsPlan() const {
+    const auto [origin, x, y, z] = getCoordSystem();
+    return x.cross(y).z < 0;
+}
+
 CxGeMatrix2d CxGeMatrix2d::translation(const PlanVector& offset) {
     CxGeMatrix2d result;
     result(0, 2) = offset.x;

@@ -76,6 +76,7 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     /// Lists the views of the alignment with all profiles: they are as high as all of these together.
     CxDbObjectIdArray drawnTogether() const override;
+    CxDbObjectIdArray placedBy() const override { return {alignmentId()}; }
     void onRelated(const RelatedChange& change) override;
     /// Takes the elevations of a surface again if that or the alignment has changed.
     void followSources() override;

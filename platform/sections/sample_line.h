@@ -42,6 +42,7 @@ public:
     /// The sections of all lines: by line, then in handle order.
     CxDbObjectIdArray sections() const;
 
+    CxDbObjectIdArray placedBy() const override { return {alignmentId()}; }
     /// Keeps the lines in their places along the alignment.
     void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
@@ -121,6 +122,7 @@ public:
     Crvx::ErrorStatus subClose() override;
     bool commandEnded(std::string_view command) override;
     bool livesWith(CxDbObjectId id) const override { return id == group_; }
+    CxDbObjectIdArray placedBy() const override { return {alignmentId()}; }
     /// The alignment places the line; what its group cuts along all lines is a matter of the sections.
     bool isBuiltFrom(CxDbObjectId id) const override { return id != group_; }
     /// Copies the line with its sections. Unless its group is copied too, the copy joins that.

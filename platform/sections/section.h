@@ -78,6 +78,7 @@ public:
     /// Lists the views of the line, and so all that they show: when one section reaches higher or lower the others
     /// move, and labels keep clear of each other.
     CxDbObjectIdArray drawnTogether() const override;
+    CxDbObjectIdArray placedBy() const override { return {imp().sampleLineId}; }
     void followSources() override;
     /// Copies the section together with its line only: alone, its copy would be the same section of that line again.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;

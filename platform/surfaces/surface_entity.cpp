@@ -138,11 +138,15 @@ bool RvcDbSurfaceTin::rebuild() {
     CorridorSurfaceRevision now;
     if (!updateRevision(now) || !landHooks().copyCorridorSurface(*this, source->corridor, source->surfaceKey))
         return false;
-    std::ranges::for_each(regionReactors(), [this](CxDbObjectId reactor) { takeRegion(reactor); });
+    takeRegions();
     assertWriteEnabled();
     changed(Change::geometry);
     made_ = now;
     return true;
+}
+
+void RvcDbSurfaceTin::takeRegions() {
+    std::ranges::for_each(regionReactors(), [this](CxDbObjectId reactor) { takeRegion(reactor); });
 }
 
 void RvcDbSurfaceTin::takeRegion(CxDbObjectId id) {
@@ -150,6 +154,18 @@ void RvcDbSurfaceTin::takeRegion(CxDbObjectId id) {
     if (!reactor) return;
     editSurface().setBoundary(reactor->guid(), reactor->boundaryPolygon(),
                               static_cast<RvcSurface::RvcSurfaceBoundaryType>(reactor->number));
+}
+
+CxDbObjectIdArray RvcDbSurfaceTin::placedBy() const {
+    const auto* source = corridorSource();
+    return source ? CxDbObjectIdArray{source->corridor} : CxDbObjectIdArray();
+}
+
+Crvx::ErrorStatus RvcDbSurfaceTin::transformGeometry(const CxGeMatrix3d& transform) {
+    if (!transform.uprightScale()) return Crvx::eNotUniform;
+    editSurface().transformBy(transform);
+    takeRegions();
+    return Crvx::eOk;
 }
 
 void RvcDbSurfaceTin::followSources() {

@@ -91,14 +91,20 @@ public:
     void followSources() override;
     uint64_t contentSignature() const override { return made_.definition ^ made_.results; }
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    void scaleBy(double factor) override { editSurface().scaleBy(factor); }
+    void scaleBy(double factor) override { editSurface().transformBy(CxGeMatrix3d::scaling(factor)); }
+    /// The corridor that it shows a surface of.
+    CxDbObjectIdArray placedBy() const override;
     void fields(FieldList& file) override;
 
 protected:
+    /// Lays the surface elsewhere. Boundaries along curves stay along these.
+    Crvx::ErrorStatus transformGeometry(const CxGeMatrix3d& transform) override;
     void takeRegion(CxDbObjectId reactor) override;
 
 private:
     bool updateRevision(CorridorSurfaceRevision& made) const;
+    /// Takes all boundaries along curves anew.
+    void takeRegions();
 
     RvcSurfaceTin surface_;
     uint64_t revision_ = 0;

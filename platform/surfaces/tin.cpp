@@ -127,20 +127,20 @@ void RvcSurface::fields(FieldList& file) {
     if (file.reading()) built_.reset();
 }
 
-static void scalePoints(CxGePoint3dArray& points, double factor) {
+static void transformPoints(CxGePoint3dArray& points, const CxGeMatrix3d& transform) {
     for (CxGePoint3d& point : points)
-        point.transformBy(CxGeMatrix3d::scaling(factor));
+        point.transformBy(transform);
 }
 
-void RvcSurface::scaleBy(double factor) {
+void RvcSurface::transformBy(const CxGeMatrix3d& transform) {
     for (auto* limit : {&excludePointsWithElevationsLessThan, &excludePointsWithElevationsGreaterThan})
-        if (*limit) **limit *= factor;
+        if (*limit) *limit = (transform * CxGePoint3d{0, 0, **limit}).z;
     for (Boundary& boundary : boundaries_) {
         CxGePoint3dArray polygon = *boundary.polygon;
-        scalePoints(polygon, factor);
+        transformPoints(polygon, transform);
         boundary.polygon = std::make_shared<const CxGePoint3dArray>(std::move(polygon));
     }
-    scalePoints(clip_, factor);
+    transformPoints(clip_, transform);
     built_.reset();
 }
 
@@ -179,10 +179,10 @@ void RvcSurfaceTin::addBreakline(std::span<const CxGePoint3d> points) {
         std::ranges::for_each(RvcGeUtils::clipPolyline(RvcGeUtils::inPlan(clip_), line), add);
 }
 
-void RvcSurfaceTin::scaleBy(double factor) {
-    RvcSurface::scaleBy(factor);
-    scalePoints(editData().points, factor);
-    maximumSideLength *= factor;
+void RvcSurfaceTin::transformBy(const CxGeMatrix3d& transform) {
+    RvcSurface::transformBy(transform);
+    transformPoints(editData().points, transform);
+    maximumSideLength *= transform.uprightScale().value_or(1);
 }
 
 const SurfaceMesh& RvcSurfaceTin::built() const {

@@ -58,7 +58,7 @@ public:
     std::optional<double> excludePointsWithElevationsLessThan, excludePointsWithElevationsGreaterThan;
 
 protected:
-    void scaleBy(double factor);
+    void transformBy(const CxGeMatrix3d& transform);
     bool isInRange(const CxGePoint3d& point) const;
     void fields(FieldList& file);
 
@@ -87,8 +87,8 @@ public:
         data_.reset();
         editData();
     }
-    /// Multiplies all lengths: the same surface in another unit.
-    void scaleBy(double factor);
+    /// Moves, turns, mirrors and scales the surface; upright things stay upright.
+    void transformBy(const CxGeMatrix3d& transform);
     /// A number by which whoever makes the data knows again what they were made from. 0: nobody has said it since they
     /// changed.
     uint64_t dataSource() const { return dataSource_; }

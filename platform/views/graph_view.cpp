@@ -32,7 +32,7 @@ Crvx::ErrorStatus GraphView::subGetGeomExtents(CxDbExtents& extents) const {
     return Crvx::eOk;
 }
 
-Crvx::ErrorStatus GraphView::subTransformBy(const CxGeMatrix3d& transform) {
+Crvx::ErrorStatus GraphView::transformGeometry(const CxGeMatrix3d& transform) {
     setPlace((transform * CxGePoint3d{place_.x, place_.y, 0}).inPlan());
     return Crvx::eOk;
 }

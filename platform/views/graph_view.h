@@ -30,7 +30,6 @@ public:
     static CxDbObjectIdArray drawnIn(const CxDbObjectIdArray& views);
 
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     bool livesWith(CxDbObjectId id) const override { return id == subject_; }
     void followSources() override { recordGraphicsModified(); }
     void collectReferences(ReferenceCollector& references) const override;
@@ -42,6 +41,7 @@ protected:
     CxDbObjectId subject() const;
     /// Lists the entities that draw themselves into the view.
     virtual CxDbObjectIdArray content() const = 0;
+    Crvx::ErrorStatus transformGeometry(const CxGeMatrix3d& transform) override;
     template <class V> void change(V& field, std::type_identity_t<V> value) {
         storeField(*this, field, std::move(value), Change::state);
     }

@@ -11,6 +11,7 @@
 #include "platform/profiles/profile.h"
 #include "platform/sections/section_view.h"
 #include "platform/services/properties.h"
+#include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
 #include "platform/solid/solid_entity.h"
 #include "platform/styles/style.h"
@@ -988,25 +989,43 @@ std::string renameObject(Drawing& drawing, Dice& dice) {
     object->setName(object->name() + "+");
     return old;
 }
-std::string moveObject(Drawing& drawing, Dice& dice) {
-    const auto object = anyObject(drawing, dice);
-    const CxGeVector3d way{dice.between(-2, 2), dice.between(-2, 2), 0};
-    if (!object || way.isZero() || object->subTransformBy(CxGeMatrix3d::translation(way))) return "";
-    return say("%s by (%.3f, %.3f)", nameOf(*object), way.x, way.y);
+
+/// Transforms a few objects in one command, or everything in the drawing. Tells which of them have gone along.
+std::string transformSome(Drawing& drawing, Dice& dice, const CxGeMatrix3d& way) {
+    CxDbObjectIdArray objects;
+    const bool isAll = dice.oneIn(4);
+    if (isAll) objects = objectsOf<CxDbEntity>(&drawing);
+    for (size_t count = isAll ? 0 : 1 + dice.below(3); count > 0; --count)
+        if (const auto object = anyObject(drawing, dice); object && !std::ranges::count(objects, object->objectId()))
+            objects.push_back(object->objectId());
+    const CommandScope command(drawing, "MOVE", objects);
+    std::string names;
+    size_t count = 0;
+    for (const CxDbObjectId id : objects)
+        if (const auto object = open<CxDbEntity>(id, Access::write); object && !object->subTransformBy(way)) {
+            names += object->isA()->name() + (" " + ::nameOf(id)) + ", ";
+            ++count;
+        }
+    return isAll ? say("all %u objects, ", count) : names;
+}
+std::string moveObjects(Drawing& drawing, Dice& dice) {
+    const double reach = dice.oneIn(4) ? 100 : 2;
+    const CxGeVector3d way{dice.between(-reach, reach), dice.between(-reach, reach), 0};
+    const std::string moved = way.isZero() ? "" : transformSome(drawing, dice, CxGeMatrix3d::translation(way));
+    return moved.empty() ? "" : moved + say("by (%.3f, %.3f)", way.x, way.y);
 }
 
-/// Turns an object about a point of the road, or mirrors it there.
-std::string turnObject(Drawing& drawing, Dice& dice) {
-    const auto object = anyObject(drawing, dice);
-    if (!object) return "";
+/// Turns objects about a point of the road, or mirrors them there.
+std::string turnObjects(Drawing& drawing, Dice& dice) {
     const double x = dice.between(0, 600);
     const CxGePoint3d about = onSite({x, 0, 0});
     const bool isMirrored = dice.oneIn(3);
-    const double angle = dice.between(-0.1, 0.1);
+    const double angle = dice.oneIn(4) ? dice.between(-3, 3) : dice.between(-0.1, 0.1);
     const CxGeMatrix3d way =
         isMirrored ? CxGeMatrix3d::mirroring({about, {0, 1, 0}}) : CxGeMatrix3d::rotation(angle, {0, 0, 1}, about);
-    if (object->subTransformBy(way)) return "";
-    return isMirrored ? nameOf(*object) + " mirrored" : say("%s by %.4f about %.1f", nameOf(*object), angle, x);
+    const std::string turned = transformSome(drawing, dice, way);
+    if (turned.empty()) return "";
+    return turned + (isMirrored ? say("mirrored at %.1f", x) : say("by %.4f about %.1f", angle, x));
 }
 /// Drags an object by one of its grips.
 std::string dragGrip(Drawing& drawing, Dice& dice) {
@@ -1133,8 +1152,8 @@ constexpr Edit edits[]{
     {"Copied", copyObject},
     {"Copied together", copySeveral},
     {"Renamed", renameObject},
-    {"Moved", moveObject},
-    {"Turned", turnObject},
+    {"Moved", moveObjects},
+    {"Turned", turnObjects},
     {"Dragged by a grip", dragGrip},
     {"Property", changeProperty},
     {"Layer", changeLayer},

@@ -181,6 +181,10 @@ bool RvcDbAutoCorridorFeatureLine::isLinked() const {
     return imp().isLinked;
 }
 
+CxDbObjectIdArray RvcDbAutoCorridorFeatureLine::placedBy() const {
+    return isLinked() ? CxDbObjectIdArray{getCorridorId()} : CxDbObjectIdArray();
+}
+
 void RvcDbAutoCorridorFeatureLine::setLinked(bool linked) {
     const auto corridor = open<RvcDbCorridor>(linked && !isLinked() ? getCorridorId() : CxDbObjectId(), Access::read);
     if (!corridor || canFollow(objectId(), *corridor, getBaselineIndex())) storeField(*this, imp().isLinked, linked);

@@ -81,6 +81,8 @@ public:
     uint32_t getBaselineIndex() const override;
     CxDbObjectId getBaselineAlignmentId() const;
     bool isLinked() const override;
+    /// The corridor, as long as the line is linked to it.
+    CxDbObjectIdArray placedBy() const override;
     /// Links the line to its corridor, or takes the link away. It gets none while the corridor is built from it.
     void setLinked(bool linked);
 

@@ -49,6 +49,13 @@ Crvx::ErrorStatus RvcDbCorridor::subGetGeomExtents(CxDbExtents& extents) const {
     return Crvx::eOk;
 }
 
+CxDbObjectIdArray RvcDbCorridor::placedBy() const {
+    CxDbObjectIdArray lines;
+    for (const CorridorBaseline& baseline : readable(*this).baselines)
+        lines.push_back(baseline.sourceId.isNull() ? baseline.alignmentId : baseline.sourceId);
+    return lines;
+}
+
 Crvx::ErrorStatus RvcDbCorridor::subTransformBy(const CxGeMatrix3d& transform) {
     if (!DrawingOperation::isTransform(RvcBaseServices::operation(database())) || transform.isEqualTo({}))
         return Crvx::eOk;

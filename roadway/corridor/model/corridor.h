@@ -415,6 +415,8 @@ public:
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
     /// Explodes the corridor. eExplodeRefused: a hatch looks for its boundary, and a corridor is none.
     Crvx::ErrorStatus subExplode(std::vector<std::unique_ptr<CxDbEntity>>& pieces) const override;
+    /// The alignments of its baselines, or the feature lines that these are made from.
+    CxDbObjectIdArray placedBy() const override;
     /// Moves the corridor only with the whole drawing: it goes with its alignments, its feature lines at once.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     /// Puts back what a change touched; after one of the attributes it reads the transitions from them again.

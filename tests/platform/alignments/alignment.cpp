@@ -90,6 +90,54 @@ TEST_F(AlignmentTest, KeepsWhatBelongsToItsStationsInPlace) {
     EXPECT_EQ(road.displayStation(660), 660) << "the equation counted in the other direction";
 }
 
+TEST_F(AlignmentTest, GoesWhereItIsMovedTurnedAndMirroredWithAllThatLiesAlongIt) {
+    constexpr double pi = std::numbers::pi;
+    const CrossSlopes up{0, 0, 0.04, 0}, down{0, 0, -0.04, 0};
+    const std::pair<CxGeMatrix3d, bool> cases[]{
+        {CxGeMatrix3d::translation({10, 0, 5}), false}, // its first stretch along itself
+        {CxGeMatrix3d::rotation(pi, {0, 0, 1}, {300, 40, 0}), false},
+        {CxGeMatrix3d::mirroring({{0, 0, 0}, {0, 1, 0}}), true},
+        {CxGeMatrix3d::mirroring({{100, 0, 0}, {1, 1, 0}}), true}};
+    for (const auto& [way, isMirrored] : cases) {
+        RvcDbAlignment road(ramp);
+        road.setSuperelevation({{{50}, {150, 0, up, down}}});
+        road.setStationEquations({{60, 1000}});
+        EXPECT_EQ(road.subTransformBy(way), Crvx::eOk);
+        for (const double station : {0.0, 50.0, 120.0, 230.0})
+            EXPECT_LE(road.pointAt(station, 3)
+                          ->planDistanceTo(way * *AlignmentCurve(ramp).pointAt(station, isMirrored ? -3 : 3)),
+                      1e-9);
+        EXPECT_EQ(road.superelevation().stations[0].station, 50);
+        EXPECT_EQ(road.superelevation().stations[1].left, isMirrored ? down : up);
+        EXPECT_EQ(road.displayStation(70), 1010);
+    }
+    RvcDbAlignment road(ramp);
+    EXPECT_EQ(road.subTransformBy(CxGeMatrix3d::scaling(2)), Crvx::eNotApplicable);
+    EXPECT_EQ(road.subTransformBy(CxGeMatrix3d::rotation(1, {1, 0, 0})), Crvx::eNotUniform);
+    EXPECT_EQ(road.path(), ramp);
+}
+
+TEST_F(AlignmentTest, IsMovedOnlyWithTheRoadThatItFollows) {
+    const CxDbObjectId road = add(straight({0, 0}, 0, 100)),
+                       edge = createOffsetAlignment({{.name = "Edge"}, {road, 5, {0, 100}}}),
+                       profile = drawing.add(std::make_unique<RvcDbVAlignment>(edge))->objectId();
+    const CxGeMatrix3d north = CxGeMatrix3d::translation({0, 10, 0});
+    const auto move = [&](const CxDbObjectIdArray& objects) {
+        const CommandScope command(drawing, "MOVE", objects);
+        std::vector<Crvx::ErrorStatus> answers;
+        for (const CxDbObjectId id : objects)
+            answers.push_back(open<RvcDbEntity>(id, Access::write)->subTransformBy(north));
+        return answers;
+    };
+    const auto place = [&] { return open<RvcDbAlignment>(edge, Access::read)->pointAt(0)->y; };
+    EXPECT_EQ(move({edge, profile}), (std::vector{Crvx::eNotApplicable, Crvx::eNotApplicable}));
+    EXPECT_EQ(place(), -5);
+    EXPECT_EQ(move({edge, road}), (std::vector{Crvx::eOk, Crvx::eOk}));
+    EXPECT_EQ(place(), 5) << "once, not twice";
+    EXPECT_EQ(move({profile, road}), (std::vector{Crvx::eOk, Crvx::eOk}));
+    EXPECT_EQ(place(), 15);
+}
+
 // An alignment that is made from a feature line may run elsewhere for a moment while undo brings its road back.
 TEST_F(AlignmentTest, LeansWhereItDidOnceItRunsAsBefore) {
     const CxDbObjectId id = add(ramp);

@@ -106,6 +106,20 @@ TEST(FeatureLine, AnEditDropsElevationPointsWithoutPlace) {
     EXPECT_EQ(line.imp().elevationPoints(), (std::vector<ElevationPoint>{{0.25, 5}}));
 }
 
+TEST(FeatureLine, IsMovedTurnedMirroredAndScaled) {
+    for (const CxGeMatrix3d& way :
+         {CxGeMatrix3d::translation({5, 6, 7}) * CxGeMatrix3d::rotation(1, {0, 0, 1}),
+          CxGeMatrix3d::mirroring({{0, 0, 0}, {1, 2, 0}}), CxGeMatrix3d::scaling(3, {10, 20, 30})}) {
+        RvcDbFeatureLine line, before;
+        makeBent(line);
+        makeBent(before);
+        EXPECT_EQ(line.subTransformBy(way), Crvx::eOk);
+        for (const double parameter : {0.0, 0.5, 1.3, 3.0})
+            EXPECT_LT(line.pointAt(parameter)->distanceTo(way * *before.pointAt(parameter)), 1e-9) << parameter;
+    }
+    EXPECT_EQ(RvcDbFeatureLine().subTransformBy(CxGeMatrix3d::rotation(1, {1, 0, 0})), Crvx::eNotUniform);
+}
+
 TEST_F(FeatureLineTest, IsFiledAndUndone) {
     const CxDbObjectId id = add();
     {

@@ -33,6 +33,9 @@ TEST(RegionReactor, KeepsTheBoundaryOfASurfaceAlongACurve) {
     EXPECT_TRUE(reaches(drawing, 8, 1));
     EXPECT_FALSE(reaches(drawing, 9.5, 1));
     EXPECT_FALSE(reaches(*reopened(drawing), 9.5, 1));
+    open<RvcDbSurfaceTin>(surfaceId, Access::write)->subTransformBy(CxGeMatrix3d::translation({1, 0, 0}));
+    EXPECT_FALSE(reaches(drawing, 9.5, 1)) << "the curve was not moved";
+    open<RvcDbSurfaceTin>(surfaceId, Access::write)->subTransformBy(CxGeMatrix3d::translation({-1, 0, 0}));
 
     const IdMap copies = cloneObjects({surfaceId, lineId});
     line = open<CxDb3dPolyline>(copies.find(lineId), Access::write);
