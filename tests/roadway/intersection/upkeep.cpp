@@ -281,6 +281,30 @@ TEST_F(IntersectionUpkeep, TellsPanelsWhatApplies) {
                                              attr::ixName, attr::nextNumber}));
 }
 
+TEST_F(IntersectionCreation, GoesWithItsRoadsWhereTheyMeetTwice) {
+    const PlanVertex aroundTheTown[]{{{-100, -200}}, {{-100, 200}}, {{100, 200}}, {{100, -200}}};
+    const CxDbObjectId main = addStraight("Main", 0),
+                       side = addRoad("Side", AlignmentPath::through(aroundTheTown), 50, 49);
+    for (const double x : {-100.0, 100.0}) {
+        auto wanted = RvcIntersectionCreationData::ofDrawing({main, side}, {x, 0, 0});
+        ASSERT_EQ(create(wanted), Crvx::eOk);
+    }
+    const CxDbObjectIdArray junctions = RvcDbIntersection::getIntersectionIds(&drawing);
+    for (const double x : {-1000.0, 2000.0}) {
+        {
+            const CommandScope command(drawing, "MOVE", {main, side});
+            for (const CxDbObjectId road : {main, side})
+                open<RvcDbAlignment>(road, Access::write)->subTransformBy(CxGeMatrix3d::translation({x, 0, 0}));
+        }
+        for (const CxDbObjectId id : junctions) {
+            EXPECT_LT(missOf(id).inPlan, 1e-4) << x;
+            const auto junction = open<RvcDbIntersection>(id, Access::read);
+            for (const IntersectionQuadrant& corner : junction->getQuadrants())
+                EXPECT_LT(corner.extents()->minPoint().planDistanceTo(junction->getLocationPoint()), 50) << x;
+        }
+    }
+}
+
 TEST_F(IntersectionCreation, ProposesWhatFitsTheFormOfCurbReturns) {
     const auto settings = open<RvcDbSettings>(settingsId(), Access::write);
     const struct {
