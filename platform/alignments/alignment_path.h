@@ -107,13 +107,6 @@ struct AlignmentCorner {
     CxGePoint3d point;
     double turn = 0;          // left positive
     PlanVector before, after; // directions
-
-    /// Whether a place lies on the outer side, between the lines straight across the ends of the two legs or on them.
-    bool hasOutside(const CxGePoint3d& place) const {
-        constexpr double slack = 1e-4; // so far apart two stations are one
-        const PlanVector way = (place - point).inPlan();
-        return way.dot(before) > -slack && way.dot(after) < slack && way.dot(before - after) > 2 * slack;
-    }
 };
 
 /// A place on an element: 0 at its start, 1 at its end.

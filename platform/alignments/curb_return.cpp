@@ -137,11 +137,10 @@ void goOnRounded(AlignmentPath& way, const Leg& line, double end) {
 
 /// The way between the places where a chamfer cuts the edges. It comes along one of them and goes on along the other,
 /// so far that sections which reach this much out of the road do not cross those of the roads.
-CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double width, bool isRounded, Touch& touch,
-                           AlignmentPath& way) {
+CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double width, Touch& touch, AlignmentPath& way) {
     if (!incoming.at(touch.incoming) || !outgoing.at(touch.outgoing)) return CurbReturnFault::noRoom;
-    // Sections fan out from the edges. Where a road ends with the chamfer, a little of its edge is left for that.
-    constexpr double least = 0.01;
+    // Where a road ends with the chamfer, a little of its edge is left for the arc.
+    const double least = CurbReturn::rounding * std::tan(AlignmentCorner::largestTurn / 2);
     touch.incoming = std::max(touch.incoming, incoming.line.startStation() + least - incoming.corner);
     touch.outgoing = std::min(touch.outgoing, outgoing.line.endStation() - least - outgoing.corner);
     const auto start = incoming.at(touch.incoming), end = outgoing.at(touch.outgoing);
@@ -164,13 +163,8 @@ CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double widt
     const double lengthBehind = AlignmentCurve(behind).length();
     touch.incoming -= AlignmentCurve(way).length();
     touch.outgoing += lengthBehind;
-    if (isRounded) {
-        goOnRounded(way, {line, line.startStation()}, line.endStation());
-        goOnRounded(way, {outgoing.line, last}, last + lengthBehind);
-    } else {
-        way.append(line.path());
-        way.append(behind);
-    }
+    goOnRounded(way, {line, line.startStation()}, line.endStation());
+    goOnRounded(way, {outgoing.line, last}, last + lengthBehind);
     return CurbReturnFault::none;
 }
 
@@ -309,12 +303,15 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     if (form.type == CurbReturnForm::chamfer) {
         if (!(form.chamferIncoming > 0 && form.chamferOutgoing > 0)) return CurbReturnFault::noCurve;
         const double width = std::max(std::abs(offsetOf(incoming)), std::abs(offsetOf(outgoing)));
-        if (const auto fault = layChamfer(coming, leaving, width, behind != nullptr, touch, curve);
-            fault != CurbReturnFault::none)
+        if (const auto fault = layChamfer(coming, leaving, width, touch, curve); fault != CurbReturnFault::none)
             return fault;
     } else {
         if (const auto fault = findTouch(coming, leaving, form, touch); fault != CurbReturnFault::none) return fault;
-        if (touch.incoming > exact || touch.outgoing < -exact) return CurbReturnFault::noRoom;
+        const auto turnAt = [&](const Touch& at) {
+            return coming.at(at.incoming)->direction.inPlan().turnTo(leaving.at(at.outgoing)->direction.inPlan());
+        };
+        const bool isBehindNextCrossing = turnAt(touch) * turnAt({}) < 0; // of two edges that bend: there is more room
+        if (touch.incoming > exact || touch.outgoing < -exact || isBehindNextCrossing) return CurbReturnFault::noRoom;
         curve = curveFrom(*coming.at(touch.incoming), *leaving.at(touch.outgoing), form)->path();
     }
 

@@ -2,9 +2,9 @@
 //
 // A curb return comes along the edge of one road, turns in the corner that lies outside both roads, and goes on along
 // the edge of the other. It leaves and meets both edges tangentially; a chamfer cuts the corner off in a straight line.
-// Where a third road lies behind a chamfer, its corners are rounded by a few centimetres: sections fan out from there
-// to the two places at which the roads meet the third one. Where a lane widens, the curve joins the widened edge, to
-// which the edge of the road leads straight or in curves.
+// The corners of that are rounded by a few centimetres: sections fan out from there to the lines in which the roads
+// meet. Where a lane widens, the curve joins the widened edge, to which the edge of the road leads straight or in
+// curves.
 #pragma once
 
 #include "platform/alignments/alignment_path.h"
@@ -70,7 +70,7 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
 
 /// A curb return of a drawing: the roads that it joins, and its form.
 struct CurbReturn {
-    static constexpr double rounding = 0.05; // the radius at the corners of a chamfer before a third road
+    static constexpr double rounding = 0.05; // the radius at the corners of a chamfer
 
     CxDbObjectId incomingRoad, outgoingRoad; // alignments
     CxDbObjectId incomingEdge, outgoingEdge; // offset alignments of these, or other lines along them

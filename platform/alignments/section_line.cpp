@@ -54,10 +54,9 @@ std::optional<SectionLine> SectionLine::at(const AlignmentCurve& alignment, doub
     const auto next = std::ranges::lower_bound(corners, station - onCorner, {}, &AlignmentCorner::station);
     if (next != corners.end() && next->station <= station + onCorner) {
         const Legs legs = legsAt(*next, alignment, road);
-        if (legs.areBoth()) {
+        if (legs.areBoth())
             line.across_ = acrossCorner(next->turn, next->before);
-            if (road.outerEnd) line.leadTo(*road.outerEnd, *next);
-        } else if (legs.before) {
+        else if (legs.before) {
             line.direction_ = {next->before.x, next->before.y, 0};
             line.square_ = line.across_ = rightOf(next->before);
         }
@@ -100,16 +99,6 @@ void SectionLine::bendAt(const AlignmentCorner& corner) {
     constexpr double bent = 2;
     if (std::max(offset / there, there / offset) > bent) return;
     if (sign * offset < std::min(sign * bend.offset, widest)) bend = {offset, across * (1 / rate), corner.station};
-}
-
-void SectionLine::leadTo(const RoadStretch::Place& place, const AlignmentCorner& corner) {
-    const CxGeVector3d way{place.x - centre_.x, place.y - centre_.y, 0};
-    if (!corner.hasOutside(centre_ + way)) return;
-    // The place may lie straight ahead of one leg: only from half way between both its offset is never 0.
-    square_ = across_ * (1 / across_.dot(across_));
-    given_ = way.dot(square_);
-    Bend& outer = corner.turn < 0 ? left_ : right_; // named, as GCC 12 assigns lists wrongly to a choice of two
-    outer = {0, way * (1 / given_), station_};
 }
 
 std::vector<SectionLine::Piece> SectionLine::from(double offset, bool toRight) const {

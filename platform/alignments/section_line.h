@@ -12,13 +12,6 @@
 /// The stretch of an alignment that has a road. Corners at its ends and beyond are none for the road.
 struct RoadStretch {
     double start = std::numeric_limits<double>::lowest(), end = std::numeric_limits<double>::max();
-    struct Place {
-        double x = 0, y = 0;
-        auto operator<=>(const Place&) const = default;
-    };
-    /// A place on the outer side of a corner to which the section there leads, instead of half way between the legs. It
-    /// meets nothing before.
-    std::optional<Place> outerEnd = {};
     auto operator<=>(const RoadStretch&) const = default;
 };
 
@@ -90,8 +83,6 @@ private:
         double station = 0; // of the corner
     };
     void bendAt(const AlignmentCorner& corner);
-    /// Lets the line of a corner lead to a place, if that lies between the ends of the two legs on the outer side.
-    void leadTo(const RoadStretch::Place& place, const AlignmentCorner& corner);
     /// Where the line turns between the alignment and an offset; null: it does not.
     const Bend* bendBefore(double offset) const {
         return offset < left_.offset ? &left_ : offset > right_.offset ? &right_ : nullptr;
@@ -104,7 +95,6 @@ private:
     double station_ = 0;
     CxGePoint3d centre_;
     CxGeVector3d direction_, square_, across_; // square_ and across_ lead to the right
-    double given_ = 0;                         // the offset of a place to which the line leads; 0: there is none
     Bend left_{-std::numeric_limits<double>::infinity()}, right_{std::numeric_limits<double>::infinity()};
 };
 
@@ -116,9 +106,7 @@ template <class Find> auto SectionLine::firstMet(double offset, AlignmentSide si
     for (const AlignmentSide each : {AlignmentSide::left, AlignmentSide::right}) {
         if (side != each && side != AlignmentSide::bothSides) continue;
         for (const Piece& piece : from(offset, each == AlignmentSide::right)) {
-            const double ahead = given_ * (each == AlignmentSide::right ? 1 : -1);
-            const bool leadsOn = ahead > 0 && std::abs(offset) < ahead;
-            auto found = find(leadsOn ? pointAt(given_) : piece.start, piece.along.normalized(0), false);
+            auto found = find(piece.start, piece.along.normalized(0), false);
             if (!found || piece.start.planDistanceTo(found->point) > piece.reach * piece.along.length() + rounding)
                 continue;
             if (const double away = std::abs(offsetOf(found->point) - offset); away < nearest) {

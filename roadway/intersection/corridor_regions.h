@@ -47,12 +47,6 @@ struct RvcIxRegionInfo {
     Guid guid;               // null: it is to be made, or a user has split it
     std::vector<Guid> parts; // his own regions, into which he has split it: they stay in its place
     std::vector<double> addedStations;
-    /// A corner of a curb return behind which the lines meet that its section aims at: there it has to end.
-    struct Meeting {
-        double station = 0;
-        CxGePoint3d place;
-    };
-    std::optional<Meeting> meeting; // not filed
 
     /// The regions that the corridor has in its place.
     std::vector<Guid> inCorridor() const { return parts.empty() ? std::vector{guid} : parts; }

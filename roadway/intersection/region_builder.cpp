@@ -3,9 +3,9 @@
 #include "platform/alignments/alignment.h"
 #include "platform/framework/resource_texts.h"
 #include "platform/geometry/polyline.h"
-#include "platform/settings/units.h"
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/intersection/curb_return_stations.h"
 #include "roadway/intersection/quadrants.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/subassembly.h"
@@ -120,6 +120,10 @@ std::vector<CxGePoint3d> cornersOf(const RvcIxRegionInfo::Targets& targets, cons
     return corners;
 }
 
+std::vector<TesObjectReference> referencesTo(const std::vector<RvcObjectReference>& lines) {
+    return {lines.begin(), lines.end()};
+}
+
 std::string nameOfCurbReturn(int32_t position) {
     constexpr ResourceText northWest{1393}, northEast{1392}, southWest{1395}, southEast{1394}, curbReturn{1391};
     constexpr ResourceText corners[]{{}, northWest, northEast, southWest, southEast};
@@ -158,23 +162,12 @@ void RvcIxCorridorRegionBuilder::addCurbReturn(const IntersectionQuadrant& quadr
     const auto main = open<RvcDbAlignment>(info_.roads[0].middle.alignmentId, Access::read);
     if (const auto junction = main ? main->pointAt(info_.roads[0].station) : std::nullopt) {
         aimAlongCurbReturn(intersection_, quadrant, region);
-        const auto addStation = [&](double station) {
-            if (station > cornerStart + corridorTolerance && station < cornerEnd - corridorTolerance)
-                region.addedStations.push_back(station);
-        };
-        // Around a corner sections fan out. Without those beside it the crown would run straight for a long way there,
-        // and apart from that of the other half of the road.
-        const double beside = drawingLength(line->database(), 0.003, 0.01);
-        for (const AlignmentCorner& corner : line->curve().corners())
-            for (const double station : {corner.station - beside, corner.station + beside})
-                addStation(station);
         const bool isAtEdges = info_.crownMode == CrownMode::mainRoad;
-        for (const CxGePoint3d& shown :
-             isAtEdges ? cornersOf(region.alongCurbReturn, *junction) : std::vector{*junction}) {
-            addStation(line->stationOffsetOf(shown)->station);
-            for (const AlignmentCorner& corner : line->curve().corners())
-                if (corner.hasOutside(shown)) region.meeting = {corner.station, shown};
-        }
+        region.addedStations =
+            stationsAlong(*line, {cornerStart, cornerEnd},
+                          info_.type == IntersectionType::trafficOnTheLeft ? AlignmentSide::right : AlignmentSide::left,
+                          referencesTo(region.alongCurbReturn.horizontal),
+                          isAtEdges ? cornersOf(region.alongCurbReturn, *junction) : std::vector{*junction});
     }
     data_.baselines.push_back(
         {.isCurbReturn = true, .regions = {std::move(region)}, .alignmentId = quadrant.curbReturnAlignmentId()});
@@ -231,10 +224,6 @@ void RvcIxCorridorRegionBuilder::complete(const RvcImpIntersection& intersection
 // ---- Targets
 
 namespace {
-
-std::vector<TesObjectReference> referencesTo(const std::vector<RvcObjectReference>& lines) {
-    return {lines.begin(), lines.end()};
-}
 
 /// Whether a subassembly lies on the left; none when it does not say.
 std::optional<bool> isOnTheLeft(CxDbObjectId id) {

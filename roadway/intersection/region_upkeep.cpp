@@ -148,13 +148,6 @@ public:
         }
     }
 
-    /// Lets the section at a corner of a curb return end where the lines meet that it aims at.
-    void meet(uint32_t b, const Region& wanted) {
-        const auto& meeting = wanted.meeting;
-        setSectionEnd(corridor_, b, meeting ? std::optional(meeting->station) : std::nullopt,
-                      meeting ? meeting->place : CxGePoint3d());
-    }
-
 private:
     /// The parts into which a user has split a region, each with its share of the new place. None: it is whole, or all
     /// of them were deleted.
@@ -328,7 +321,6 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
                 upkeep.makeRoom(*b, baseline, region);
             for (Region& region : baseline.regions)
                 upkeep.layOut(*b, baseline.isCurbReturn, region, isAssigned);
-            if (baseline.isCurbReturn) upkeep.meet(*b, baseline.regions.front());
         }
         std::erase_if(layout.baselines, [](const Baseline& baseline) { return baseline.guid.isNull(); });
     });

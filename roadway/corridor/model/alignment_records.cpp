@@ -67,22 +67,6 @@ void RvcImpCorridor::addAlignmentStationRecord(GivenCorner record) {
 
 void RvcImpCorridor::clearAlignmentStationRecords() { pointRecords.clear(); }
 
-void setSectionEnd(RvcDbCorridor& corridor, uint32_t baseline, std::optional<double> station, const CxGePoint3d& end) {
-    const CxDbObjectId alignment = corridor.baselineAlignmentId(baseline).value_or(CxDbObjectId());
-    const auto isOfSection = [&](const GivenCorner& each) {
-        return each.alignmentId == alignment && each.start == each.end;
-    };
-    const auto& records = corridor.imp().pointRecords;
-    const auto old = std::ranges::find_if(records, isOfSection);
-    const bool isThere = old != records.end() && station && fuzzyEqual(old->start, *station, corridorTolerance) &&
-                         old->point.planDistanceTo(end) < corridorTolerance;
-    if (isThere || (old == records.end() && !station)) return;
-    corridor.assertWriteEnabled();
-    std::erase_if(corridor.imp().pointRecords, isOfSection);
-    if (station) corridor.addAlignmentStationRecord({end, *station, *station, alignment});
-    corridor.imp().markBaselineOutOfDate(baseline);
-}
-
 void removeFlaggedRecords(RvcDbCorridor& corridor, std::span<const uint32_t> flags) {
     corridor.assertWriteEnabled();
     std::vector<GivenCorner>& records = corridor.imp().pointRecords;

@@ -667,9 +667,6 @@ private:
 
 /// All alignments that the corridor runs along, those of its offset baselines too.
 std::set<CxDbObjectId> collectCorridorAlignmentIds(const RvcDbCorridor& corridor);
-/// Lets the section at a station of a baseline end in a point, and no longer where an earlier call has said. Without a
-/// station none does.
-void setSectionEnd(RvcDbCorridor& corridor, uint32_t baseline, std::optional<double> station, const CxGePoint3d& end);
 
 // ---- What only other modules call
 /// Removes the points whose flag is 1 among those that were given to stretches of alignments, see GivenCorner.

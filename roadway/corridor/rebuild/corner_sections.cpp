@@ -192,7 +192,8 @@ private:
         given_.clear();
         for (const GivenCorner& each : corridor_.pointRecords) {
             if (each.alignmentId != alignment_.objectId()) continue;
-            const bool isLeft = isLeftOf(each);
+            const auto place = alignment_.curve().stationOffsetOf(each.point, each.start);
+            const bool isLeft = place && fuzzyLessThan(place->offset, 0, tolerance());
             const SectionSides& sides = sections_.nearest(each.start);
             for (const GeometryStation& joint : alignment_.geometryStations(each.start, each.end))
                 given_.push_back({.station = joint.station,
@@ -203,13 +204,6 @@ private:
                                   .isLevelWithCorner = isLeft ? sides.left.hasTargets : sides.right.hasTargets,
                                   .isLeft = isLeft});
         }
-    }
-    bool isLeftOf(const GivenCorner& given) const {
-        for (const AlignmentCorner& corner : alignment_.curve().corners())
-            if (given.start <= corner.station && corner.station <= given.end && corner.hasOutside(given.point))
-                return corner.turn < 0;
-        const auto place = alignment_.curve().stationOffsetOf(given.point, given.start);
-        return place && fuzzyLessThan(place->offset, 0, tolerance());
     }
     std::optional<Meeting> meetingOf(size_t section, bool left) const {
         const double station = sections()[section].station;

@@ -126,22 +126,13 @@ StationRun::StationRun(const RvcImpCorridor& corridor, const CorridorBaseline& b
         ownLines_.push_back(ownLineOf(offset, baseline));
 }
 
-RoadStretch StationRun::roadAt(double station) const {
-    RoadStretch road = road_;
-    for (const GivenCorner& given : corridor_.pointRecords)
-        if (given.alignmentId == baseline_.alignmentId && station >= given.start - corridorTolerance &&
-            station <= given.end + corridorTolerance)
-            road.outerEnd = {given.point.x, given.point.y};
-    return road;
-}
-
 void StationRun::describeStation(double station, ParamSets overruled) {
     RvcCurrentRoadwayState& context = state_.context;
     context.station = station;
     context.alignmentId = baseline_.alignmentId;
     context.isOnOffsetBaseline = false;
     context.profileId = baseline_.profileId;
-    context.road = roadAt(station);
+    context.road = road_;
     const RvcAssemblyBaseline& main = state_.data.getAssemblyData().getMainBaseline();
     context.baselineFirstOffset = main.offset;
     context.baselineSecondOffset = main.elevation;
@@ -199,7 +190,7 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     offsetStations_.assign(region_.offsetBaselines.size(), {});
     for (size_t i = 0; i < offsetStations_.size() && !ofStation.stops(RvcSubassemblyRunStatus::stopStation); ++i) {
         state_.context.identifier = region_.offsetBaselines[i].key;
-        state_.context.road = roadAt(station);
+        state_.context.road = road_;
         offsetStations_[i] =
             applyOffsetAtStation(region_.offsetBaselines[i], ownLines_[i].get(), assembly_, request, ofStation);
     }

@@ -41,8 +41,6 @@ private:
     /// Lets values that change along the baseline overrule those of the subassemblies, and those entered at the
     /// station.
     void addTransitions(double station);
-    /// The road as it is for a section: at a corner it may end in a given point.
-    RoadStretch roadAt(double station) const;
 
     const RvcImpCorridor& corridor_;
     const CorridorBaseline& baseline_;

@@ -128,6 +128,19 @@ TEST(CurbReturn, StaysOutsideAThirdRoadBehindTheCorner) {
     }
 }
 
+TEST(CurbReturn, StaysBeforeThePlaceWhereTheRoadsCrossAgain) {
+    const auto bend = [](double direction) {
+        AlignmentPath path{{}, direction, 0, {{350, -0.004, -0.004}}};
+        path.start = path.start - (AlignmentCurve(path).pointAt(175)->inPlan() - CxGePoint2d());
+        return AlignmentCurve(path);
+    };
+    const AlignmentCurve main = bend(0), side = bend(205 * degree), edge = beside(main, 4), sideEdge = beside(side, 4);
+    for (const auto& [radius, fault] : {std::pair(1.0, CurbReturnFault::none), {8.0, CurbReturnFault::noRoom}}) {
+        CurbReturnPath laid;
+        EXPECT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, {}, {.radius = radius}, laid), fault) << radius;
+    }
+}
+
 TEST(CurbReturn, RunsAlongBothEdgesAlsoWhereAChamferReachesTheirEnds) {
     const AlignmentCurve main({{-30, 0}, 0, 0, {{60}}}), side({{0, -30}, std::numbers::pi / 2, 0, {{60}}});
     const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, 4);

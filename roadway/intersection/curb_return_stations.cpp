@@ -1,0 +1,107 @@
+#include "roadway/intersection/curb_return_stations.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/settings/units.h"
+#include "roadway/common/target_points.h"
+
+#include <cmath>
+#include <set>
+
+namespace {
+
+/// A cross-section of a curb return, and where it ends. None: it meets no line.
+struct Section {
+    double station;
+    std::optional<CxGePoint3d> end;
+};
+
+class StationSearch {
+public:
+    StationSearch(const RvcDbAlignment& curbReturn, const StationSpan& stretch, AlignmentSide pavement,
+                  const std::vector<TesObjectReference>& lines)
+        : curbReturn_(curbReturn),
+          stretch_(stretch),
+          pavement_(pavement),
+          lines_(lines) {}
+
+    std::vector<double> find(const std::vector<CxGePoint3d>& meetings) {
+        for (const CxGePoint3d& place : meetings)
+            add(curbReturn_.stationOffsetOf(place)->station);
+        for (const GeometryStation& joint : curbReturn_.geometryStations(stretch_.start, stretch_.end))
+            add(joint.station);
+        std::vector<Section> sections{sectionAt(stretch_.start)};
+        for (const double station : found_)
+            sections.push_back(sectionAt(station));
+        sections.push_back(sectionAt(stretch_.end));
+        for (size_t i = 1; i < sections.size(); ++i)
+            follow(sections[i - 1], sections[i]);
+        return {found_.begin(), found_.end()};
+    }
+
+private:
+    void add(double station) {
+        if (station > stretch_.start + corridorTolerance && station < stretch_.end - corridorTolerance &&
+            findStation(found_, station) == found_.end())
+            found_.insert(station);
+    }
+    Section sectionAt(double station) const {
+        const RoadStation at{curbReturn_.objectId(), station, {stretch_.start, stretch_.end}};
+        const auto line = targetByDistance(lines_, at, 0, pavement_);
+        if (!line) return {station, {}};
+        return {station, closestPointOnTargetCached(lines_[*line], at, 0, pavement_).point};
+    }
+    Section between(const Section& before, const Section& behind) const {
+        return sectionAt((before.station + behind.station) / 2);
+    }
+
+    static double distanceTo(const RvcDbAlignment& line, const CxGePoint3d& place) {
+        return std::abs(line.stationOffsetOf(place)->offset);
+    }
+    /// How far the straight way between the ends of two sections leaves the line on which both lie. None: they lie on
+    /// different lines.
+    std::optional<double> bulgeBetween(const Section& before, const Section& behind) const {
+        if (!before.end || !behind.end) return {};
+        for (const TesObjectReference& each : lines_) {
+            const auto line = open<RvcDbAlignment>(each.id(), Access::read);
+            if (line && distanceTo(*line, *before.end) < corridorTolerance &&
+                distanceTo(*line, *behind.end) < corridorTolerance)
+                return distanceTo(*line, *before.end + (*behind.end - *before.end) / 2);
+        }
+        return {};
+    }
+
+    /// Adds sections between two others until the way from end to end follows the lines.
+    void follow(const Section& before, const Section& behind) {
+        if (!before.end || !behind.end || behind.station - before.station < 2 * least_) return;
+        const auto bulge = bulgeBetween(before, behind);
+        if (bulge && *bulge < flat_) return;
+        Section last = before, next = behind;
+        if (bulge)
+            last = next = between(before, behind);
+        else // Where a bend hides the place in which two lines meet, sections pass from one to the other in a jump.
+            while (next.station - last.station > least_) {
+                const Section middle = between(last, next);
+                (bulgeBetween(before, middle) ? last : next) = middle;
+            }
+        add(last.station);
+        add(next.station);
+        follow(before, last);
+        follow(next, behind);
+    }
+
+    const RvcDbAlignment& curbReturn_;
+    const StationSpan stretch_;
+    const AlignmentSide pavement_;
+    const std::vector<TesObjectReference>& lines_;
+    const double least_ = 2 * corridorTolerance, // between two stations
+        flat_ = drawingLength(curbReturn_.database(), 0.01, 0.03);
+    std::set<double> found_;
+};
+
+} // namespace
+
+std::vector<double> stationsAlong(const RvcDbAlignment& curbReturn, const StationSpan& stretch, AlignmentSide pavement,
+                                  const std::vector<TesObjectReference>& lines,
+                                  const std::vector<CxGePoint3d>& meetings) {
+    return StationSearch(curbReturn, stretch, pavement, lines).find(meetings);
+}
