@@ -62,7 +62,7 @@ Pavement::Range Pavement::Strip::elevationsBeside(const CxGePoint3d& place) cons
 
 Pavement::Pavement(const RvcDbCorridor& corridor, double slack)
     : slack_(std::max(slack, 2e-3)),
-      leastStep_(drawingLength(corridor.database(), 0.002, 0.0066)) {
+      leastStep_(drawingLength(corridor.database(), 0.002, 0.0066) + 0.05 * slack) {
     for (const CorridorBaseline& baseline : corridor.imp().baselines)
         for (const CorridorRegion& region : baseline.regions)
             addRegion(baseline, region);
@@ -130,15 +130,19 @@ void addPlacesOn(const IntersectionRoad& road, const RvcDbIntersection& junction
         }
 }
 
-/// Lists places between a curb return and the middle of the junction.
+/// Lists places between a curb return and the middle of the junction. Where a road bends, the way between the two may
+/// lead out of it.
 void addPlacesIn(const IntersectionQuadrant& corner, const CxGePoint3d& middle, std::vector<CxGePoint3d>& places) {
     const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
     if (!line || line->curve().isEmpty()) return;
+    const double side = line->stationOffsetOf(middle)->offset;
     for (double station = line->startStation() + edge; station < line->endStation(); station += step) {
         const CxGePoint3d from = *line->pointAt(station);
         const double length = from.planDistanceTo(middle);
-        for (double along = edge; along < length; along += step)
-            places.push_back(from + (middle - from) * (along / length));
+        for (double along = edge; along < length; along += step) {
+            const CxGePoint3d place = from + (middle - from) * (along / length);
+            if (line->stationOffsetOf(place)->offset * side > 0) places.push_back(place);
+        }
     }
 }
 

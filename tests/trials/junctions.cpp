@@ -125,7 +125,10 @@ public:
             if (!event.message.starts_with("[")) choices_.tell("  > " + event.message);
         }
         if (!haveCornersRoom(*junction(Access::read))) return "";
-        return Pavement(*corridor).faultsOf(*junction(Access::read)) + slopesBesideGround(*corridor) +
+        // Sections go straight from one to the next, and see no more than a bend lets them: they end at the edge of the
+        // road, and a sliver behind that stays open.
+        const double besideBends = areBent_ ? 0.1 * metre_ : 0;
+        return Pavement(*corridor, besideBends).faultsOf(*junction(Access::read)) + slopesBesideGround(*corridor) +
                gapsBesideJunction() + stepsBesideJunction(*corridor);
     }
 
@@ -247,18 +250,35 @@ private:
         return formatText("%zu of %zu slopes do not end on the %s; ", beside, slopes, ground);
     }
 
-    CxDbObjectId addRoad(const char* name, double degrees, double before, double after, double fall) {
-        const double direction = degrees * degree;
-        const CxGePoint2d start{-before * std::cos(direction), -before * std::sin(direction)};
+    /// One half of a road, from the junction on: a bend, unless the curvature is 0, and a tangent.
+    static AlignmentPath halfOf(double direction, double length, double curvature) {
+        constexpr double tangent = 30;
+        AlignmentPath half{{}, direction, 0, {{length}}};
+        if (curvature != 0) half.elements = {{length - tangent, curvature, curvature}, {tangent}};
+        return half;
+    }
+    CxDbObjectId addRoad(const char* name, double degrees, double before, double after, double fall, double radius) {
+        const double direction = degrees * degree, curvature = radius == 0 ? 0 : 1 / radius;
+        AlignmentPath path = halfOf(direction, after, curvature);
+        if (before > 0) {
+            const AlignmentPath behind = path;
+            path = AlignmentCurve(halfOf(direction + std::numbers::pi, before, -curvature)).reversed();
+            if (after > 0 && curvature == 0)
+                path.elements.front().length += after;
+            else if (after > 0)
+                path.append(behind);
+        }
         const double end = before + after;
-        const auto road = file_->add(std::make_unique<RvcDbAlignment>(AlignmentPath{start, direction, 0, {{end}}}));
+        const auto road = file_->add(std::make_unique<RvcDbAlignment>(path));
         road->setName(name);
         const auto profile = file_->add(std::make_unique<RvcDbVAlignment>(
             road->objectId(), std::vector<ProfilePoint>{{0, 50 + fall * before}, {end, 50 - fall * after}}));
         road->scaleBy(metre_);
         profile->scaleBy(metre_);
-        choices_.tell(formatText("%s: at %g degrees, %g before and %g behind the junction, falling by %g", name,
-                                 degrees, before, after, fall));
+        choices_.tell(formatText("%s: at %g degrees, %g before and %g behind the junction, falling by %g%s", name,
+                                 degrees, before, after, fall,
+                                 radius == 0 ? "" : formatText(", in a bend with a radius of %g", radius)));
+        areBent_ |= radius != 0;
         return road->objectId();
     }
 
@@ -268,12 +288,13 @@ private:
                    sideEnds = form == 3 || form == 4 || form == 6 || (areThree && choices_.oneIn(3));
         const std::array angles{90.0, 75.0, 105.0, 60.0, 120.0, 45.0, 135.0, 82.5, 40.0};
         const std::array falls{0.0, 0.01, -0.02, 0.03};
+        const std::array radii{0.0, 0.0, 0.0, 0.0, 250.0, -250.0, 600.0, -600.0}; // with these two roads meet once
         const double angle = choices_.oneOf(angles);
         const bool isFromOtherSide = choices_.oneIn(2);
         const auto add = [&](const char* name, double degrees, bool ends) {
-            const double fall = choices_.oneOf(falls);
-            return choices_.oneIn(2) ? addRoad(name, degrees, ends ? 0 : reach, reach, fall)
-                                     : addRoad(name, degrees, reach, ends ? 0 : reach, fall);
+            const double fall = choices_.oneOf(falls), radius = areThree ? 0 : choices_.oneOf(radii);
+            return choices_.oneIn(2) ? addRoad(name, degrees, ends ? 0 : reach, reach, fall, radius)
+                                     : addRoad(name, degrees, reach, ends ? 0 : reach, fall, radius);
         };
         roads_ = {add("Main", 0, mainEnds), add("Side", angle + (isFromOtherSide ? 180 : 0), sideEnds)};
         if (areThree) roads_.push_back(add("Third", angle < 90 ? 120 : 45, choices_.oneIn(3)));
@@ -434,7 +455,10 @@ private:
             if (!wanted_.roads[number].profileId.isAlive()) return; // it would stay too short
             const PlanVector back{std::cos(path.direction), std::sin(path.direction)};
             path.start = path.start - back * (40 * metre_);
-            path.elements.front().length += 40 * metre_;
+            if (path.elements.front().isTangent())
+                path.elements.front().length += 40 * metre_;
+            else
+                path.elements.insert(path.elements.begin(), {40 * metre_});
             lengthened = number;
         });
         command("Its profile, too", [&] {
@@ -458,7 +482,7 @@ private:
         editPath(formatText("is turned by %g degrees around the junction", by), [&](AlignmentPath& path, size_t) {
             const CxGePoint3d middle = junction(Access::read)->getLocationPoint();
             const PlanVector from{path.start.x - middle.x, path.start.y - middle.y};
-            const double turn = by * degree, before = from.length(), behind = path.elements.front().length - before;
+            const double turn = by * degree, before = from.length(), behind = AlignmentCurve(path).length() - before;
             // Half a turn around another place leaves a straight road that looks as if it had been reversed and moved
             // along itself. Nobody can tell these apart, and a profile stays at its place on the ground.
             const bool isAtEnd = std::min(before, behind) < 0.001;
@@ -687,6 +711,7 @@ private:
     CxDbObjectId junction_;
     RvcIntersectionCreationData wanted_;
     bool areRoadsBuilt_ = false; // up to the junction
+    bool areBent_ = false;       // some of them
     std::string silence_;        // what the user should have been told
     size_t whole_ = 1;           // with so many steps to undo all of the junction is there
 };
