@@ -48,9 +48,14 @@ std::optional<double> keptOf(const AlignmentCurve& line, const AlignmentCurve& o
     return back && std::abs(*back - station) <= visiblyApart ? there : std::nullopt;
 }
 
-/// Moves a place that the line does not reach from where it ends now.
-double beyond(const AlignmentCurve& line, double end, double distance) {
-    return end == line.startStation() ? end - distance : end + distance;
+/// Moves a place of a piece that the line has lost at its start or end. The old course tells which end that is: where a
+/// road comes back, its other end may be nearer. None: the place was on no such piece.
+std::optional<double> movedBeyondEnd(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
+    if (const auto cut = keptOf(old, line, line.startStation()); cut && station < *cut)
+        return line.startStation() + station - *cut;
+    if (const auto cut = keptOf(old, line, line.endStation()); cut && station > *cut)
+        return line.endStation() + station - *cut;
+    return {};
 }
 
 /// Moves a place of an element that was cut short before it. None: it was not.
@@ -60,19 +65,9 @@ std::optional<double> movedFromCut(const AlignmentCurve& line, const AlignmentCu
     for (const bool atEnd : {false, true}) {
         const double joint = *line.stationAt({element, atEnd ? 1.0 : 0.0});
         const double cut = keptOf(old, line, joint).value_or(station);
-        if (atEnd ? cut <= start || cut >= station : cut <= station || cut >= end) continue;
-        const bool isInside = joint > line.startStation() && joint < line.endStation();
-        return isInside ? joint : beyond(line, joint, std::abs(station - cut));
+        if (atEnd ? cut > start && cut < station : cut > station && cut < end) return joint;
     }
     return {};
-}
-
-double movedToNearest(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
-    const double nearest = line.stationOffsetOf(*old.pointAt(station))->station;
-    if (nearest > line.startStation() && nearest < line.endStation()) return nearest;
-    const double end = nearest < line.endStation() ? line.startStation() : line.endStation();
-    const auto cut = keptOf(old, line, end);
-    return cut ? beyond(line, end, std::abs(station - *cut)) : nearest;
 }
 
 /// Moves a place with its element. The first and the last one may have got another length, too: there it keeps its
@@ -101,7 +96,8 @@ Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double st
         return {follow(line, old, end).station + station - end};
     }
     if (const auto kept = keptOf(line, old, station)) return {*kept};
-    if (!haveSameElements(line, old)) return {movedToNearest(line, old, station), false};
+    if (const auto moved = movedBeyondEnd(line, old, station)) return {*moved, false};
+    if (!haveSameElements(line, old)) return {line.stationOffsetOf(*old.pointAt(station))->station, false};
     const ElementPlace place = *old.placeAt(station, true);
     if (const auto moved = movedFromCut(line, old, place.element, station)) return {*moved, false};
     return movedWithElement(line, old, place, station);

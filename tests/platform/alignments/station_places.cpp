@@ -100,6 +100,17 @@ TEST_F(StationPlacesTest, KeepTheirDistancesBeyondTheEndOfTheRoad) {
     EXPECT_NEAR(stations[2], stations[0] + apart, 1e-9);
 }
 
+TEST_F(StationPlacesTest, StayBeyondTheirOwnEndWhereTheRoadComesBackNearIt) {
+    for (const double last : {50, 100}) { // the road ends near the lost start, or passes there
+        const AlignmentElement bend{280, -1 / 60.0, -1 / 60.0};
+        places = StationPlaces(AlignmentCurve({{-35, 0}, 0, -35, {{35}, bend, {last}}}));
+        stations = {-35, 100};
+        followed({{0, 0}, 0, 0, {bend, {last}}});
+        EXPECT_NEAR(stations[0], -35, 1e-6) << last;
+        EXPECT_NEAR(stations[1], 100, 1e-6) << last;
+    }
+}
+
 TEST_F(StationPlacesTest, AreRememberedUntilTheyAreSettled) {
     stations = {1 / 3.0, 150, 200};
     const AlignmentPath shorter{{0, 0}, 0, 0, {{100}}},
