@@ -10,9 +10,7 @@ RegionsTakenBack::RegionsTakenBack(RvcDbCorridor& corridor, const RvcIxCorridorR
         if (const auto b = corridor.baselineIndexFromGuid(baseline.guid))
             for (const RvcIxRegionInfo& region : baseline.regions)
                 for (const Guid& guid : region.inCorridor())
-                    areSomeBack_ |= takeBackRegion(corridor, *b, guid).has_value();
+                    takeBackRegion(corridor, *b, guid);
 }
 
-RegionsTakenBack::~RegionsTakenBack() {
-    if (areSomeBack_) releaseErasedInputs(corridor_);
-}
+RegionsTakenBack::~RegionsTakenBack() { releaseErasedInputs(corridor_); }

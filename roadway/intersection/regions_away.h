@@ -5,7 +5,8 @@ struct RvcIxCorridorRegionData;
 class RvcDbCorridor;
 
 /// Has the regions of a junction back while it lives whose assemblies are erased: they follow the junction like all
-/// others, and go again afterwards unless they have got another assembly.
+/// others. They go again afterwards unless they have got another assembly, and with them those that were made
+/// meanwhile.
 class RegionsTakenBack {
 public:
     RegionsTakenBack(RvcDbCorridor& corridor, const RvcIxCorridorRegionData& regions);
@@ -15,5 +16,4 @@ public:
 
 private:
     RvcDbCorridor& corridor_;
-    bool areSomeBack_ = false;
 };

@@ -34,9 +34,10 @@ std::optional<StationSpan> gapBeside(const RvcDbCorridor& corridor, uint32_t ind
     return gap;
 }
 
-/// Whether a region can have the assembly. It may have none; another object in its place would count as its input.
+/// Whether a region can have the assembly. It may have none, or one that is erased and may come back; another object in
+/// its place would count as its input.
 bool canApply(const RvcDbCorridor& corridor, CxDbObjectId id) {
-    return id.isNull() || (canReferTo(corridor, id) && open<RvcDbAssembly>(id, Access::read));
+    return id.isNull() || (canReferTo(corridor, id) && open<RvcDbAssembly>(id, Access::read, {.acceptErased = true}));
 }
 
 } // namespace

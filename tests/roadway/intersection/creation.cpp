@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/region_frequency.h"
 #include "roadway/intersection/checker.h"
 #include "roadway/intersection/location_label.h"
+#include "sample/junctions.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 #include "tests/support/property_values.h"
 
@@ -548,6 +549,39 @@ TEST_F(IntersectionCreation, LaysOutRegionsInItsCorridorThatWereErasedMeanwhileL
             EXPECT_EQ(now, stretchesOf(wanted.corridorId)) << nameOf(part) << " at " << place;
             drawing.undo().undo();
         }
+}
+
+TEST_F(IntersectionCreation, LaysOutRegionsThatItNeedsOnlySinceTheirAssemblyWasErased) {
+    auto wanted = request(addStraight("Main", 0), addStraight("Side", 90));
+    wanted.assemblySet = stockJunctionAssemblies();
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const auto junction = open<RvcDbIntersection>(intersectionId(), Access::read);
+    const auto widenCorner = [&] {
+        const CommandScope command(drawing, "EDIT");
+        const auto line = open<RvcDbAlignment>(junction->getQuadrants()[0].curbReturnAlignmentId(), Access::write);
+        CurbReturn data = *line->curbReturnData();
+        data.form.incoming =
+            data.form.outgoing = {.widening = true, .widenedOffset = 6.5, .segmentLength = 6, .transitionLength = 8};
+        EXPECT_EQ(line->setCurbReturnData(data), Crvx::eOk);
+    };
+    const std::string before = stretchesOf(wanted.corridorId);
+    widenCorner();
+    const std::string widened = stretchesOf(wanted.corridorId);
+    EXPECT_NE(widened, before);
+    drawing.undo().undo();
+    for (const auto& [type, assembly, targets] : junction->imp().regionAssemblies) {
+        const auto erase = [&, id = assembly](bool erasing) {
+            const CommandScope command(drawing, "ERASE");
+            open<CxDbObject>(id, Access::write, {.acceptErased = true})->erase(erasing);
+        };
+        erase(true);
+        widenCorner();
+        erase(false);
+        EXPECT_EQ(stretchesOf(wanted.corridorId), widened) << nameOf(assembly);
+        for (int step = 0; step < 3; ++step)
+            drawing.undo().undo();
+        EXPECT_EQ(stretchesOf(wanted.corridorId), before) << nameOf(assembly);
+    }
 }
 
 TEST_F(IntersectionCreation, LeavesThePartsOfARegionThatAUserHasSplitInItsPlace) {
