@@ -146,6 +146,31 @@ void addPlacesIn(const IntersectionQuadrant& corner, const CxGePoint3d& middle, 
     }
 }
 
+/// Whether a road that bends hides a place from a corner: the section of the curb return that runs towards the place
+/// meets the edge or the middle of the road before, and leaves that again behind the bend. It ends where it meets the
+/// line, so nothing can pave the sliver between the bend and the next section.
+bool isBehindBend(const CxGePoint3d& place, const RvcDbIntersection& junction) {
+    std::vector<Opened<RvcDbAlignment>> lines;
+    for (const IntersectionRoad& road : junction.getRoads())
+        for (const CxDbObjectId id : {road.alignmentId, road.left.alignmentId, road.right.alignmentId})
+            lines.push_back(open<RvcDbAlignment>(id, Access::read));
+    return std::ranges::any_of(junction.getQuadrants(), [&](const IntersectionQuadrant& corner) {
+        const auto curbReturn = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
+        if (!curbReturn || curbReturn->curve().isEmpty()) return false;
+        const CxGePoint3d from = *curbReturn->pointAt(curbReturn->stationOffsetOf(place)->station);
+        return std::ranges::any_of(lines, [&](const auto& line) {
+            const auto sideOf = [&](double share) {
+                return line->stationOffsetOf(from + (place - from) * share)->offset;
+            };
+            const double side = sideOf(1);
+            if (side * sideOf(0) <= 0) return false;
+            for (double share = 0.02; share < 1; share += 0.02)
+                if (side * sideOf(share) < 0) return true;
+            return false;
+        });
+    });
+}
+
 } // namespace
 
 std::string Pavement::unevenness() const {
@@ -196,7 +221,7 @@ std::string Pavement::faultsOf(const RvcDbIntersection& junction) const {
     for (const IntersectionQuadrant& corner : junction.getQuadrants())
         addPlacesIn(corner, junction.getLocationPoint(), places);
     for (const CxGePoint3d& place : places) {
-        if (perhapsOver(place) == 0) holes.add(place);
+        if (perhapsOver(place) == 0 && !isBehindBend(place, junction)) holes.add(place);
         if (surelyOver(place) > 1) doubled.add(place);
     }
     std::string faults;

@@ -27,7 +27,8 @@ public:
     size_t perhapsOver(const CxGePoint3d& place) const { return countOver(place, -slack_, true); }
 
     /// Says what is wrong with a junction of the corridor: places of its roads and corners that are not paved once,
-    /// steps in the pavement, and sidewalks where they are none. "": it is as it must be.
+    /// steps in the pavement, and sidewalks where they are none. "": it is as it must be. The sliver may stay open that
+    /// a bend hides from the sections of a corner.
     std::string faultsOf(const RvcDbIntersection& junction) const;
 
 private:

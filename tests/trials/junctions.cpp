@@ -125,9 +125,8 @@ public:
             if (!event.message.starts_with("[")) choices_.tell("  > " + event.message);
         }
         if (!haveCornersRoom(*junction(Access::read))) return "";
-        // Sections go straight from one to the next, and see no more than a bend lets them: they end at the edge of the
-        // road, and a sliver behind that stays open.
-        const double besideBends = areBent_ ? 0.1 * metre_ : 0;
+        // Pavement goes straight from one section to the next, beside the bend of a road.
+        const double besideBends = areBent_ ? 0.02 * metre_ : 0;
         return Pavement(*corridor, besideBends).faultsOf(*junction(Access::read)) + slopesBesideGround(*corridor) +
                gapsBesideJunction() + stepsBesideJunction(*corridor);
     }
