@@ -126,7 +126,7 @@ public:
         }
         if (!haveCornersRoom(*junction(Access::read))) return "";
         // Pavement goes straight from one section to the next, beside the bend of a road.
-        const double besideBends = areBent_ ? 0.02 * metre_ : 0;
+        const double besideBends = areBent_ ? 0.05 * metre_ : 0;
         return Pavement(*corridor, besideBends).faultsOf(*junction(Access::read)) + slopesBesideGround(*corridor) +
                gapsBesideJunction() + stepsBesideJunction(*corridor);
     }
