@@ -8,14 +8,6 @@
 
 namespace {
 
-/// What one subassembly has drawn in one of the results.
-struct Drawn {
-    const RvcSubassemblyData& data;
-    CxGeVector3d place; // from where the subassembly is drawn to its place in the assembly
-
-    CxGePoint3d at(uint32_t point) const { return data.points()[point].position() + place; }
-};
-
 /// Says which elements of one kind go on as which of the other result.
 struct Partners {
     Partners(size_t here, size_t there) : ofHere(here, noIndex), ofThere(there, noIndex) {}
@@ -58,23 +50,38 @@ struct Rows {
 
 /// Pairs the elements with the same codes that have no partner yet.
 template <class Element>
-void pairByCodes(const Drawn& here, const Drawn& there, const std::vector<Element>& elements,
+void pairByCodes(const RvcSubassemblyData& here, const RvcSubassemblyData& there, const std::vector<Element>& elements,
                  const std::vector<Element>& others, Partners& partners) {
     std::unordered_map<CodeList, Rows> alike;
     for (uint32_t i = 0; i < elements.size(); ++i) {
         if (partners.ofHere[i] != noIndex) continue;
         Rows& rows = alike[elements[i].codes];
         rows.here.push_back(i);
-        rows.reachHere.push_back(reachOf(here.data, elements[i]));
+        rows.reachHere.push_back(reachOf(here, elements[i]));
     }
     for (uint32_t i = 0; i < others.size(); ++i) {
         if (partners.ofThere[i] != noIndex) continue;
         Rows& rows = alike[others[i].codes];
         rows.there.push_back(i);
-        rows.reachThere.push_back(reachOf(there.data, others[i]));
+        rows.reachThere.push_back(reachOf(there, others[i]));
     }
     for (const auto& [codes, rows] : alike)
         rows.pair(partners);
+}
+
+/// Whether two cross-sections differ only in where their points lie.
+bool areAlike(const RvcSubassemblyData& here, const RvcSubassemblyData& there) {
+    return here.pointCount() == there.pointCount() && here.links() == there.links() && here.shapes() == there.shapes();
+}
+
+Partners pairPoints(const RvcSubassemblyData& here, const RvcSubassemblyData& there) {
+    Partners partners(here.pointCount(), there.pointCount());
+    if (areAlike(here, there))
+        for (uint32_t i = 0; i < here.pointCount(); ++i)
+            partners.join(i, i);
+    else
+        pairByCodes(here, there, here.points(), there.points(), partners);
+    return partners;
 }
 
 CodeList commonCodes(const CodeList& codes, const CodeList& others) {
@@ -87,7 +94,7 @@ CodeList commonCodes(const CodeList& codes, const CodeList& others) {
 
 /// The place in the other result of a point that links join to just two others: as far on the way from one to the other
 /// as it is here. None: it has other neighbours, or only one has a partner.
-std::optional<CxGePoint3d> placeOnTheWay(uint32_t point, const Drawn& here, const Drawn& there,
+std::optional<CxGePoint3d> placeOnTheWay(uint32_t point, const DrawnSection& here, const DrawnSection& there,
                                          const std::vector<uint32_t>& partners) {
     std::vector<uint32_t> neighbours;
     for (const RvcSubassemblyLinkData& link : here.data.links())
@@ -96,21 +103,20 @@ std::optional<CxGePoint3d> placeOnTheWay(uint32_t point, const Drawn& here, cons
                 if (other != point) neighbours.push_back(other);
     const auto isKnown = [&](uint32_t other) { return other < partners.size() && partners[other] != noIndex; };
     if (neighbours.size() != 2 || !std::ranges::all_of(neighbours, isKnown)) return {};
-    const double before = here.at(point).distanceTo(here.at(neighbours[0])),
-                 behind = here.at(point).distanceTo(here.at(neighbours[1]));
+    const double before = here.points[point].distanceTo(here.points[neighbours[0]]),
+                 behind = here.points[point].distanceTo(here.points[neighbours[1]]);
     if (before + behind == 0) return {};
-    const CxGePoint3d start = there.at(partners[neighbours[0]]), end = there.at(partners[neighbours[1]]);
+    const CxGePoint3d start = there.points[partners[neighbours[0]]], end = there.points[partners[neighbours[1]]];
     return start + (end - start) * (before / (before + behind));
 }
 
-/// Where the points are in the other result: at their partners. One that a user has added to a link lies on the way
-/// between its ends; what else has no partner comes out of the point from which a link leads there, or out of the place
-/// at which its subassembly hangs.
-CxGePoint3dArray placesThere(const Drawn& here, const Drawn& there, const std::vector<uint32_t>& partners) {
-    CxGePoint3dArray places(partners.size(), CxGePoint3d() + there.place);
+/// The places that points have in the other cross-section, see `placesInOther`.
+CxGePoint3dArray placesThere(const DrawnSection& here, const DrawnSection& there,
+                             const std::vector<uint32_t>& partners) {
+    CxGePoint3dArray places(partners.size(), there.origin);
     std::vector<bool> isKnown(partners.size());
     for (uint32_t i = 0; i < partners.size(); ++i) {
-        const auto place = partners[i] != noIndex ? there.at(partners[i]) : placeOnTheWay(i, here, there, partners);
+        const auto place = partners[i] != noIndex ? there.points[partners[i]] : placeOnTheWay(i, here, there, partners);
         isKnown[i] = place.has_value();
         if (place) places[i] = *place;
     }
@@ -131,27 +137,26 @@ CxGePoint3dArray placesThere(const Drawn& here, const Drawn& there, const std::v
 class Transition {
 public:
     /// `share` is the part of the way from `here` to `there`.
-    Transition(const Drawn& here, const Drawn& there, double share, LooseParts loose)
+    Transition(const DrawnSection& here, const DrawnSection& there, double share, LooseParts loose)
         : here_(here),
           there_(there),
           share_(share),
           loose_(loose),
-          points_(here.data.pointCount(), there.data.pointCount()),
+          points_(pairPoints(here.data, there.data)),
           links_(here.data.linkCount(), there.data.linkCount()),
           shapes_(here.data.shapeCount(), there.data.shapeCount()) {
         const RvcSubassemblyData &a = here.data, &b = there.data;
-        if (a.pointCount() == b.pointCount() && a.links() == b.links() && a.shapes() == b.shapes()) {
-            for (Partners* partners : {&points_, &links_, &shapes_})
+        if (areAlike(a, b)) {
+            for (Partners* partners : {&links_, &shapes_})
                 for (uint32_t i = 0; i < partners->ofHere.size(); ++i)
                     partners->join(i, i);
             return;
         }
-        pairByCodes(here, there, a.points(), b.points(), points_);
         for (uint32_t link = 0; link < a.linkCount(); ++link)
             for (uint32_t other = 0; other < b.linkCount(); ++other)
                 if (goesOnAs(a.links()[link], b.links()[other])) links_.join(link, other);
-        if (loose == LooseParts::end) pairByCodes(here, there, a.links(), b.links(), links_);
-        pairByCodes(here, there, a.shapes(), b.shapes(), shapes_);
+        if (loose == LooseParts::end) pairByCodes(a, b, a.links(), b.links(), links_);
+        pairByCodes(a, b, a.shapes(), b.shapes(), shapes_);
     }
 
     /// Gives the section with its points in their places in the assembly.
@@ -160,7 +165,7 @@ public:
         section.clearMarks();
         const CxGePoint3dArray places = placesThere(here_, there_, points_.ofHere);
         for (uint32_t i = 0; i < section.pointCount(); ++i) {
-            const CxGePoint3d from = here_.at(i);
+            const CxGePoint3d from = here_.points[i];
             section.point(i)->setLocation(from + (places[i] - from) * share_);
             const uint32_t partner = points_.ofHere[i];
             CodeList& codes = section.point(i)->codes;
@@ -195,7 +200,7 @@ private:
         const auto pointOf = [&](uint32_t index) {
             if (index >= points.size() || points[index] != noIndex)
                 return index < points.size() ? points[index] : noIndex;
-            const CxGePoint3d from = there_.at(index), place = from + (places[index] - from) * (1 - share_);
+            const CxGePoint3d from = there_.points[index], place = from + (places[index] - from) * (1 - share_);
             points[index] = section.addPoint(place.x, place.y, place.z, "");
             section.point(points[index])->codes = there_.data.points()[index].codes;
             return points[index];
@@ -223,7 +228,7 @@ private:
         }
     }
 
-    const Drawn here_, there_;
+    const DrawnSection &here_, &there_;
     const double share_;
     const LooseParts loose_;
     Partners points_, links_, shapes_;
@@ -238,7 +243,18 @@ CxGeVector3d placeIn(const RvcRoadwayStateData& result, const RvcRoadwayStateDat
     return whole.subassemblyShift(subassembly).value_or(CxGeVector3d());
 }
 
+DrawnSection inAssembly(const RvcSubassemblyData& data, const CxGeVector3d& place) {
+    DrawnSection drawn{data, CxGePoint3d() + place, {}};
+    for (const RvcSubassemblyPointData& point : data.points())
+        drawn.points.push_back(point.position() + place);
+    return drawn;
+}
+
 } // namespace
+
+CxGePoint3dArray placesInOther(const DrawnSection& here, const DrawnSection& there) {
+    return placesThere(here, there, pairPoints(here.data, there.data).ofHere);
+}
 
 RvcRoadwayStateData betweenResults(const RvcRoadwayStateData& before, const RvcRoadwayStateData& behind, double share,
                                    LooseParts loose) {
@@ -251,8 +267,8 @@ RvcRoadwayStateData betweenResults(const RvcRoadwayStateData& before, const RvcR
         const RvcSubassemblyData *first = before.getSubassemblyData(id), *second = behind.getSubassemblyData(id);
         const bool isInBoth = first && second && first->pointCount() > 0 && second->pointCount() > 0;
         if ((!first && !second) || (loose == LooseParts::end && !isInBoth)) continue;
-        const Drawn from{first ? *first : nothing, placeIn(before, behind, id)},
-            to{second ? *second : nothing, placeIn(behind, before, id)};
+        const DrawnSection from = inAssembly(first ? *first : nothing, placeIn(before, behind, id)),
+                           to = inAssembly(second ? *second : nothing, placeIn(behind, before, id));
         const bool isReversed = to.data.pointCount() > from.data.pointCount();
         RvcSubassemblyData section = isReversed ? Transition(to, from, 1 - share, loose).section()
                                                 : Transition(from, to, share, loose).section();

@@ -38,14 +38,9 @@ template <class Visit> static void forEachVertex(Outline& outline, const Visit& 
         forEachVertex(hole, visit);
 }
 
-void GapFiller::setPoints(const CxGePoint3dArray& before, const CxGePoint3dArray& now) {
-    if (before.size() == now.size())
-        for (size_t i = 0; i < now.size(); ++i)
-            pairs_.push_back({before[i], now[i]});
-    else if (before.size() == 1)
-        placeBefore_ = before.front();
-    else if (now.size() == 1)
-        placeNow_ = now.front();
+void GapFiller::join(const CxGePoint3d& before, const CxGePoint3d& now) {
+    onwards_.push_back({before, now});
+    back_.push_back({now, before});
 }
 
 void GapFiller::add(OutlineRuns& runs) {
@@ -57,43 +52,39 @@ void GapFiller::add(OutlineRuns& runs) {
             continue;
         }
         const auto &before = run.outlines[count - 2].wire.edges, &now = run.outlines[count - 1].wire.edges;
-        pairs_.push_back({before.back().end.position, now.back().end.position});
+        join(before.back().end.position, now.back().end.position);
         for (size_t i = 0; i < (before.size() == now.size() ? now.size() : 1); ++i)
-            pairs_.push_back({before[i].start.position, now[i].start.position});
+            join(before[i].start.position, now[i].start.position);
     }
 }
 
-void GapFiller::fill() {
-    // One may touch another that had to find its place first.
-    for (size_t count = loose_.size() + 1; loose_.size() < count;) {
-        count = loose_.size();
-        std::erase_if(loose_, [this](OutlineRun* run) { return prolong(*run); });
-    }
+void GapFiller::fill(const DrawnSection& before, const DrawnSection& now) {
+    if (loose_.empty()) return;
+    const CxGePoint3dArray placesNow = placesInOther(before, now), placesBefore = placesInOther(now, before);
+    for (size_t i = 0; i < placesNow.size(); ++i)
+        onwards_.push_back({before.points[i], placesNow[i]});
+    for (size_t i = 0; i < placesBefore.size(); ++i)
+        back_.push_back({now.points[i], placesBefore[i]});
+    for (OutlineRun* run : loose_)
+        prolong(*run);
 }
 
-/// Gives a run that begins or ends between the stations an outline at the other one: each corner lies where its place
-/// is there, or that of the nearest corner that has one. False: it touches nothing that is at both.
-bool GapFiller::prolong(OutlineRun& run) {
+void GapFiller::prolong(OutlineRun& run) const {
     const bool begins = run.stations.back() == now_;
-    const auto here = begins ? &Pair::now : &Pair::before, there = begins ? &Pair::before : &Pair::now;
+    const std::vector<Move>& moves = begins ? back_ : onwards_;
     Outline outline = run.outlines.back();
-    std::vector<Pair> known;
-    if (const auto& place = begins ? placeBefore_ : placeNow_) known.push_back({*place, *place});
-    forEachVertex(outline, [&](const CxGePoint3d& corner) {
-        const auto pair = std::ranges::find_if(
-            pairs_, [&](const Pair& each) { return corner.isEqualTo(each.*here, Kgm::leastLength); });
-        if (pair != pairs_.end()) known.push_back(*pair);
-    });
-    if (known.empty()) return false;
+    CxGeVector3d last;
     forEachVertex(outline, [&](CxGePoint3d& corner) {
-        const auto distance = [&](const Pair& pair) { return corner.distanceTo(pair.*here); };
-        Pair pair;
-        pair.*here = corner;
-        pair.*there = corner = std::ranges::min(known, {}, distance).*there;
-        pairs_.push_back(pair);
+        const auto move = std::ranges::find_if(
+            moves, [&](const Move& each) { return corner.isEqualTo(each.here, Kgm::leastLength); });
+        if (move == moves.end()) { // only the line that stands for a point has an end without one: it moves as a whole
+            corner = corner + last;
+            return;
+        }
+        last = move->there - move->here;
+        corner = move->there;
     });
     run.isProlonged |= !begins;
     run.stations.insert(begins ? run.stations.begin() : run.stations.end(), begins ? before_ : now_);
     run.outlines.insert(begins ? run.outlines.begin() : run.outlines.end(), std::move(outline));
-    return true;
 }

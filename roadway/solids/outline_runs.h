@@ -3,6 +3,7 @@
 
 #include "platform/geometry/plan_box.h"
 #include "platform/solid/body.h"
+#include "roadway/roadwaystate/between_results.h"
 
 /// The outline of one element at one station, in the drawing.
 struct Outline {
@@ -41,22 +42,22 @@ class GapFiller {
 public:
     GapFiller(double before, double now) : before_(before), now_(now) {}
 
-    /// Tells where the points of the subassembly lie at both stations; for one at which it draws nothing, where it
-    /// hangs. When there are as many, each is the same point: a user may have removed only a link between them.
-    void setPoints(const CxGePoint3dArray& before, const CxGePoint3dArray& now);
     /// Adds the elements that may begin or end there, or go on.
     void add(OutlineRuns& runs);
-    void fill();
+    /// Prolongs what is at one of the stations only up to the other one, by what the subassembly has drawn at both.
+    void fill(const DrawnSection& before, const DrawnSection& now);
 
 private:
-    /// One place in the cross-section at both stations.
-    struct Pair {
-        CxGePoint3d before, now;
+    /// The places of one corner at the station that has it, and at the other one.
+    struct Move {
+        CxGePoint3d here, there;
     };
-    bool prolong(OutlineRun& run);
+    /// Notes where a corner lies that both stations have.
+    void join(const CxGePoint3d& before, const CxGePoint3d& now);
+    /// Gives a run that begins or ends between the stations an outline at the other one.
+    void prolong(OutlineRun& run) const;
 
     double before_, now_;
-    std::optional<CxGePoint3d> placeBefore_, placeNow_; // where it hangs, if it draws nothing there
-    std::vector<Pair> pairs_;
-    std::vector<OutlineRun*> loose_; // they have an outline at one of the stations only
+    std::vector<Move> onwards_, back_; // from the station before to the present one, and from this to that
+    std::vector<OutlineRun*> loose_;   // they have an outline at one of the stations only
 };

@@ -45,9 +45,12 @@ template <class Lists> std::vector<uint32_t> unused(uint32_t count, Lists forEac
 
 } // namespace
 
-std::vector<uint32_t> collectFreeLinkIndices(const RvcSubassemblyData& section) {
+std::vector<uint32_t> collectFreeLinkIndices(const RvcSubassemblyData& section,
+                                             const std::vector<uint32_t>& openShapes) {
     return unused(section.linkCount(), [&](auto use) {
-        for (const auto& shape : section.shapes()) {
+        for (uint32_t i = 0; i < section.shapeCount(); ++i) {
+            if (std::ranges::count(openShapes, i)) continue;
+            const auto& shape = section.shapes()[i];
             use(shape.linkIndices);
             for (const IndexList& hole : shape.innerLinkLists)
                 use(hole);
@@ -219,12 +222,12 @@ public:
     RegionSolids sweep() {
         std::optional<double> before;
         for (; walk_.nextStation(); before = walk_.station()) {
-            const Places placesBefore = std::exchange(places_, {});
+            const DrawnSections drawnBefore = std::exchange(drawn_, {});
             while (const PlacedSection* section = walk_.nextSection())
                 addSection(*section);
             for (Track& track : tracks_)
                 track.runs.goOn(walk_.station(), std::exchange(track.found, {}));
-            if (options_.codes && before) fillGaps(*before, placesBefore);
+            if (options_.codes && before) fillGaps(*before, drawnBefore);
         }
         result_.problems.hasNoSections = !before;
         // The main assembly baseline is the first line.
@@ -245,14 +248,16 @@ private:
         const SectionWalk::Line& line = walk_.lines()[section.line];
         if (!line.isInPlace() || (options_.only && line.owner.guid != options_.only->guid)) return;
         const RvcSubassemblyData& data = *section.data;
-        if (options_.codes) places_.emplace(std::pair(section.line, section.subassembly), placesOf(section));
+        if (options_.codes) drawn_.emplace(std::pair(section.line, section.subassembly), inDrawing(section));
         const OutlineMaker outlines(section, options_);
+        std::vector<uint32_t> openShapes;
         for (uint32_t i = 0; i < data.shapeCount(); ++i) {
             std::vector<BoundaryDefect> defects;
             auto outline = outlines.shape(i, defects);
+            if (!outline && options_.codes) openShapes.push_back(i);
             add(section, ElementKind::shape, data.shapes()[i].codes, i, std::move(outline), std::move(defects));
         }
-        const std::vector<uint32_t> links = collectFreeLinkIndices(data);
+        const std::vector<uint32_t> links = collectFreeLinkIndices(data, openShapes);
         for (uint32_t i = 0; i < links.size(); ++i)
             add(section, ElementKind::link, data.links()[links[i]].codes, i, outlines.link(links[i]), {});
         if (!options_.withPoints) return;
@@ -283,30 +288,27 @@ private:
         track->found.push_back(std::move(*outline));
     }
 
-    /// The places of points at a station, by line and subassembly. Only for what is cut.
-    using Places = std::map<std::pair<uint32_t, CxDbObjectId>, CxGePoint3dArray>;
+    /// What there is at a station, by line and subassembly. Only for what is cut.
+    using DrawnSections = std::map<std::pair<uint32_t, CxDbObjectId>, DrawnSection>;
 
-    /// The places of all points; where the subassembly draws no links, that where it hangs.
-    static CxGePoint3dArray placesOf(const PlacedSection& section) {
-        if (section.data->links().empty()) return {section.locationOf({})};
-        CxGePoint3dArray places;
+    static DrawnSection inDrawing(const PlacedSection& section) {
+        DrawnSection drawn{*section.data, section.locationOf({}), {}};
         for (const RvcSubassemblyPointData& point : section.data->points())
-            places.push_back(section.locationOf(point));
-        return places;
+            drawn.points.push_back(section.locationOf(point));
+        return drawn;
     }
 
     /// Lets what a subassembly draws at one of two stations only grow up to that.
-    void fillGaps(double before, const Places& placesBefore) {
-        std::map<Places::key_type, GapFiller> gaps;
+    void fillGaps(double before, const DrawnSections& drawnBefore) {
+        std::map<DrawnSections::key_type, GapFiller> gaps;
         for (Track& track : tracks_) {
-            const Places::key_type key(track.line, track.element.subassembly);
+            const DrawnSections::key_type key(track.line, track.element.subassembly);
             gaps.try_emplace(key, before, walk_.station()).first->second.add(track.runs);
         }
         for (auto& [key, gap] : gaps) {
-            const auto there = placesBefore.find(key);
-            const auto here = places_.find(key);
-            if (there != placesBefore.end() && here != places_.end()) gap.setPoints(there->second, here->second);
-            gap.fill();
+            const auto there = drawnBefore.find(key);
+            const auto here = drawn_.find(key);
+            if (there != drawnBefore.end() && here != drawn_.end()) gap.fill(there->second, here->second);
         }
     }
 
@@ -350,7 +352,7 @@ private:
     RegionSolids result_;
     std::vector<Track> tracks_; // a few, in the order of their first station
     std::map<std::tuple<uint32_t, ElementKind, std::vector<std::string>>, uint32_t> occurrences_;
-    Places places_;
+    DrawnSections drawn_;
 };
 
 } // namespace

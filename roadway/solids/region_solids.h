@@ -50,7 +50,7 @@ struct SweepOptions {
     SectionWalk::Results further; // at stations where the region has no results
     /// The numbers with which edges and vertices are tagged: the codes of their links and points. Null: no tags. With
     /// them the bodies are there to be cut: what a subassembly draws at one of two stations only grows up to that out
-    /// of what it touches.
+    /// of what it touches, and a shape that is open leaves its links.
     CodeNumbers* codes = nullptr;
     /// Whether points on no link sweep a strip that hangs one unit down.
     bool withPoints = false;
@@ -61,6 +61,8 @@ RegionSolids sweepRegion(const CorridorBaseline& baseline, uint32_t region, cons
 /// All solids of a region, kept until its results or its place change.
 std::shared_ptr<const RegionSolids> solidsOfRegion(const CorridorBaseline& baseline, uint32_t region);
 
-/// Lists the links that bound no shape, neither its outside nor a hole, and the points that lie on no link.
-std::vector<uint32_t> collectFreeLinkIndices(const RvcSubassemblyData& section);
+/// Lists the links that bound no shape, neither its outside nor a hole. Shapes that are open may count as none.
+std::vector<uint32_t> collectFreeLinkIndices(const RvcSubassemblyData& section,
+                                             const std::vector<uint32_t>& openShapes = {});
+/// Lists the points that lie on no link.
 std::vector<uint32_t> collectFreePointIndices(const RvcSubassemblyData& section);

@@ -319,6 +319,28 @@ TEST_F(RegionSolidsTest, HaveOneLinkBetweenTwoLayersWhenTheyAreCut) {
     EXPECT_EQ(data.linkCount(), 7u);
 }
 
+// A user has removed a link of a layer at two stations, and at the first one split another.
+TEST_F(RegionSolidsTest, AreCutWithTheLinksThatAreLeftOfAShape) {
+    addRegion(addBaseline(), {0, 40}, [](RvcSubassemblyData& section, double station) {
+        addShape(section, {{0, 0}, {4, 0}, {4, -0.3}, {0, -0.3}}, "Base");
+        section.addLinkCode(2, "Datum");
+        if (station == 20) section.splitLink(2, "Mine");
+        if (station == 20 || station == 30) section.removeLink(0, true);
+    });
+    for (const double station : {12, 19, 21, 25, 29, 31}) {
+        const auto line = cutLinePieces(std::vector<CxGePoint2d>{{station, 10}, {station, -10}});
+        const auto section = cutRegion(model.baselines[0], 0, "", {0, 40}, line).section;
+        ASSERT_TRUE(section);
+        const RvcSubassemblyData& data = *section->getSubassemblyData(lane);
+        PlanBox reach;
+        for (const auto& link : data.links())
+            if (link.codes.contains("Datum"))
+                for (const uint32_t point : link.pointIndices)
+                    reach.add(CxGePoint2d{data.point(point)->y, data.point(point)->z});
+        EXPECT_NEAR(reach.high.x - reach.low.x, 4, 1e-9) << station;
+    }
+}
+
 // A link that a user removes by hand opens its shape at that station, and a subassembly leaves nothing there.
 TEST_F(RegionSolidsTest, AreCutBesideAStationAtWhichAUserHasRemovedSomething) {
     addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double station) {
