@@ -1,6 +1,7 @@
 #include "tests/trials/random_job.h"
 
 #include "platform/common/text.h"
+#include "platform/geometry/fuzzy.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/earthwork.h"
@@ -119,14 +120,15 @@ void measureRoad(const RvcDbCorridor& corridor, Measures& measures) {
                 for (const RvcCorridorFeatureLine& line : ofCode)
                     if (!line.points.empty()) lines[code].push_back(&line);
     }
-    // Regions, and lines with them, are numbered in the order in which they came.
-    const auto begin = [](const RvcCorridorFeatureLine* line) {
-        constexpr double same = 0.01;
-        const CxGePoint3d& start = line->points.front().location;
-        return std::pair(std::round(start.x / same), std::round(start.y / same));
+    // Regions, and lines with them, are numbered in the order in which they came. Here lines stand as they begin in
+    // plan. Rounding must not decide: lines that begin side by side have the same x but for that.
+    const auto beginsBefore = [](const RvcCorridorFeatureLine* a, const RvcCorridorFeatureLine* b) {
+        constexpr RvcGeUtils::FuzzyLess isLess{0.01};
+        const CxGePoint3d &one = a->points.front().location, &other = b->points.front().location;
+        return isLess(one.x, other.x) || (!isLess(other.x, one.x) && isLess(one.y, other.y));
     };
     for (auto& [code, ofCode] : lines) {
-        std::ranges::stable_sort(ofCode, {}, begin);
+        std::ranges::stable_sort(ofCode, beginsBefore);
         for (const RvcCorridorFeatureLine* line : ofCode)
             for (const auto& point : line->points)
                 add("the line " + code, point.location);
