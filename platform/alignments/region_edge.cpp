@@ -340,6 +340,7 @@ private:
         // Those that the edge has yet to come to will end there, too.
         while (meeting.last + 1 < sections_.size() && sections_[meeting.last + 1].station < meeting.station)
             ++meeting.last;
+        meeting.heading = sections_[meeting.last].heading + sections_[meeting.last].turn;
         if (!isBeside(meeting)) return false;
         line_.resize(rest);
         legBefore_ = rest - 1;

@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <numbers>
 #include <random>
 #include <utility>
@@ -107,13 +108,17 @@ TEST(CornerRecords, LetNoSectionsCrossBehindANarrowEnd) {
                 const Road sharp({{.length = 40}, {.length = length, .corner = first}, {.length = 40, .corner = last}},
                                  {{80 + length, 2, 4}});
                 EXPECT_EQ(sharp.crossings(), 0) << turn << ", " << length << ", " << share;
-                const Road rounded({{.length = 40},
-                                    {first * radius, 1 / radius, 1 / radius},
-                                    {.length = length},
-                                    {last * radius, 1 / radius, 1 / radius},
-                                    {.length = 40}},
-                                   {{80 + length + turn * radius, 2, 4}});
+                Road rounded({{.length = 40},
+                              {first * radius, 1 / radius, 1 / radius},
+                              {.length = length},
+                              {last * radius, 1 / radius, 1 / radius},
+                              {.length = 40}},
+                             {{80 + length + turn * radius, 2, 4}});
                 EXPECT_EQ(rounded.crossings(), 0) << turn << ", " << length << ", " << share << ", rounded";
+                const double withinLast = 40 + length + (first + 0.6 * last) * radius;
+                rounded.where.insert(std::ranges::upper_bound(rounded.where, withinLast), withinLast);
+                rounded.widths.push_back(rounded.widths.back());
+                EXPECT_EQ(rounded.crossings(), 0) << turn << ", " << length << ", " << share << ", with more sections";
             }
 }
 
