@@ -383,20 +383,32 @@ private:
         const Corner &first = corners_[corner - 1], &last = corners_[corner];
         const CxGePoint2d start = first.point.inPlan(), end = last.point.inPlan();
         const PlanVector leg = (end - start) * (1 / start.distanceTo(end));
-        const double firstTurn = first.before.turnTo(leg), lastTurn = leg.turnTo(last.after),
-                     turn = std::abs(firstTurn + lastTurn);
+        const double firstTurn = first.before.turnTo(leg), lastTurn = leg.turnTo(last.after);
+        // The edges of the leg and those of the other two would meet at these stations.
+        const auto reachAround = [&](double turn) { return std::abs(offset) * std::tan(std::abs(turn) / 2); };
+        const size_t before = sectionFrom(first.station - reachAround(firstTurn)),
+                     behind = sectionFrom(last.station + reachAround(lastTurn));
+        // Where the other two bend, the road may turn back though its corners alone do not.
+        const double turn = std::abs(directionOn(corner - 1, before, first.before).turnTo(first.before) + firstTurn +
+                                     lastTurn + last.after.turnTo(directionOn(corner + 1, behind, last.after)));
         const auto turnsAway = [&](const Corner& each) { return each.before.turnTo(each.after) * side_ <= 0; };
         if (turnsAway(first) || turnsAway(last) || turn <= Corner::largestTurn ||
             std::max(std::abs(firstTurn), std::abs(lastTurn)) > Corner::largestTurn)
             return {};
-        // The edges of the leg and the one behind would meet at this station, and the road may be wider there.
-        const double meeting = last.station + std::abs(offset) * std::tan(std::abs(lastTurn) / 2);
-        const auto behind = std::ranges::lower_bound(sections_, meeting, {}, &Section::station);
-        const double width = offsetAt(static_cast<size_t>(behind - sections_.begin()));
+        const double width = offsetAt(behind); // the road may be wider there
         const auto endAt = [&](const CxGePoint2d& from, double angle, const PlanVector& before) {
             return from + SectionLine::acrossCorner(angle, before).inPlan() * width;
         };
         return segmentCrossing(start, endAt(start, firstTurn, first.before), end, endAt(end, lastTurn, leg), 0);
+    }
+    /// The first section from a station on, or the last one of the road.
+    size_t sectionFrom(double station) const {
+        const auto found = std::ranges::lower_bound(sections_, station, {}, &Section::station);
+        return std::min(static_cast<size_t>(found - sections_.begin()), sections_.size() - 1);
+    }
+    /// The direction of a leg at a section, or the one at its corner if the section stands on another leg.
+    PlanVector directionOn(size_t leg, size_t section, const PlanVector& atCorner) const {
+        return legOf(sections_[section]) == leg ? sections_[section].before : atCorner;
     }
     /// Ends all sections around a corner and the one before it in that place, if it lies beside all of them.
     bool meetInTheMiddle(Vertex middle, size_t corner, const CxGePoint2d& place) {

@@ -122,6 +122,21 @@ TEST(CornerRecords, LetNoSectionsCrossBehindANarrowEnd) {
             }
 }
 
+/// The corners alone turn the road a little less than back.
+TEST(CornerRecords, LetNoSectionsCrossBehindANarrowEndWhereALegBends) {
+    constexpr double bend = 1 / 250.0;
+    const Road behind({{.length = 20},
+                       {.length = 5, .corner = 0.19},
+                       {.length = 20, .startCurvature = bend, .endCurvature = bend, .corner = 2.6}},
+                      {{45, 8.6, 0}});
+    EXPECT_EQ(behind.crossings(), 0);
+    const Road before({{.length = 20, .startCurvature = bend, .endCurvature = bend},
+                       {.length = 5, .corner = 2.6},
+                       {.length = 20, .corner = 0.19}},
+                      {{45, 8.6, 0}});
+    EXPECT_EQ(before.crossings(), 0);
+}
+
 TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
     for (const double widthBehind : {4.5, 4.0}) {
         const Road road(
