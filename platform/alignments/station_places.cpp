@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
 #include <set>
 
 namespace {
@@ -117,10 +118,16 @@ bool hasMovedAsWhole(const AlignmentCurve& line, const AlignmentCurve& old) {
     if (!hasShapeOf(old.path()) && !hasShapeOf(mirrored)) return false;
     const CxGePoint3d start = *old.pointAt(old.startStation()), end = *old.pointAt(old.endStation());
     if (line.stationOf(start, onLine) && line.stationOf(end, onLine)) return false;
-    // A straight line that was reversed and then moved has its old shape, too. It still lies about where it did.
+    // A straight line that was reversed and then moved has its old shape, too. It still runs as that would when
+    // reversed, or lies about where it did.
+    const AlignmentPath reversed = old.reversed();
+    if (!hasShapeOf(reversed)) return true;
+    constexpr double parallel = 1e-9;
+    if (std::abs(std::remainder(line.path().direction - reversed.direction, 2 * std::numbers::pi)) < parallel)
+        return false;
     const double apart =
         line.pointAt(line.startStation())->planDistanceTo(end) + line.pointAt(line.endStation())->planDistanceTo(start);
-    return apart > old.length() / 2 || !hasShapeOf(old.reversed());
+    return apart > old.length() / 2;
 }
 
 /// Whether a line runs the other way than its old course. One that still lies on that somewhere shows it there. Another

@@ -111,6 +111,16 @@ TEST_F(StationPlacesTest, StayBeyondTheirOwnEndWhereTheRoadComesBackNearIt) {
     }
 }
 
+TEST_F(StationPlacesTest, TellAStraightRoadThatWasReversedAndMovedFromOneThatWasTurned) {
+    const AlignmentPath straight{{0, 0}, 0, 0, {{150}}}, reversed{{150, 60}, std::numbers::pi, 0, {{150}}},
+        turned{{0, 0}, 2.5, 0, {{150}}};
+    for (const auto& [now, after] : {std::pair(reversed, 110.0), std::pair(turned, 40.0)}) {
+        stations = {40};
+        places = StationPlaces(AlignmentCurve(straight));
+        EXPECT_NEAR(followed(now)[0], after, 1e-6);
+    }
+}
+
 TEST_F(StationPlacesTest, AreRememberedUntilTheyAreSettled) {
     stations = {1 / 3.0, 150, 200};
     const AlignmentPath shorter{{0, 0}, 0, 0, {{100}}},
