@@ -40,9 +40,10 @@ Wide absolute(Wide value) { return value < 0 ? -value : value; }
 template <class Number> struct Lifted { Number x, y, height; };
 template <class Number> using LiftedPlane = std::array<Lifted<Number>, 3>;
 
-/// Whether the fourth point lies below the plane through three others, which run counter-clockwise. `exact` gives the
-/// same plane in whole numbers, and is asked only where rounding could matter.
-template <class Exact> bool isBelow(const LiftedPlane<double>& plane, const Exact& exact) {
+/// On which side of the plane through three others, which run counter-clockwise, the fourth point lies: above 0 if it
+/// is below the plane, 0 if it is on it. `exact` gives the same plane in whole numbers, and is asked only where
+/// rounding could matter.
+template <class Exact> int depthBelow(const LiftedPlane<double>& plane, const Exact& exact) {
     double volume = 0, size = 0;
     for (size_t i = 0; i < 3; ++i) {
         const double a = plane[next(i)].x * plane[previous(i)].y, b = plane[next(i)].y * plane[previous(i)].x;
@@ -50,14 +51,14 @@ template <class Exact> bool isBelow(const LiftedPlane<double>& plane, const Exac
         size += std::abs(plane[i].height) * (std::abs(a) + std::abs(b));
     }
     constexpr double rounding = 16 * std::numeric_limits<double>::epsilon();
-    if (std::abs(volume) > rounding * size) return volume > 0;
+    if (std::abs(volume) > rounding * size) return volume > 0 ? 1 : -1;
 
     const LiftedPlane<Whole> whole = exact();
     Whole wholeVolume = 0;
     for (size_t i = 0; i < 3; ++i)
         wholeVolume +=
             whole[i].height * (whole[next(i)].x * whole[previous(i)].y - whole[next(i)].y * whole[previous(i)].x);
-    return wholeVolume > 0;
+    return wholeVolume.sign();
 }
 
 Wide roundedQuotient(Wide a, Wide b) {
@@ -75,8 +76,10 @@ Wide roundedQuotient(Wide a, Wide b) {
 Wide Triangulation::side(uint32_t a, uint32_t b, GridPoint c) const { return cross(points_[a], points_[b], c); }
 Wide Triangulation::side(uint32_t a, uint32_t b, uint32_t c) const { return side(a, b, points_[c]); }
 
-/// Whether a point lies in the circle of a triangle; with the vertex at infinity, in the half plane outside its edge.
-bool Triangulation::isInCircle(const std::array<uint32_t, 3>& triangle, uint32_t point) const {
+/// Whether a point lies in the circle of a triangle, beyond the edge opposite a corner; with the vertex at infinity, in
+/// the half plane outside its edge. Four points on one circle have two ways to fold: there the edge between them goes
+/// to the one farthest to the west, then to the north, so that it does not depend on the order of the points.
+bool Triangulation::isInCircle(const std::array<uint32_t, 3>& triangle, size_t corner, uint32_t point) const {
     for (size_t i = 0; i < 3; ++i)
         if (triangle[i] == none) return side(triangle[next(i)], triangle[previous(i)], point) > 0;
     const auto lifted = [&]<class Number>(LiftedPlane<Number> plane) {
@@ -86,7 +89,11 @@ bool Triangulation::isInCircle(const std::array<uint32_t, 3>& triangle, uint32_t
         }
         return plane;
     };
-    return isBelow(lifted(LiftedPlane<double>()), [&] { return lifted(LiftedPlane<Whole>()); });
+    const int depth = depthBelow(lifted(LiftedPlane<double>()), [&] { return lifted(LiftedPlane<Whole>()); });
+    if (depth != 0) return depth > 0;
+    const auto place = [&](uint32_t vertex) { return std::pair(points_[vertex].x, -points_[vertex].y); };
+    return std::min(place(triangle[corner]), place(point)) <
+           std::min(place(triangle[next(corner)]), place(triangle[previous(corner)]));
 }
 
 Triangulation::Triangulation(std::vector<GridPoint> points) : points_(std::move(points)) {
@@ -213,7 +220,8 @@ bool Triangulation::mustFlip(uint32_t triangle, size_t corner) const {
         if (side(a, b, point) == 0) return true;
         if (marks[corner] != 0) return false;
     }
-    return isInCircle(triangles_[neighbours[corner]].vertices, point);
+    const Triangle& far = triangles_[neighbours[corner]];
+    return isInCircle(far.vertices, indexOf(far.neighbours, triangle), point);
 }
 
 /// Turns the edge opposite a corner so that it starts there. Both triangles have the corner first afterwards.
@@ -417,7 +425,7 @@ bool Triangulation::isInWayOf(uint32_t from, uint32_t to, const std::array<uint3
                         Number(absolute(side(from, to, triangle[i])) - absolute(side(from, to, opposite)))};
         return plane;
     };
-    return isBelow(lifted(LiftedPlane<double>()), [&] { return lifted(LiftedPlane<Whole>()); });
+    return depthBelow(lifted(LiftedPlane<double>()), [&] { return lifted(LiftedPlane<Whole>()); }) > 0;
 }
 
 void Triangulation::make(const Way& way, const std::vector<Edge>& crossing) {

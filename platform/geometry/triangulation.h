@@ -1,7 +1,7 @@
 // An exact Delaunay triangulation with edges that must stand.
 //
 // Points lie on a whole-numbered grid, so every test of side and circle is exact: no case depends on rounding, and the
-// same points in the same order always give the same triangles. Elevations are the caller's business.
+// same points always give the same triangles, in whatever order they come. Elevations are the caller's business.
 #pragma once
 
 #include "platform/geometry/plan_grid.h"
@@ -81,7 +81,7 @@ private:
 
     Wide side(uint32_t a, uint32_t b, uint32_t c) const;
     Wide side(uint32_t a, uint32_t b, GridPoint c) const;
-    bool isInCircle(const std::array<uint32_t, 3>& triangle, uint32_t point) const;
+    bool isInCircle(const std::array<uint32_t, 3>& triangle, size_t corner, uint32_t point) const;
     bool isInWayOf(uint32_t from, uint32_t to, const std::array<uint32_t, 3>& triangle, uint32_t opposite) const;
     double flatness(uint32_t a, uint32_t b, uint32_t c) const;
     GridPoint crossingOf(const Edge& a, const Edge& b) const;

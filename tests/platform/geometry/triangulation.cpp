@@ -75,6 +75,21 @@ TEST(Triangulation, IsDelaunaysForAnyPoints) {
     }
 }
 
+TEST(Triangulation, FoldsSquaresAlikeWhereverTheGridBegins) {
+    std::set<std::set<uint32_t>> first;
+    for (int64_t start = 0; start < 20; ++start) {
+        std::vector<GridPoint> points;
+        for (int64_t i = 0; i < 100; ++i)
+            points.push_back({(i % 10 - start) * 5000, (i / 10 - start / 3) * 5000});
+        const Triangulation mesh(points);
+        std::set<std::set<uint32_t>> triangles;
+        for (const auto& triangle : mesh.triangles())
+            if (triangle.isReal()) triangles.emplace(triangle.vertices.begin(), triangle.vertices.end());
+        if (start == 0) first = triangles;
+        EXPECT_EQ(triangles, first) << start;
+    }
+}
+
 TEST(Triangulation, PointsOnALineHaveNoTriangles) {
     EXPECT_TRUE(Triangulation({{0, 0}, {5, 5}, {9, 9}}).triangles().empty());
     EXPECT_TRUE(Triangulation({{1, 1}}).triangles().empty());
