@@ -58,6 +58,8 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     corridor->setRegionVisible(b, *made, *corridor->regionVisible(b, old));
     corridor->imp().editRegion(b, *made)->editFlags = corridor->imp().regionAt(b, old)->editFlags;
     corridor->imp().editRegion(b, *made)->lostTargets = corridor->imp().regionAt(b, old)->lostTargets;
+    // What was entered at stations is for the assembly as the old region knows it, until the next rebuild.
+    corridor->imp().editRegion(b, *made)->assemblyData = corridor->imp().regionAt(b, old)->assemblyData;
     for (const double each : edited)
         corridor->moveStateDataToRegion(b, old, *made, each);
     corridor->updateTransitionGroups(b, old, *made);
