@@ -158,8 +158,7 @@ std::optional<StationOffset> AlignmentCurve::stationOffsetOf(const CxGePoint3d& 
 
 std::optional<StationOffset> AlignmentCurve::stationOffsetOf(const CxGePoint3d& point, double around) const {
     const auto isOnLeg = [&](const Foot& foot) {
-        double station = startStation() + std::clamp(foot.distance, 0.0, length());
-        if (closed_) station = around + std::remainder(station - around, length());
+        const double station = countedOn(around, startStation() + std::clamp(foot.distance, 0.0, length()));
         return legEnd(around, station) == station;
     };
     const auto ofAll = nearest(point);
@@ -174,6 +173,10 @@ std::optional<StationOffset> AlignmentCurve::stationOffsetOf(const CxGePoint3d& 
         return isAny;
     });
     return placeOf(best.value_or(*ofAll));
+}
+
+double AlignmentCurve::countedOn(double from, double station) const {
+    return closed_ ? from + std::remainder(station - from, length()) : station;
 }
 
 double AlignmentCurve::legEnd(double around, double towards) const {

@@ -172,6 +172,9 @@ public:
     /// The place nearest to a point on the leg around a station, see `legEnd`. Where the alignment comes back beside
     /// itself, another leg may lie nearer than the one that is meant. The nearest place of all, if the leg has none.
     std::optional<StationOffset> stationOffsetOf(const CxGePoint3d& point, double around) const;
+    /// Counts the station of a place on from another one: of a closed alignment it lies in the round that is nearest to
+    /// that.
+    double countedOn(double from, double station) const;
     /// Where the leg around a station ends on the way towards another one: the alignment turns back there to where it
     /// came from. It is that other station, unless the leg ends before.
     double legEnd(double around, double towards) const;

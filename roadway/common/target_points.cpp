@@ -156,7 +156,7 @@ bool belongsTo(const RvcDbAlignment& road, const RvcDbAlignment& line, double st
     const auto touch = line.frameAt(comes ? line.startStation() : line.endStation());
     const double start = corner->placeBeside(road.curve(), touch->point)->station,
                  hit = corner->placeBeside(road.curve(), *line.pointAt(station))->station;
-    const double way = road.curve().isClosed() ? std::remainder(hit - start, road.curve().length()) : hit - start;
+    const double way = road.curve().countedOn(start, hit) - start;
     const auto along = road.frameAt(std::clamp(start, road.startStation(), road.endStation()))->direction;
     const bool isInwards = (touch->direction.dot(along) > 0) == comes;
     return (isInwards ? way : -way) > -corridorTolerance;

@@ -211,13 +211,13 @@ CxDbObjectIdArray RvcImpIntersection::lines() const {
 // ---- Extent
 
 double IntersectionRoad::countedOn(const RvcDbAlignment& road, double along) const {
-    return road.curve().isClosed() ? station + std::remainder(along - station, road.curve().length()) : along;
+    return road.curve().countedOn(station, along);
 }
 
 double IntersectionRoad::distanceFromJunction(const RvcDbAlignment& road, double along) const {
     const bool isSame = course.elements.empty() || course == road.path();
     const double before = isSame ? station : stationAlong(road.curve(), AlignmentCurve(course), station);
-    return std::abs(road.curve().isClosed() ? std::remainder(along - before, road.curve().length()) : along - before);
+    return std::abs(road.curve().countedOn(before, along) - before);
 }
 
 void IntersectionRoad::TakenStretch::follow(const AlignmentCurve& road) {
