@@ -300,11 +300,13 @@ private:
             if (section.isLast) return true;
         }
     }
+    /// How far along the road from a corner the edges of its legs meet, as a share of their offset.
+    static double slantOf(double turn) { return std::tan(std::abs(turn) / 2); }
     /// The stations of the sections that end where one at a corner does. Where two regions meet at the corner each has
     /// a section there, for those on its own leg.
     std::pair<double, double> reachAround(size_t number) const {
         const Section& section = sections_[number];
-        const double slant = std::tan(std::abs(section.turn) / 2), reach = std::abs(offsetAt(number)) * slant;
+        const double reach = std::abs(offsetAt(number)) * slantOf(section.turn);
         double start = section.station - (section.isFirst ? reach : 0),
                end = section.station + (section.isLast ? reach : 0);
         // Those that reach over the line of the corner have looked for their ends along it.
@@ -363,8 +365,8 @@ private:
     /// How far across the leg between a corner and the one before the sections can reach without crossing.
     double heightOver(size_t corner) const {
         const Corner &first = corners_[corner - 1], &last = corners_[corner];
-        const auto slant = [](const Corner& each) { return std::tan(std::abs(each.before.turnTo(each.after)) / 2); };
-        return (last.station - first.station) / (slant(first) + slant(last));
+        return (last.station - first.station) /
+               (slantOf(first.before.turnTo(first.after)) + slantOf(last.before.turnTo(last.after)));
     }
     /// The corner that the road passes at the first section there, or the tight bend of which that has left one half.
     std::optional<size_t> passedAt(size_t number) const {
@@ -385,9 +387,8 @@ private:
         const PlanVector leg = (end - start) * (1 / start.distanceTo(end));
         const double firstTurn = first.before.turnTo(leg), lastTurn = leg.turnTo(last.after);
         // The edges of the leg and those of the other two would meet at these stations.
-        const auto reachAround = [&](double turn) { return std::abs(offset) * std::tan(std::abs(turn) / 2); };
-        const size_t before = sectionFrom(first.station - reachAround(firstTurn)),
-                     behind = sectionFrom(last.station + reachAround(lastTurn));
+        const size_t before = sectionFrom(first.station - std::abs(offset) * slantOf(firstTurn)),
+                     behind = sectionFrom(last.station + std::abs(offset) * slantOf(lastTurn));
         // Where the other two bend, the road may turn back though its corners alone do not.
         const double turn = std::abs(directionOn(corner - 1, before, first.before).turnTo(first.before) + firstTurn +
                                      lastTurn + last.after.turnTo(directionOn(corner + 1, behind, last.after)));

@@ -219,7 +219,8 @@ Detour anyDetour(Choices& choices, const RandomRoad& road) {
     const auto longer = [](double by) {
         return ofLine([=](AlignmentPath& path) { path.elements.back().length += by; });
     };
-    switch (choices.below(13)) {
+    const size_t kind = choices.below(13);
+    switch (kind) {
     case 0: {
         const Work turn = [](RandomJob& job) { lineOf(job)->reverse(); };
         return {"The road runs the other way", turn, turn, true, true, {.isTurned = true}};
@@ -231,19 +232,16 @@ Detour anyDetour(Choices& choices, const RandomRoad& road) {
     case 2: return {formatText("The road is %g longer", by), longer(by), longer(-by)};
     case 3: return {formatText("The road is %g shorter", by), longer(-by), longer(by), false, false};
     case 4:
-        return {formatText("The road begins %g earlier", by),
-                beginEarlier(by, true),
-                beginEarlier(-by, true),
+    case 5: {
+        const bool keepsStations = kind == 4;
+        return {formatText("The road begins %g earlier", by) +
+                    (keepsStations ? "" : ", and its stations count from there"),
+                beginEarlier(by, keepsStations),
+                beginEarlier(-by, keepsStations),
                 true,
                 true,
                 {.before = by}};
-    case 5:
-        return {formatText("The road begins %g earlier, and its stations count from there", by),
-                beginEarlier(by, false),
-                beginEarlier(-by, false),
-                true,
-                true,
-                {.before = by}};
+    }
     case 6: {
         const auto move = [](double by) { return ofLine([=](AlignmentPath& path) { path.start.y += by; }); };
         return {formatText("The road lies %g further to the north", by), move(by), move(-by), false};

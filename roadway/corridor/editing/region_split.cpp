@@ -56,10 +56,11 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     corridor->setRegionEndStation(b, *made, end.station, end.follows);
     applyRegionSettings(id, b, *made, *settings);
     corridor->setRegionVisible(b, *made, *corridor->regionVisible(b, old));
-    corridor->imp().editRegion(b, *made)->editFlags = corridor->imp().regionAt(b, old)->editFlags;
-    corridor->imp().editRegion(b, *made)->lostTargets = corridor->imp().regionAt(b, old)->lostTargets;
-    // What was entered at stations is for the assembly as the old region knows it, until the next rebuild.
-    corridor->imp().editRegion(b, *made)->assemblyData = corridor->imp().regionAt(b, old)->assemblyData;
+    const CorridorRegion& first = *corridor->imp().regionAt(b, old);
+    CorridorRegion& second = *corridor->imp().editRegion(b, *made);
+    second.editFlags = first.editFlags;
+    second.lostTargets = first.lostTargets;
+    second.assemblyData = first.assemblyData; // until the next rebuild, what was entered at stations is for this one
     for (const double each : edited)
         corridor->moveStateDataToRegion(b, old, *made, each);
     corridor->updateTransitionGroups(b, old, *made);
