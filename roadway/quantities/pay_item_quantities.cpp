@@ -6,7 +6,6 @@
 #include "platform/geometry/polygon.h"
 #include "roadway/corridor/features/link_areas.h"
 #include "roadway/corridor/model/accessors.h"
-#include "roadway/corridor/rebuild/cross_section.h"
 #include "roadway/quantities/pay_items.h"
 
 #include <span>
@@ -130,25 +129,22 @@ private:
     // ---- Areas
 
     void measureRegion(const CorridorBaseline& baseline, uint32_t region) {
-        const SectionWalk::Results atEnds = sectionsAtEnds(baseline, baseline.regions[region]);
         LinkCodeAreas areas(codes_, corridor_.database());
-        for (SectionWalk walk(baseline, region, span_, atEnds); walk.nextStation();) {
+        SectionWalk walk(baseline, region);
+        walk.stayNear(span_);
+        for (std::optional<double> before; walk.nextStation(); before = walk.station()) {
             while (const PlacedSection* section = walk.nextSection())
                 if (walk.lines()[section->line].isInPlace()) areas.addSection(*section);
-            addAreas(areas.endStation());
+            addAreas(areas.endStation(partInSpan(before.value_or(walk.station()), walk.station())));
         }
         addAreas(areas.endRegion());
     }
 
-    /// The cross-sections at which the span begins or ends between two results.
-    SectionWalk::Results sectionsAtEnds(const CorridorBaseline& baseline, const CorridorRegion& region) const {
-        SectionWalk::Results sections;
-        for (const double station : {span_.start, span_.end}) {
-            if (region.dataAtStation(station)) continue;
-            if (auto section = sectionBetweenResults(baseline, region, station, LooseParts::end))
-                sections.emplace(station, std::move(*section));
-        }
-        return sections;
+    /// The part of the way between two stations that lies in the span.
+    LinkCodeAreas::Part partInSpan(double from, double to) const {
+        const StationSpan part{std::max(span_.start, from), std::min(span_.end, to)};
+        if (part.end - part.start <= corridorTolerance) return {0, 0};
+        return {(part.start - from) / (to - from), (part.end - from) / (to - from)};
     }
 
     void addAreas(const std::vector<LinkCodeArea>& areas) {

@@ -20,6 +20,7 @@
 #include <cmath>
 #include <iterator>
 #include <memory>
+#include <tuple>
 
 namespace {
 
@@ -110,20 +111,19 @@ Measures measure(const Desk& desk, const StationSpan& stretch) {
     return found;
 }
 
-/// Takes the lanes out of one cross-section by hand and measures the stretch whole and in two parts.
+/// Takes the first lane out of one cross-section by hand and measures the stretch whole and in two parts.
 std::string compareParts(const Desk& desk, const StationSpan& stretch, double middle) {
     desk.command([&] {
         const auto corridor = desk.corridor(Access::write);
         const CorridorRegion& region = corridor->imp().baselines[0].regions[0];
         const double station = std::next(region.stationData().begin(), region.stationData().size() / 2)->first;
-        for (const CxDbObjectId part : region.assemblyData.getSubassemblyIds())
-            corridor->removeSubassemblyAtStation({0, station, part});
+        corridor->removeSubassemblyAtStation({0, station, region.assemblyData.getSubassemblyIds().front()});
     });
-    // Lines run straight from one section to the next, and a part that is shorter than stations must lie apart
-    // counts for nothing.
-    constexpr double bends = 0.05;
+    // A part that is shorter than stations must lie apart counts for nothing. Where solids are cut, their edges lie on
+    // the bend, and not on the straight line between the cross-sections.
     const double shortPart = corridorTolerance / std::max(stretch.end - stretch.start, corridorTolerance);
-    for (const auto& [what, in] : {std::pair("pavement", &pavementIn), std::pair("solids", &volumeIn)}) {
+    for (const auto& [what, in, bends] :
+         {std::tuple("pavement", &pavementIn, 0.0), std::tuple("solids", &volumeIn, 0.05)}) {
         const double whole = in(*desk.corridor(), stretch);
         const double parts =
             in(*desk.corridor(), {stretch.start, middle}) + in(*desk.corridor(), {middle, stretch.end});

@@ -5,6 +5,7 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
+#include <cmath>
 #include <tuple>
 
 namespace {
@@ -126,7 +127,7 @@ void LinkCodeAreas::addSection(const PlacedSection& section) {
     }
 }
 
-std::vector<LinkCodeArea> LinkCodeAreas::endStation() {
+std::vector<LinkCodeArea> LinkCodeAreas::endStation(const Part& part) {
     std::ranges::stable_sort(to_, SectionLink::comesBefore);
     for (std::span<SectionLink> rest = from_; !rest.empty();) {
         const auto ofLine = [line = rest[0].line](std::span<SectionLink> links) {
@@ -134,7 +135,7 @@ std::vector<LinkCodeArea> LinkCodeAreas::endStation() {
         };
         const std::span<SectionLink> from = ofLine(rest);
         for (const SectionLinkPair& pair : pairSectionLinks(from, ofLine(to_), isMeant_.codes(), bySubassembly_))
-            extend(pair);
+            extend(pair, part);
         rest = rest.subspan(from.size());
     }
     std::vector<LinkCodeArea> ended;
@@ -155,23 +156,28 @@ std::vector<LinkCodeArea> LinkCodeAreas::endRegion() {
     return ended;
 }
 
-void LinkCodeAreas::extend(const SectionLinkPair& pair) {
-    if (isPoint(*pair.from) && isPoint(*pair.to)) return;
-    const auto add = [](LinkCodeArea& area, const SectionLink& link) {
-        area.add(link.left.place, link.right.place, link.way);
+void LinkCodeAreas::extend(const SectionLinkPair& pair, const Part& part) {
+    const auto& [from, to, code] = pair;
+    if (part.start >= part.end || (isPoint(*from) && isPoint(*to))) return;
+    const auto addEnd = [&](LinkCodeArea& area, double share) {
+        const auto placeOf = [&](SectionLink::End SectionLink::*side) {
+            const CxGePoint3d &a = (from->*side).place, &b = (to->*side).place;
+            return CxGePoint3d{std::lerp(a.x, b.x, share), std::lerp(a.y, b.y, share), std::lerp(a.z, b.z, share)};
+        };
+        area.add(placeOf(&SectionLink::left), placeOf(&SectionLink::right), share < 1 ? from->way : to->way);
     };
-    if (pair.from->area == 0) {
-        pair.from->area = next_++;
-        LinkCodeArea& area = areas_[pair.from->area];
-        area.code = pair.code;
-        area.subassembly = pair.to->subassembly;
-        area.section = pair.to->section;
-        area.usesRunParams = pair.to->usesRunParams;
-        add(area, *pair.from);
+    if (from->area == 0) {
+        from->area = next_++;
+        LinkCodeArea& area = areas_[from->area];
+        area.code = code;
+        area.subassembly = to->subassembly;
+        area.section = to->section;
+        area.usesRunParams = to->usesRunParams;
+        addEnd(area, part.start);
     }
-    pair.to->area = pair.from->area;
-    extended_.insert(pair.to->area);
-    add(areas_[pair.to->area], *pair.to);
+    to->area = from->area;
+    extended_.insert(to->area);
+    addEnd(areas_[to->area], part.end);
 }
 
 bool visitLinkAreas(const CorridorBaseline& baseline, const std::set<std::string>& codes,

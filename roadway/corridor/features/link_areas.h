@@ -66,13 +66,18 @@ public:
 
     /// Adds what one subassembly drew at the present station.
     void addSection(const PlacedSection& section);
-    /// Ends a station. Gives the areas that do not reach it, in the order in which they began.
-    std::vector<LinkCodeArea> endStation();
+    /// The part of the way between two stations that counts, in shares of it.
+    struct Part {
+        double start, end;
+    };
+    /// Ends a station, up to which areas run straight on from the one before. Gives those that do not reach it, in the
+    /// order in which they began.
+    std::vector<LinkCodeArea> endStation(const Part& part = {0, 1});
     /// Ends the region; its last station need not have ended. Gives all other areas.
     std::vector<LinkCodeArea> endRegion();
 
 private:
-    void extend(const SectionLinkPair& pair);
+    void extend(const SectionLinkPair& pair, const Part& part);
 
     CodeTest isMeant_;
     const bool bySubassembly_;

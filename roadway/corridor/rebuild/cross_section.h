@@ -24,8 +24,8 @@ struct CrossSection {
 std::optional<CrossSection> crossSectionAt(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
                                            const CorridorRegion& region, double station);
 
-/// Gives what lies at a station between the results on both sides. Areas and solids of a stretch begin and end there:
-/// what was measured stays the same until the region is built again, whatever happens to its assembly and its code.
+/// Gives what lies at a station between the results on both sides. Solids of a stretch begin and end there: what was
+/// measured stays the same until the region is built again, whatever happens to its assembly and its code.
 /// None: the station does not lie between two results, or the lines are gone along which they lie.
 std::optional<RvcRoadwayStateData> sectionBetweenResults(const CorridorBaseline& baseline, const CorridorRegion& region,
                                                          double station, LooseParts loose);

@@ -61,6 +61,22 @@ TEST_F(Quantities, EndWhereTheSpanDoes) {
     EXPECT_EQ(getPayItemQuantityTotal(*corridor, query), 0);
 }
 
+// Where the inner lane ends, the area of its link goes on as that of the outer one.
+TEST_F(Quantities, AreAsLargeInPartsWhereALaneIsMissing) {
+    const CxDbObjectId assembly = addAssembly(2);
+    const CxDbObjectId inner =
+        open<RvcDbAssembly>(assembly, Access::read)->getAssemblyData().getSubassemblyIds().front();
+    open<RvcDbSubassembly>(inner, Access::write)->setDoubleParam("Width", 6);
+    build({assembly});
+    corridor->removeSubassemblyAtStation({0, 10, inner});
+    const auto paid = [&](const StationSpan& span) {
+        return getPayItemQuantityTotal(*corridor,
+                                       {.item = pavement, .alignment = road.alignment, .span = span, .inPlan = true});
+    };
+    for (const double middle : {1, 9, 10, 11, 19})
+        EXPECT_NEAR(paid({0, middle}) + paid({middle, 20}), paid({0, 20}), 1e-9) << middle;
+}
+
 TEST_F(Quantities, AreThoseOfOneAlignmentOrOfAll) {
     build({addAssembly()});
     const SampleRoad other = addShortRoad(drawing);
