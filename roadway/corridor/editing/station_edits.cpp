@@ -188,7 +188,8 @@ Crvx::ErrorStatus RvcDbCorridor::removeSubassemblyAtStation(const StationElement
     result.removeSubassemblyData(at.subassembly);
     result.set(RvcRoadwayStateData::lacksSubassembly);
     imp().resultChanged(place.baseline, place.region);
-    imp().rebuildStations(place.baseline, std::array{at.station}, place.region); // what is beside it may draw otherwise
+    if (!isCorridorStatic()) // what is beside it may draw otherwise
+        imp().rebuildStations(place.baseline, std::array{at.station}, place.region);
     return Crvx::eOk;
 }
 

@@ -17,6 +17,13 @@ bool hasAllCode(const RvcDbAssembly& assembly) {
     });
 }
 
+bool hasOwnCode(const RvcDbAssembly& assembly) {
+    return hasAllCode(assembly) && std::ranges::none_of(assembly.getSubassemblyIdsByGroup(), [](CxDbObjectId id) {
+               const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+               return subassembly && hasStandIn(*subassembly);
+           });
+}
+
 bool RvcImpCorridor::checkAssemblyCode(bool report) const {
     bool allRun = true;
     for (const CorridorBaseline& baseline : baselines) {

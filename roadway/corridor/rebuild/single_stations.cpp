@@ -77,6 +77,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
         if (baseline.hasHidden(region)) return Crvx::eOk;
         const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
         if (!assembly) return assembly.status();
+        if (!hasOwnCode(*assembly)) return Crvx::eCodeFailed;
         if (const auto lines = openLines(baseline, region, *assembly)) return lines;
         for (OffsetBaseline& offset : region.offsetBaselines)
             std::erase_if(offset.stationValues,
@@ -149,8 +150,9 @@ Crvx::ErrorStatus RvcDbCorridor::insertSubassemblyAtStation(uint32_t baseline, d
         CorridorRegion& region = *imp().editRegion(baseline, place.region);
         RvcAssemblyData structure = region.dataAtStation(station)->getAssemblyData();
         if (!structure.insertSubassemblyAfter(added, existing)) continue;
-        if (const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read); !assembly)
-            return assembly.status();
+        const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
+        if (!assembly) return assembly.status();
+        if (!hasOwnCode(*assembly)) return Crvx::eCodeFailed;
         recordChange(ChangeCode::subassemblyInserted, place);
         RvcRoadwayStateData& result = *region.dataAtStationForWrite(station);
         result.setAssemblyData(structure);

@@ -1,4 +1,5 @@
 #include "platform/services/event_log.h"
+#include "roadway/codefiles/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sections/run_status.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
@@ -319,6 +320,24 @@ TEST_F(SingleStations, StayBetweenTheOthersOnceTheyAreEdited) {
     corridor->rebuildAll(false);
     EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 20}));
     EXPECT_TRUE(corridor->getBaselineAdditionalStations(0)->empty());
+}
+
+TEST_F(SingleStations, KeepWhatIsBesideARemovedLaneWhereTheRoadWouldComeOutOtherwise) {
+    const uint32_t line = addRoad({addAssembly(2)});
+    const CxDbObjectIdArray lanes = region(line, 0).assemblyData.getSubassemblyIds();
+    corridor->rebuildAll(false);
+    const auto widthBesideRemoved = [&](double station) {
+        corridor->removeSubassemblyAtStation({line, station, lanes[0]});
+        const RvcSubassemblyData* left = corridor->resultAtStation({line, station, lanes[1]});
+        return left && left->pointCount() > 1 ? left->point(1)->y : 0;
+    };
+    corridor->setCorridorStatic(true);
+    open<RvcDbSubassembly>(lanes[1], Access::write)->setDoubleParam("Width", 9);
+    EXPECT_EQ(widthBesideRemoved(0), 4) << "frozen";
+    corridor->setCorridorStatic(false);
+    std::filesystem::remove(code.local());
+    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
+    EXPECT_EQ(widthBesideRemoved(10), 4) << "without its code";
 }
 
 TEST_F(SingleStations, KeepMovedPointsWhereSubassembliesWereRemovedOrInserted) {
