@@ -4,6 +4,8 @@
 static double movement(const PlanBox& from, const PlanBox& to) {
     return from.low.distanceTo(to.low) + from.high.distanceTo(to.high);
 }
+/// How far a thing without a partner grows, out of nothing or into that.
+static double growth(const PlanBox& alone) { return alone.low.distanceTo(alone.high); }
 
 std::vector<std::pair<size_t, size_t>> pairInOrder(std::span<const PlanBox> from, std::span<const PlanBox> to) {
     const bool isLess = to.size() < from.size();
@@ -11,15 +13,19 @@ std::vector<std::pair<size_t, size_t>> pairInOrder(std::span<const PlanBox> from
     const size_t spare = longer.size() - shorter.size();
     // The least movement of the first entries when so many of the longer row were passed over
     std::vector<std::vector<double>> least(shorter.size() + 1, std::vector<double>(spare + 1));
-    for (size_t i = 1; i <= shorter.size(); ++i)
+    const auto whenPassed = [&](size_t i, size_t passed) {
+        return least[i][passed - 1] + growth(longer[i + passed - 1]);
+    };
+    for (size_t i = 0; i <= shorter.size(); ++i)
         for (size_t passed = 0; passed <= spare; ++passed) {
-            least[i][passed] = least[i - 1][passed] + movement(shorter[i - 1], longer[i - 1 + passed]);
-            if (passed > 0) least[i][passed] = std::min(least[i][passed], least[i][passed - 1]);
+            double& sum = least[i][passed];
+            if (i > 0) sum = least[i - 1][passed] + movement(shorter[i - 1], longer[i - 1 + passed]);
+            if (passed > 0) sum = i > 0 ? std::min(sum, whenPassed(i, passed)) : whenPassed(i, passed);
         }
     std::vector<std::pair<size_t, size_t>> pairs(shorter.size());
     size_t passed = spare;
     for (size_t i = shorter.size(); i > 0; --i) {
-        while (passed > 0 && least[i][passed] == least[i][passed - 1])
+        while (passed > 0 && least[i][passed] == whenPassed(i, passed))
             --passed;
         const size_t partner = i - 1 + passed;
         pairs[i - 1] = isLess ? std::pair(partner, i - 1) : std::pair(i - 1, partner);

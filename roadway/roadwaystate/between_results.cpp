@@ -155,7 +155,7 @@ public:
         for (uint32_t link = 0; link < a.linkCount(); ++link)
             for (uint32_t other = 0; other < b.linkCount(); ++other)
                 if (goesOnAs(a.links()[link], b.links()[other])) links_.join(link, other);
-        if (loose == LooseParts::end) pairByCodes(a, b, a.links(), b.links(), links_);
+        pairByCodes(a, b, a.links(), b.links(), links_);
         pairByCodes(a, b, a.shapes(), b.shapes(), shapes_);
     }
 

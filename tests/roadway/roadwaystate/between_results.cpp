@@ -60,7 +60,18 @@ TEST_F(BetweenResults, PartsGoOnAsThoseThatAreNearest) {
     }
 }
 
-// A lane was taken out at one station, and what hangs from it has moved inwards.
+TEST_F(BetweenResults, ASlopeThatGetsABermIsThereOnce) {
+    const RvcRoadwayStateData plain = slopeWithBerms(outer, {}), stepped = slopeWithBerms(outer, {8});
+    for (const auto& [from, to] : {std::pair(&plain, &stepped), {&stepped, &plain}}) {
+        const RvcRoadwayStateData between = betweenResults(*from, *to, 0.5, LooseParts::shrink);
+        const RvcSubassemblyData& section = between.records().at(0).second;
+        double width = 0;
+        for (uint32_t link = 0; link < section.linkCount(); ++link)
+            width += section.linkPointLocations(link).back().y - section.linkPointLocations(link).front().y;
+        EXPECT_NEAR(width, 16, 1e-9);
+    }
+}
+
 // A user has split a link of a road that leans more and more.
 TEST_F(BetweenResults, APointThatWasAddedToALinkStaysOnIt) {
     const auto slopeDownTo = [&](double elevation) {
@@ -75,6 +86,7 @@ TEST_F(BetweenResults, APointThatWasAddedToALinkStaysOnIt) {
                   (CxGePoint3d{0, 12, 0}));
 }
 
+// A lane was taken out at one station, and what hangs from it has moved inwards.
 TEST_F(BetweenResults, SubassembliesLieBetweenTheirPlaces) {
     RvcSubassemblyData lane;
     const uint32_t crown = lane.addPoint(0, 0), edge = lane.addPoint(4, 0);

@@ -306,6 +306,26 @@ TEST_F(RegionSolidsTest, AreCutWithoutAGapWhereABermBegins) {
     EXPECT_NEAR(width, (9 + 14) / 2.0, 1e-9);
 }
 
+// A long slope gets a berm near its foot.
+TEST_F(RegionSolidsTest, AreCutWithoutAFoldWhereASlopeGetsABerm) {
+    addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double station) {
+        const std::vector<CxGePoint2d> plain{{0, 0}, {16, 8}}, withBerm{{0, 0}, {0.7, 3}, {3.7, 3}, {30, 16}};
+        const std::vector<CxGePoint2d>& corners = station < 55 ? plain : withBerm;
+        for (uint32_t i = 0; i < corners.size(); ++i) {
+            section.addPoint(corners[i].x, corners[i].y, i + 1 == corners.size() ? "Daylight" : "");
+            if (i > 0) section.addLinkWithCodes(i - 1, i, "Slope");
+        }
+    });
+    const auto line = cutLinePieces(std::vector<CxGePoint2d>{{55, 40}, {55, -40}});
+    const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, line).section;
+    ASSERT_TRUE(section);
+    const RvcSubassemblyData& data = *section->getSubassemblyData(lane);
+    double width = 0;
+    for (const auto& link : data.links())
+        width += std::abs(data.point(link.pointIndices[1])->y - data.point(link.pointIndices[0])->y);
+    EXPECT_NEAR(width, (16 + 30) / 2.0, 1e-9);
+}
+
 TEST_F(RegionSolidsTest, HaveOneLinkBetweenTwoLayersWhenTheyAreCut) {
     addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double) {
         addShape(section, {{0, 0}, {4, 0}, {4, -0.3}, {0, -0.3}}, "Base");
