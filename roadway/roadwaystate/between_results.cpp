@@ -74,15 +74,48 @@ bool areAlike(const RvcSubassemblyData& here, const RvcSubassemblyData& there) {
     return here.pointCount() == there.pointCount() && here.links() == there.links() && here.shapes() == there.shapes();
 }
 
-Partners pairPoints(const RvcSubassemblyData& here, const RvcSubassemblyData& there) {
-    Partners partners(here.pointCount(), there.pointCount());
-    if (areAlike(here, there))
-        for (uint32_t i = 0; i < here.pointCount(); ++i)
-            partners.join(i, i);
-    else
-        pairByCodes(here, there, here.points(), there.points(), partners);
-    return partners;
-}
+/// Says which points, links and shapes of a subassembly go on as which of the other result.
+struct Pairing {
+    Partners points, links, shapes;
+
+    Pairing(const RvcSubassemblyData& here, const RvcSubassemblyData& there)
+        : points(here.pointCount(), there.pointCount()),
+          links(here.linkCount(), there.linkCount()),
+          shapes(here.shapeCount(), there.shapeCount()) {
+        if (areAlike(here, there)) {
+            for (Partners* partners : {&points, &links, &shapes})
+                for (uint32_t i = 0; i < partners->ofHere.size(); ++i)
+                    partners->join(i, i);
+            return;
+        }
+        pairByCodes(here, there, here.points(), there.points(), points);
+        for (uint32_t link = 0; link < here.linkCount(); ++link)
+            for (uint32_t other = 0; other < there.linkCount(); ++other)
+                if (goesOnAs(here.links()[link], there.links()[other])) links.join(link, other);
+        pairByCodes(here, there, here.links(), there.links(), links);
+        joinLooseEnds(here, there);
+        pairByCodes(here, there, here.shapes(), there.shapes(), shapes);
+    }
+
+private:
+    bool goesOnAs(const RvcSubassemblyLinkData& link, const RvcSubassemblyLinkData& other) const {
+        return link.codes == other.codes &&
+               std::ranges::equal(link.pointIndices, other.pointIndices, [this](uint32_t point, uint32_t next) {
+                   return point < points.ofHere.size() && points.ofHere[point] == next;
+               });
+    }
+    /// Lets the ends of a link that have no partner go on as those of its partner: the slope of a fill ends in another
+    /// point than the one into which it leads in a cut.
+    void joinLooseEnds(const RvcSubassemblyData& here, const RvcSubassemblyData& there) {
+        for (uint32_t link = 0; link < links.ofHere.size(); ++link) {
+            if (links.ofHere[link] == noIndex) continue;
+            const auto &ends = here.links()[link].pointIndices,
+                       &others = there.links()[links.ofHere[link]].pointIndices;
+            for (size_t i = 0; i < ends.size() && ends.size() == others.size(); ++i)
+                if (ends[i] < here.pointCount() && others[i] < there.pointCount()) points.join(ends[i], others[i]);
+        }
+    }
+};
 
 CodeList commonCodes(const CodeList& codes, const CodeList& others) {
     if (codes == others) return codes;
@@ -142,61 +175,39 @@ public:
           there_(there),
           share_(share),
           loose_(loose),
-          points_(pairPoints(here.data, there.data)),
-          links_(here.data.linkCount(), there.data.linkCount()),
-          shapes_(here.data.shapeCount(), there.data.shapeCount()) {
-        const RvcSubassemblyData &a = here.data, &b = there.data;
-        if (areAlike(a, b)) {
-            for (Partners* partners : {&links_, &shapes_})
-                for (uint32_t i = 0; i < partners->ofHere.size(); ++i)
-                    partners->join(i, i);
-            return;
-        }
-        for (uint32_t link = 0; link < a.linkCount(); ++link)
-            for (uint32_t other = 0; other < b.linkCount(); ++other)
-                if (goesOnAs(a.links()[link], b.links()[other])) links_.join(link, other);
-        pairByCodes(a, b, a.links(), b.links(), links_);
-        pairByCodes(a, b, a.shapes(), b.shapes(), shapes_);
-    }
+          pairs_(here.data, there.data) {}
 
     /// Gives the section with its points in their places in the assembly.
     RvcSubassemblyData section() const {
         RvcSubassemblyData section = here_.data;
         section.clearMarks();
-        const CxGePoint3dArray places = placesThere(here_, there_, points_.ofHere);
+        const CxGePoint3dArray places = placesThere(here_, there_, pairs_.points.ofHere);
         for (uint32_t i = 0; i < section.pointCount(); ++i) {
             const CxGePoint3d from = here_.points[i];
             section.point(i)->setLocation(from + (places[i] - from) * share_);
-            const uint32_t partner = points_.ofHere[i];
+            const uint32_t partner = pairs_.points.ofHere[i];
             CodeList& codes = section.point(i)->codes;
-            if (partner != noIndex)
-                codes = commonCodes(codes, there_.data.points()[partner].codes);
-            else if (loose_ == LooseParts::end)
-                codes.clear();
+            const CodeList common =
+                partner != noIndex ? commonCodes(codes, there_.data.points()[partner].codes) : CodeList();
+            if (!common.empty() || loose_ == LooseParts::end) codes = common;
         }
         if (loose_ == LooseParts::shrink) {
             addLooseOfThere(section);
             return section;
         }
-        for (uint32_t i = 0; i < links_.ofHere.size(); ++i) // they stay, so that the others keep their numbers
-            if (links_.ofHere[i] == noIndex) section.link(i)->codes.clear();
+        for (uint32_t i = 0; i < pairs_.links.ofHere.size(); ++i) // they stay, so that the others keep their numbers
+            if (pairs_.links.ofHere[i] == noIndex) section.link(i)->codes.clear();
         for (uint32_t i = section.shapeCount(); i-- > 0;)
-            if (shapes_.ofHere[i] == noIndex) section.removeShape(i);
+            if (pairs_.shapes.ofHere[i] == noIndex) section.removeShape(i);
         return section;
     }
 
 private:
-    bool goesOnAs(const RvcSubassemblyLinkData& link, const RvcSubassemblyLinkData& other) const {
-        return link.codes == other.codes &&
-               std::ranges::equal(link.pointIndices, other.pointIndices, [this](uint32_t point, uint32_t next) {
-                   return point < points_.ofHere.size() && points_.ofHere[point] == next;
-               });
-    }
-
     /// Adds what only the other result has.
     void addLooseOfThere(RvcSubassemblyData& section) const {
-        const CxGePoint3dArray places = placesThere(there_, here_, points_.ofThere);
-        std::vector<uint32_t> points = points_.ofThere, links = links_.ofThere; // their numbers in the section
+        const CxGePoint3dArray places = placesThere(there_, here_, pairs_.points.ofThere);
+        std::vector<uint32_t> points = pairs_.points.ofThere,
+                              links = pairs_.links.ofThere; // their numbers in the section
         const auto pointOf = [&](uint32_t index) {
             if (index >= points.size() || points[index] != noIndex)
                 return index < points.size() ? points[index] : noIndex;
@@ -216,8 +227,8 @@ private:
             section.setLink(links[i], link);
         }
         const auto linkOf = [&](uint32_t index) { return index < links.size() ? links[index] : noIndex; };
-        for (uint32_t i = 0; i < shapes_.ofThere.size(); ++i) {
-            if (shapes_.ofThere[i] != noIndex) continue;
+        for (uint32_t i = 0; i < pairs_.shapes.ofThere.size(); ++i) {
+            if (pairs_.shapes.ofThere[i] != noIndex) continue;
             RvcSubassemblyShapeData shape = there_.data.shapes()[i];
             for (uint32_t& link : shape.linkIndices)
                 link = linkOf(link);
@@ -231,7 +242,7 @@ private:
     const DrawnSection &here_, &there_;
     const double share_;
     const LooseParts loose_;
-    Partners points_, links_, shapes_;
+    const Pairing pairs_;
 };
 
 /// The place of a subassembly in a result. One that was taken out there would hang where the other result has it.
@@ -253,7 +264,7 @@ DrawnSection inAssembly(const RvcSubassemblyData& data, const CxGeVector3d& plac
 } // namespace
 
 CxGePoint3dArray placesInOther(const DrawnSection& here, const DrawnSection& there) {
-    return placesThere(here, there, pairPoints(here.data, there.data).ofHere);
+    return placesThere(here, there, Pairing(here.data, there.data).points.ofHere);
 }
 
 RvcRoadwayStateData betweenResults(const RvcRoadwayStateData& before, const RvcRoadwayStateData& behind, double share,

@@ -8,13 +8,19 @@ struct BetweenResults : RebuildTest {
     const CxDbObjectId inner = addLane(), outer = addLane();
 };
 
-/// A slope that begins 4 beside the road, with a berm at each of some offsets.
-RvcRoadwayStateData slopeWithBerms(CxDbObjectId slope, const std::vector<double>& berms) {
+/// A result to which one subassembly has drawn.
+RvcRoadwayStateData resultOf(CxDbObjectId subassembly, const RvcSubassemblyData& section) {
     RvcRoadwayStateData result;
     RvcAssemblyData structure;
     structure.addGroup("Right");
-    structure.addSubassembly(slope, "Right");
+    structure.addSubassembly(subassembly, "Right");
     result.setAssemblyData(structure);
+    result.setSubassemblyData(subassembly, section);
+    return result;
+}
+
+/// A slope that begins 4 beside the road, with a berm at each of some offsets.
+RvcRoadwayStateData slopeWithBerms(CxDbObjectId slope, const std::vector<double>& berms) {
     RvcSubassemblyData section;
     uint32_t last = section.addPoint(4, 0, "Hinge");
     const auto goOn = [&](double offset, double elevation, const char* code) {
@@ -27,8 +33,7 @@ RvcRoadwayStateData slopeWithBerms(CxDbObjectId slope, const std::vector<double>
         goOn(berm + 1, -berm, "Berm");
     }
     goOn(20, -20, "Slope");
-    result.setSubassemblyData(slope, section);
-    return result;
+    return resultOf(slope, section);
 }
 
 /// The offsets at which the berms begin, and how wide they are.
@@ -69,6 +74,31 @@ TEST_F(BetweenResults, ASlopeThatGetsABermIsThereOnce) {
         for (uint32_t link = 0; link < section.linkCount(); ++link)
             width += section.linkPointLocations(link).back().y - section.linkPointLocations(link).front().y;
         EXPECT_NEAR(width, 16, 1e-9);
+    }
+}
+
+// The ditch behind a cut grows out of the foot of the fill.
+TEST_F(BetweenResults, AFillGoesOverIntoACutWithoutAFold) {
+    struct Corner {
+        double offset, elevation;
+        const char* code;
+    };
+    const auto slope = [&](const std::vector<Corner>& corners) {
+        RvcSubassemblyData section;
+        for (const auto& [offset, elevation, code] : corners) {
+            const uint32_t point = section.addPoint(offset, elevation, code);
+            if (point > 0) section.addLinkWithCodes(point - 1, point, "Slope");
+        }
+        return resultOf(outer, section);
+    };
+    const RvcRoadwayStateData fill = slope({{4, 0, "Hinge"}, {8, -2, "Fill"}}),
+                              cut = slope({{4, 0, "Hinge"}, {6, -0.5, "In"}, {7, -0.5, "Out"}, {12, 2, "Cut"}});
+    for (const auto& [from, to, share] : {std::tuple(&fill, &cut, 0.25), {&cut, &fill, 0.75}}) {
+        const RvcRoadwayStateData between = betweenResults(*from, *to, share, LooseParts::shrink);
+        std::vector<double> offsets;
+        for (const RvcSubassemblyPointData& point : between.records().at(0).second.points())
+            offsets.push_back(point.y);
+        EXPECT_EQ(offsets, (std::vector<double>{4, 7.5, 7.75, 9}));
     }
 }
 
