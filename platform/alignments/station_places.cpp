@@ -3,7 +3,6 @@
 #include "platform/host/db/field_list.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numbers>
 #include <set>
@@ -29,13 +28,16 @@ double atSameDistance(const AlignmentCurve& line, const AlignmentCurve& other, s
 }
 
 /// The station at which a line passes a place of another course. It may do so more than once: the station or the
-/// element that the place has there tells which passage is meant. None: the line lies elsewhere.
+/// element that the place has there, or its distance from an end, tells which passage is meant. None: the line lies
+/// elsewhere.
 std::optional<double> passageOf(const AlignmentCurve& line, const AlignmentCurve& other, double station) {
     const CxGePoint3d point = *other.pointAt(station);
-    std::array likely{station, station, station, station};
+    std::vector likely{station};
     if (const ElementPlace place = *other.placeAt(station, true); haveSameElements(line, other))
-        likely = {station, *line.stationAt(place), atSameDistance(line, other, place.element, 0, station),
-                  atSameDistance(line, other, place.element, 1, station)};
+        likely.insert(likely.end(), {*line.stationAt(place), atSameDistance(line, other, place.element, 0, station),
+                                     atSameDistance(line, other, place.element, 1, station)});
+    likely.insert(likely.end(), {line.startStation() + station - other.startStation(),
+                                 line.endStation() + station - other.endStation()});
     for (const double same : likely)
         if (const auto there = line.pointAt(same); there && there->planDistanceTo(point) <= onLine) return same;
     return line.stationOf(point, onLine);

@@ -74,6 +74,12 @@ TEST_F(StationPlacesTest, StayOnTheirRoundWhereTheRoadComesBackToItsBeginning) {
     followed({{0, 0}, 0, 100, {{318, 0.02, 0.02}}}); // shorter: the second one is lost, though the road passes there
     EXPECT_NEAR(stations[0], 105, 1e-6);
     EXPECT_NEAR(stations[1], 420, 1e-6);
+
+    places = StationPlaces(AlignmentCurve({{0, 0}, 0, 0, {{330, 0.02, 0.02}}}));
+    stations = {5, 320};
+    followed({{-7, 0}, 0, 0, {{7}, {330, 0.02, 0.02}}}); // it begins earlier, and counts from there
+    EXPECT_NEAR(stations[0], 12, 1e-6);
+    EXPECT_NEAR(stations[1], 327, 1e-6);
 }
 
 TEST_F(StationPlacesTest, KeepTheirDistanceFromTheEndThatHasMovedLessAlongTheRoad) {
