@@ -7,6 +7,7 @@
 
 class RvcCorridorTransitionEvaluator;
 class RvcDbCorridor;
+struct CorridorBaseline;
 struct CorridorRegion;
 
 /// The regions of a baseline, without those that lie beside the alignment or have no assembly in the drawing.
@@ -14,6 +15,10 @@ RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor,
 
 /// Judges the bindings of transitions by the regions that a baseline has now. The baseline must exist.
 RvcCorridorTransitionEvaluator evaluatorOfTransitions(const RvcDbCorridor& corridor, uint32_t baseline);
+
+/// Lets groups drive what has replaced their subassemblies since the regions were last built. False and unchanged:
+/// there is nothing of that kind.
+bool driveReplacements(RvcCorridorTransitionGroupVector& groups, const CorridorBaseline& baseline);
 
 /// Gives a baseline these transitions in place of those that it has, bound to the subassemblies that its regions have
 /// now. Groups of other baselines are left out. What is the same as before is not looked at. Regions in which they lead

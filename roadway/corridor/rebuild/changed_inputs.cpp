@@ -12,11 +12,11 @@
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/assembly_changes.h"
-#include "roadway/assembly/structure/structure_changes.h"
 #include "roadway/codefiles/file_info_cache.h"
 #include "roadway/common/content_state.h"
 #include "roadway/common/target_points.h"
 #include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/baseline_transitions.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/corridor/model/made_from.h"
@@ -65,34 +65,14 @@ bool givesOtherPayItems(const CxDbObject& style, const RvcFeatureLineCodeMap& co
 /// has taken its place in the assembly.
 void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
     const CorridorBaseline& baseline = corridor.baselines[index];
-    struct Replacement {
-        uint32_t region;
-        CxDbObjectId old, now;
-    };
-    std::vector<Replacement> replacements;
-    for (uint32_t place = 0; place < baseline.regions.size(); ++place) {
-        const CorridorRegion& region = baseline.regions[place];
-        const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
-        if (!assembly || assembly->getAssemblyData() == region.assemblyData) continue;
-        for (const auto& [old, now] : findReplacements(region.assemblyData, assembly->getAssemblyData()))
-            if (!now.isNull()) replacements.push_back({place, old, now});
-    }
-    if (replacements.empty()) return;
+    const std::vector<ReplacedSubassembly> replaced = baseline.replacedSubassemblies();
+    if (replaced.empty()) return;
 
-    RvcCorridorTransitionGroupVector groups = corridor.transitionGroupsForBaseline(baseline.guid);
-    bool areTargetsChanged = false, areTransitionsChanged = false;
+    bool isRecorded = false, areTargetsChanged = false;
     const auto recordOnce = [&] {
-        if (!areTargetsChanged && !areTransitionsChanged)
-            corridor.record(ChangeCode::baselineBuildState, {.baseline = index});
+        if (!std::exchange(isRecorded, true)) corridor.record(ChangeCode::baselineBuildState, {.baseline = index});
     };
-    editBindings(groups, [&](RegionBindings& bindings) {
-        for (const auto& [region, old, now] : replacements) {
-            if (!bindings.replace(baseline.regions[region].stations.guid, old, now)) continue;
-            recordOnce();
-            areTransitionsChanged = true;
-        }
-    });
-    for (const auto& [place, old, now] : replacements) {
+    for (const auto& [place, old, now] : replaced) {
         CorridorRegion& region = *corridor.editRegion(index, place);
         const bool hasLayers = std::ranges::count(*region.targetLayers, old, &TargetLayers::subassembly) > 0;
         if (!region.subassemblyParams->contains(old) && !hasLayers) continue;
@@ -107,7 +87,11 @@ void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
         for (TargetLayers& each : region.targetLayers.write())
             if (each.subassembly == old) each.subassembly = now;
     }
-    if (areTransitionsChanged) corridor.setTransitionGroupsForBaseline(baseline.guid, std::move(groups));
+    RvcCorridorTransitionGroupVector groups = corridor.transitionGroupsForBaseline(baseline.guid);
+    if (driveReplacements(groups, baseline)) {
+        recordOnce();
+        corridor.setTransitionGroupsForBaseline(baseline.guid, std::move(groups));
+    }
     if (areTargetsChanged) corridor.structureChanged(index);
 }
 

@@ -196,6 +196,13 @@ TEST_F(ChangedTransitions, DriveWhatHasReplacedTheirLaneAlsoWhenTheDrawingWasSav
     corridor.close();
     open<RvcDbAssembly>(street, Access::write)->replaceSubassembly(lane, wider);
     EXPECT_NEAR(widthWhenReopened(wider), 6, 1e-12);
+
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    RvcCorridorTransitionGroupVector groups = corridor->getTransitionGroups(guid);
+    groups[0].transitions[0].endValue = 10.0; // before anybody has built the road with its new lane
+    corridor->setTransitionGroups(guid, groups);
+    corridor.close();
+    EXPECT_NEAR(widthWhenReopened(wider), 7, 1e-12);
 }
 
 TEST_F(ChangedTransitions, HoldAlsoWhereAValueIsEnteredAndSaySoOnce) {
