@@ -25,7 +25,9 @@ constexpr std::array pathGaps{0.0, 0.0, 6.1, 0.0007}; // between the ends of a r
 AlignmentPath lineOf(const CxDbDatabase& drawing, Choices& choices, const RandomRoad::Kind& kind, double& length) {
     constexpr std::array curvatures{0.0, 1.0 / 300, -1.0 / 300, 1.0 / 120, -1.0 / 120, -1.0 / 60};
     constexpr std::array turns{0.0, 0.0, 0.0, 0.3, -0.3, 0.8, -0.8, 1.5, -1.5, 2.2};
-    constexpr std::array remainders{0.0, 0.0, 0.0004, 0.002, -0.0003}; // of lines that were drawn in another unit
+    // Of lines that were drawn in another unit. No twentieth of them is a tolerance: rounding would decide there
+    // whether two stations are one.
+    constexpr std::array remainders{0.0, 0.0, 0.00037, 0.0019, -0.0003};
     struct Bend {
         double radius, turn;
     };
