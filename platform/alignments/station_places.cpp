@@ -106,6 +106,22 @@ Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double st
     return movedWithElement(line, old, place, station);
 }
 
+/// Whether a line lies along a piece of its old course where no command would have moved it: in a bend, or running the
+/// other way. Then its ends have changed, though it may be as long as before.
+bool liesWhereItWas(const AlignmentCurve& line, const AlignmentCurve& old) {
+    const bool isBent = std::ranges::none_of(line.path().elements, &AlignmentElement::isTangent);
+    const auto isOnPiece = [&](double station) {
+        const auto now = line.frameAt(station);
+        const auto there = now ? old.stationOf(now->point, onLine) : std::nullopt;
+        const auto before = there ? old.frameAt(*there) : std::nullopt;
+        constexpr double parallel = 1e-9;
+        const double along = before ? now->direction.dot(before->direction) : 0;
+        return along < parallel - 1 || (isBent && along > 1 - parallel);
+    };
+    // Such a piece reaches to an end of the line. Where a line only touches its old course there is none.
+    return isOnPiece(line.startStation() + visiblyApart) || isOnPiece(line.endStation() - visiblyApart);
+}
+
 /// Whether a line was moved, turned or mirrored as a whole: it has its old shape, and not its old place. Its places go
 /// along with it then, also where it crosses its old course.
 bool hasMovedAsWhole(const AlignmentCurve& line, const AlignmentCurve& old) {
@@ -119,7 +135,7 @@ bool hasMovedAsWhole(const AlignmentCurve& line, const AlignmentCurve& old) {
     std::ranges::for_each(mirrored.elements, &AlignmentElement::mirror);
     if (!hasShapeOf(old.path()) && !hasShapeOf(mirrored)) return false;
     const CxGePoint3d start = *old.pointAt(old.startStation()), end = *old.pointAt(old.endStation());
-    if (line.stationOf(start, onLine) && line.stationOf(end, onLine)) return false;
+    if ((line.stationOf(start, onLine) && line.stationOf(end, onLine)) || liesWhereItWas(line, old)) return false;
     // A straight line that was reversed and then moved has its old shape, too. It still runs as that would when
     // reversed, or lies about where it did.
     const AlignmentPath reversed = old.reversed();

@@ -195,7 +195,9 @@ LineEdit anyLineEdit(Choices& choices) {
                       [=](AlignmentPath& path, double metre) { path.elements.back().length += more * metre; });
     }
     case 1: {
-        const double less = choices.between(5, 45, 8);
+        // Never as much as a few edits before may have added at the other end: a straight road looks then as if it had
+        // been moved along itself, and who refers to it cannot tell.
+        const double less = choices.between(5.5, 45.5, 8);
         return ofPath(formatText("The road is %g shorter", less),
                       [=](AlignmentPath& path, double metre) { path.elements.back().length -= less * metre; });
     }

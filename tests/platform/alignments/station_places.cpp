@@ -127,6 +127,16 @@ TEST_F(StationPlacesTest, TellAStraightRoadThatWasReversedAndMovedFromOneThatWas
     }
 }
 
+TEST_F(StationPlacesTest, StayOnAnArcThatGotAsLongAtOneEndAsItLostAtTheOther) {
+    const AlignmentPath arc{{0, 0}, 0, 0, {{50, 0.02, 0.02}}};
+    const AlignmentPath ahead = AlignmentCurve({{0, 0}, 0, 0, {{70, 0.02, 0.02}}}).part(20, 70);
+    for (const auto& [now, after] : {std::pair(ahead, 40.0), std::pair(AlignmentCurve(ahead).reversed(), 50.0)}) {
+        stations = {40};
+        places = StationPlaces(AlignmentCurve(arc));
+        EXPECT_NEAR(followed(now)[0], after, 1e-6);
+    }
+}
+
 TEST_F(StationPlacesTest, AreRememberedUntilTheyAreSettled) {
     stations = {1 / 3.0, 150, 200};
     const AlignmentPath shorter{{0, 0}, 0, 0, {{100}}},
