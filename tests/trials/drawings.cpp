@@ -113,6 +113,7 @@ public:
             std::rotate(all.begin(), all.begin() + static_cast<ptrdiff_t>(choices.below(all.size())), all.end());
             refer(all[0].first, all[0].second);
         }
+        steps_ = job.drawing().undo().undoCount();
     }
 
     RandomJob job;
@@ -151,6 +152,29 @@ public:
         const WorkingDatabase workingHere(&job.drawing());
         refer(here.profile, there_.profile);
         refer(here.alignment, there_.alignment);
+        steps_ = job.drawing().undo().undoCount();
+    }
+    /// Undoes some of what was done since all references were made, and redoes it unless something else is done first.
+    void goBack(Choices& choices) {
+        UndoStack& undo = job.drawing().undo();
+        const size_t done = undo.undoCount() - steps_;
+        if (done == 0) return;
+        const size_t count = 1 + choices.below(done);
+        choices.tell(formatText("He undoes %zu steps", count));
+        const WorkingDatabase working(&job.drawing());
+        for (size_t i = 0; i < count; ++i)
+            undo.undo();
+        const CxDbObjectIdArray all = references();
+        if (choices.oneIn(2) && refresh(choices.oneOf(all)))
+            choices.tell("He refreshes one of the references");
+        else
+            choices.tell("He redoes them");
+        while (undo.redoCount() > 0)
+            undo.redo();
+    }
+    void reopen() {
+        job.reopen();
+        steps_ = 0;
     }
     /// Moves all drawings together into another folder, and opens the job there.
     void moveFolder() {
@@ -165,6 +189,7 @@ public:
         auto opened = std::make_unique<CxDbDatabase>();
         if (opened->read(jobIn(folder))) throw std::runtime_error("The job cannot be opened where it lies now.");
         job.goOnIn(std::move(opened));
+        steps_ = 0;
     }
 
 private:
@@ -173,6 +198,7 @@ private:
     Source lines_{{folder_.path(), "Lines.dwg"}, {}}, ground_{{folder_.path(), "Ground.dwg"}, {}};
     SampleRoad there_;
     double metre_ = 1; // in the unit of the others
+    size_t steps_ = 0; // that have made the references
 };
 
 /// A drawing with sections of somebody's road, which it refers to.
@@ -254,6 +280,7 @@ std::string playDrawings(Choices& choices) {
                 choices.tell(formatText("Who refers to it refreshes the %s", names[number]));
         }
         switch (choices.below(8)) {
+        case 2: shared.goBack(choices); break;
         case 3:
             choices.tell("He builds his road");
             shared.job.rebuild();
@@ -265,7 +292,7 @@ std::string playDrawings(Choices& choices) {
         case 5:
             if (sheet) break; // it names the drawing as it was
             choices.tell("He closes his drawing and opens it again");
-            shared.job.reopen();
+            shared.reopen();
             break;
         case 6:
             choices.tell("The file of the lines gets another name, and he refers to them there");
