@@ -4,6 +4,7 @@
 #include "platform/json/dom.h"
 #include "roadway/codefiles/folder_variables.h"
 #include "roadway/common/json_text.h"
+#include "roadway/corridor/model/corridor.h"
 #include "roadway/solids/solid_manager.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/subassembly.h"
@@ -31,3 +32,8 @@ void RvcRoadwayEventReactor::drawingSaving(CxDbDatabase& drawing, const std::str
 }
 
 void RvcRoadwayEventReactor::objectsCloned(const IdMap& ids) { RvcDbCorridorSolidMgr::takeOverClones(ids); }
+
+void RvcRoadwayEventReactor::objectErased(CxDbObject& object, bool erasing) {
+    const bool hasSolids = object.isA() == desc<RvcDbCorridor>() || object.isA() == desc<RvcDbCorridorSolidMgr>();
+    if (erasing && hasSolids && object.isUndoing()) RvcDbCorridorSolidMgr::leaveWith(object);
+}

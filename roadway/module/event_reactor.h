@@ -17,6 +17,8 @@ public:
     void drawingSaving(CxDbDatabase& drawing, const std::string& path) override;
     /// Lets the solids of a copied corridor follow the copy.
     void objectsCloned(const IdMap& ids) override;
+    /// Lets the solids of a corridor go with it when its making is undone.
+    void objectErased(CxDbObject& object, bool erasing) override;
 };
 
 /// Tells whether the user is dragging something in the editor.

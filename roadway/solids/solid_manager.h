@@ -35,6 +35,9 @@ public:
     void resolveGuids();
     /// Lets the solids of corridors that were copied with them follow the copies, in whatever drawing these are.
     static void takeOverClones(const IdMap& ids);
+    /// Takes away the solids that rebuilds have added to those of a corridor or a manager, when undo takes back the
+    /// making of that: it knows nothing of them.
+    static void leaveWith(const CxDbObject& undone);
 
     void followBaselines(const RvcDbCorridor& corridor) override;
     void renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) override;

@@ -2,6 +2,8 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/common/signature.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/undo.h"
 #include "platform/settings/name_templates.h"
 #include "platform/solid/solid_entity.h"
 #include "roadway/corridor/model/baseline.h"
@@ -111,6 +113,20 @@ void RvcDbCorridorSolidMgr::followSources() {
         const auto corridor = open<RvcDbCorridor>(id.id(), Access::read);
         if (access && corridor) follow(*corridor, solids);
     }
+}
+
+void RvcDbCorridorSolidMgr::leaveWith(const CxDbObject& undone) {
+    CxDbDatabase& drawing = *undone.database();
+    if (drawing.undo().canBringBack(undone.objectId())) return; // a user has erased it
+    const bool isManager = undone.isA() == desc<RvcDbCorridorSolidMgr>();
+    const auto manager = open<RvcDbCorridorSolidMgr>(isManager ? undone.objectId() : getManagerId(drawing, false),
+                                                     Access::read, {.acceptErased = true});
+    if (!manager) return;
+    for (const auto& [corridor, solids] : manager->solidsByCorridor_)
+        for (const RvcCorridorSolidRecord& record : solids) {
+            if (!record.isAddition || !(isManager || corridor.id() == undone.objectId())) continue;
+            if (const auto solid = open<CxDbObject>(record.solidId, Access::write)) solid->eraseWithSource(true);
+        }
 }
 
 void RvcDbCorridorSolidMgr::follow(const RvcDbCorridor& corridor, Solids& solids) {

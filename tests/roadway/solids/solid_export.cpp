@@ -256,6 +256,25 @@ TEST_F(SolidExport, SolidsOfAnUndoneExportAreNotTakenForErasedOnes) {
     EXPECT_EQ(kept().size(), count);
 }
 
+TEST_F(SolidExport, SolidsThatARebuildHasAddedGoWithTheirUndoneExport) {
+    rebuildWith(0.5, false);
+    {
+        const CommandScope command(drawing, "EXPORT");
+        exportAndKeep();
+    }
+    {
+        const CommandScope command(drawing, "REBUILD");
+        rebuildWith(0.5, true);
+    }
+    const size_t count = objectsOf<BodyEntity>(&drawing).size();
+    for (int i = 0; i < 2; ++i)
+        drawing.undo().undo();
+    EXPECT_EQ(objectsOf<BodyEntity>(&drawing).size(), 0u);
+    for (int i = 0; i < 2; ++i)
+        drawing.undo().redo();
+    EXPECT_EQ(objectsOf<BodyEntity>(&drawing).size(), count);
+}
+
 TEST_F(SolidExport, SolidsOutliveAnUndoneExportOfOtherRegionsWhileTheirOwnIsHidden) {
     exportAndKeep({.span = StationSpan{0, 20}});
     const size_t count = kept().size();
