@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <ranges>
 
 // ---- Around the corner
 
@@ -256,16 +257,33 @@ std::optional<AlignmentPath> transition(const AlignmentCurve& edge, const Alignm
     return AlignmentCurve(std::move(*path)).reversed();
 }
 
+/// The line beside a road, as far as it runs on both ways from a station: up to the last joint before a bend that is
+/// too tight for it. None: the station itself lies in such a bend.
+std::optional<AlignmentCurve> parallelAround(const AlignmentCurve& road, double station, double offset) {
+    double start = road.startStation(), end = road.endStation();
+    const std::vector<GeometryStation> joints = road.geometryStations(start, end);
+    for (const GeometryStation& joint : joints) {
+        if (joint.station >= station || road.parallel(start, station, offset)) break;
+        start = joint.station;
+    }
+    for (const GeometryStation& joint : joints | std::views::reverse) {
+        if (joint.station <= station || road.parallel(station, end, offset)) break;
+        end = joint.station;
+    }
+    auto path = road.parallel(start, end, offset);
+    return path ? std::optional(AlignmentCurve(std::move(*path))) : std::nullopt;
+}
+
 /// How far the edge runs beside the road where it begins, left negative.
 double offsetOf(const CornerRoad& road) {
     return road.middle->stationOffsetOf(*road.edge->pointAt(road.edge->startStation()))->offset;
 }
 
-/// The edge as it is where the lane has widened.
-std::optional<AlignmentCurve> widenedEdge(const CornerRoad& road, const CurbReturnLane& lane) {
-    auto path = road.middle->parallel(road.middle->startStation(), road.middle->endStation(),
-                                      std::copysign(lane.widenedOffset, offsetOf(road)));
-    return path ? std::optional(AlignmentCurve(std::move(*path))) : std::nullopt;
+/// The edge near the junction as it is where the lane has widened.
+std::optional<AlignmentCurve> widenedEdge(const CornerRoad& road, const CurbReturnLane& lane,
+                                          const CxGePoint3d& junction) {
+    return parallelAround(*road.middle, road.middle->stationOffsetOf(junction)->station,
+                          std::copysign(lane.widenedOffset, offsetOf(road)));
 }
 
 /// Whether a way lies beyond a line anywhere, on the side of a place.
@@ -282,7 +300,7 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     for (const CornerRoad& road : {incoming, outgoing})
         if (road.middle->isEmpty() || road.edge->isEmpty()) return CurbReturnFault::edgesDoNotMeet;
     const auto edgeOf = [&](const CornerRoad& road, const CurbReturnLane& lane) {
-        return lane.widening ? widenedEdge(road, lane) : std::optional(*road.edge);
+        return lane.widening ? widenedEdge(road, lane, junction) : std::optional(*road.edge);
     };
     const auto first = edgeOf(incoming, form.incoming), second = edgeOf(outgoing, form.outgoing);
     if (!first || !second) return CurbReturnFault::noRoom;
@@ -406,10 +424,8 @@ Surroundings surroundingsOf(const RvcDbAlignment& road, const RvcDbAlignment& ed
     const AlignmentCurve course = around(road.curve(), station);
     const double start = course.legEnd(station, station - reach), end = course.legEnd(station, station + reach);
     Surroundings found{AlignmentCurve(course.part(start, end))};
-    if (follows) {
-        if (auto path = course.parallel(start, end, beside->offset)) found.edge = AlignmentCurve(std::move(*path));
-    } else
-        found.edge = around(edge.curve(), edge.stationOffsetOf(junction)->station);
+    found.edge = follows ? parallelAround(found.middle, station, beside->offset).value_or(AlignmentCurve())
+                         : around(edge.curve(), edge.stationOffsetOf(junction)->station);
     return found;
 }
 

@@ -212,6 +212,24 @@ TEST(CurbReturn, CurvesLeadToWidenedLanesTangentially) {
             }
 }
 
+TEST(CurbReturn, FitsAlsoWhereTheRoadTurnsMoreTightlyThanItsEdgeFurtherOn) {
+    CxDbDatabase drawing;
+    const auto addRoad = [&](double direction) {
+        AlignmentPath path{{}, direction, 0, {{200}, {3, 1, 1}, {50}}};
+        path.start = path.start - PlanVector{std::cos(direction), std::sin(direction)} * 100;
+        return drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    };
+    const CxDbObjectId main = addRoad(0), side = addRoad(std::numbers::pi / 2);
+    const CxDbObjectId mainEdge = createOffsetAlignment({{}, {main, -4, {50, 150}}}),
+                       sideEdge = createOffsetAlignment({{}, {side, -4, {50, 150}}});
+    for (const bool widening : {false, true}) {
+        CurbReturnForm form{.radius = 10};
+        form.incoming =
+            form.outgoing = {.widening = widening, .widenedOffset = 7, .segmentLength = 15, .transitionLength = 20};
+        EXPECT_TRUE(makeCurbReturn({main, side, mainEdge, sideEdge, {}, form})) << widening;
+    }
+}
+
 namespace {
 
 /// Two roads that cross at (0, 0), their edges and one curb return, all with profiles.
