@@ -174,7 +174,10 @@ std::vector<CxGePoint3d> RvcDbAlignment::crossings(const CxDbObjectIdArray& alig
 }
 
 std::shared_ptr<const LineBeside> RvcDbAlignment::lineBeside(const RvcDbAlignment& line,
-                                                             const RoadStretch& owner) const {
+                                                             const RoadStretch& known) const {
+    const auto& edge = line.offsetData();
+    const bool isOfRange = known == RoadStretch() && edge && edge->parent == objectId() && !curve().isClosed();
+    const RoadStretch owner = isOfRange ? RoadStretch{edge->range.start, edge->range.end} : known;
     if (!line.beside_ || !line.beside_->isOf(curve(), line.curve(), owner))
         line.beside_ = std::make_shared<const LineBeside>(curve(), line.curve(), owner);
     return line.beside_;

@@ -80,8 +80,8 @@ public:
     std::optional<AlignmentHit> hit(const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) const {
         return curve().hit(from, along, bothWays);
     }
-    /// How a line runs beside this alignment that may belong to a part of it. The line remembers that until it is asked
-    /// for another road or part.
+    /// How a line runs beside this alignment, or beside the part to which it belongs: without one an edge belongs to
+    /// the range that it follows. The line remembers that until it is asked for another road or part.
     std::shared_ptr<const LineBeside> lineBeside(const RvcDbAlignment& line, const RoadStretch& owner = {}) const;
     /// The station of a line that runs beside this one where it is met by the cross-section of a station, see
     /// LineBeside.

@@ -1,5 +1,6 @@
 // Where the roads of an intersection meet, and what lies around that place.
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/line_beside.h"
 #include "platform/framework/reference_audit.h"
 #include "platform/geometry/fuzzy.h"
 #include "platform/geometry/polyline.h"
@@ -81,17 +82,11 @@ std::optional<double> stationAt(CxDbObjectId id, const CxGePoint3d& place) {
     return alignment ? alignment->stationOf(place, 1e-5) : std::nullopt;
 }
 
-/// How far an edge lies to the right of a road. One that follows the road tells that itself: where another leg of the
-/// road comes nearer than the edge is wide, it seems to lie on the other side. None: one of them is missing.
+/// How far an edge lies to the right of a road. None: one of them is missing.
 std::optional<double> offsetOfEdge(CxDbObjectId edge, CxDbObjectId road) {
     const auto line = open<RvcDbAlignment>(edge, Access::read), middle = open<RvcDbAlignment>(road, Access::read);
     if (!line || !middle) return {};
-    if (const auto& data = line->offsetData(); data && data->parent == road) {
-        const auto path = data->pathBeside(middle->curve());
-        if (path && path->isNearly(line->path())) return data->offset; // else it could not follow
-    }
-    const auto point = line->pointAt((line->startStation() + line->endStation()) / 2);
-    const auto place = point ? middle->stationOffsetOf(*point) : std::nullopt;
+    const auto place = middle->lineBeside(*line)->placeOf((line->startStation() + line->endStation()) / 2);
     return place ? std::optional(place->offset) : std::nullopt;
 }
 
