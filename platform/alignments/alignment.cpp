@@ -25,6 +25,7 @@ Crvx::ErrorStatus RvcDbAlignment::setPath(AlignmentPath path) {
 
 void RvcDbAlignment::setCourse(AlignmentCurve curve) {
     const AlignmentCurve old = std::exchange(curve_, std::move(curve));
+    past_.push_back(old.path());
     if (superelevation_.stations.empty() && equations_.empty()) return;
     ownStations_.countAlong(old);
     ownStations_.follow(curve_, [&](const StationMove& move) {
@@ -39,6 +40,39 @@ void RvcDbAlignment::setCourse(AlignmentCurve curve) {
     });
     std::ranges::stable_sort(superelevation_.stations, {}, &CriticalStation::station);
     std::ranges::stable_sort(equations_, {}, &StationEquation::raw);
+}
+
+void RvcDbAlignment::eachCourseSince(const AlignmentPath& old,
+                                     const std::function<void(const AlignmentCurve&)>& follow) const {
+    if (path() == old) return;
+    const auto latest = std::ranges::find(past_.rbegin(), past_.rend(), old);
+    const std::vector<AlignmentPath> between(latest == past_.rend() ? past_.end() : latest.base(), past_.end());
+    for (const AlignmentPath& course : between)
+        follow(AlignmentCurve(course));
+    follow(curve_);
+}
+
+StationMove RvcDbAlignment::moveSince(const AlignmentPath& old) const {
+    StationMove all{std::identity()};
+    AlignmentCurve before(old);
+    eachCourseSince(old, [&](const AlignmentCurve& now) {
+        const auto step = std::make_shared<const std::pair<AlignmentCurve, AlignmentCurve>>(now, before);
+        const StationMove move = moveAlong(step->first, step->second);
+        all = {[step, move, first = all.numberOf](double station) { return move(first(station)); },
+               all.isReversed != move.isReversed};
+        before = now;
+    });
+    return all;
+}
+
+void RvcDbAlignment::returnTo(AlignmentPath path) {
+    if (path == curve_.path()) return;
+    const auto latest = std::ranges::find(past_.rbegin(), past_.rend(), path);
+    if (latest != past_.rend())
+        past_.erase(std::prev(latest.base()), past_.end());
+    else
+        past_.push_back(curve_.path());
+    curve_ = AlignmentCurve(std::move(path));
 }
 
 void RvcDbAlignment::copyPath(const RvcDbAlignment& other) {
@@ -122,7 +156,7 @@ Crvx::ErrorStatus RvcDbAlignment::transformGeometry(const CxGeMatrix3d& transfor
 void RvcDbAlignment::follow() {
     if (const auto road = open<RvcDbAlignment>(offsetData_ ? offsetData_->parent : CxDbObjectId(), Access::read)) {
         OffsetAlignmentData data = *offsetData_;
-        const StationMove move = moveAlong(road->curve(), parentStations_.line());
+        const StationMove move = road->moveSince(parentStations_.line().path());
         move(data.range.start, data.range.end);
         move.exchange(data.range.fromParentStart, data.range.toParentEnd);
         if (move.isReversed) data.offset = -data.offset;
@@ -306,7 +340,10 @@ void RvcDbAlignment::fields(FieldList& file) {
     if (file.reading()) {
         AlignmentPath path;
         file.value(path);
-        curve_ = AlignmentCurve(std::move(path));
+        if (file.kind() == FilerKind::undo)
+            returnTo(std::move(path));
+        else
+            curve_ = AlignmentCurve(std::move(path));
     } else
         file.value(curve_.path());
     file.value(superelevation_);

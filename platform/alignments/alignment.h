@@ -65,6 +65,13 @@ public:
         assertReadEnabled();
         return curve_;
     }
+    /// Calls `follow` with each course that the alignment has taken since it ran like this, up to the present one; not
+    /// at all while it still runs so. Whoever keeps places along it moves them step by step, for one step cannot tell
+    /// what two have done: a road that was moved and has got longer may have done so at either end. Only with the
+    /// present one when the alignment has not run like this since the drawing was opened.
+    void eachCourseSince(const AlignmentPath& old, const std::function<void(const AlignmentCurve&)>& follow) const;
+    /// What has become of all stations that counted along an old course, step by step.
+    StationMove moveSince(const AlignmentPath& old) const;
     double startStation() const { return curve().startStation(); }
     double endStation() const { return curve().endStation(); }
     std::optional<AlignmentFrame> frameAt(double station) const { return curve().frameAt(station); }
@@ -161,6 +168,8 @@ protected:
 private:
     /// Lets the alignment run otherwise. What it keeps at its stations stays where it is on the line.
     void setCourse(AlignmentCurve curve);
+    /// Runs again as it did when undo or redo filed it.
+    void returnTo(AlignmentPath path);
     /// Lies again beside its road, or between its edges. One that was set free stays where it is. The edge of a road
     /// that gets other stations or runs the other way stays beside the same stretch.
     void follow();
@@ -170,6 +179,7 @@ private:
     void noteParent();
 
     AlignmentCurve curve_;
+    std::vector<AlignmentPath> past_; // the courses that it had, the latest one last; not filed
     std::optional<OffsetAlignmentData> offsetData_;
     StationPlaces parentStations_; // of the range there, along the road as it was when they were right
     std::optional<CurbReturn> curbReturn_;

@@ -201,10 +201,6 @@ private:
 
 } // namespace
 
-double stationAlong(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
-    return Way(line, old)(station).station;
-}
-
 StationMove moveAlong(const AlignmentCurve& line, const AlignmentCurve& old) {
     const auto way = std::make_shared<const Way>(line, old);
     return {[way](double station) { return (*way)(station).station; }, way->isReversed()};

@@ -1,7 +1,8 @@
 // What becomes of stations when the line changes along which they count.
 //
 // A station that somebody has entered stands for a place on the ground. Those who keep such stations keep them as plain
-// numbers, and a StationPlaces for each line along which they count.
+// numbers, and a StationPlaces for each line along which they count. Nobody has to hear of each change of an alignment:
+// it knows its courses, and whoever was erased or away goes through them, see RvcDbAlignment::eachCourseSince.
 #pragma once
 
 #include "platform/alignments/alignment_path.h"
@@ -12,13 +13,6 @@
 #include <utility>
 
 class FieldList;
-
-/// The station of a line at the place that a station of its old course has. A place that still lies on the line stays
-/// where it is. Else it stays at its share of its element, and on the first and the last one at its distance from the
-/// others; among other elements it goes to the nearest place. A line that was moved as a whole takes all places along.
-///
-/// What lies on a piece that the line has lost at its end keeps its distance from there, beyond the end.
-double stationAlong(const AlignmentCurve& line, const AlignmentCurve& old, double station);
 
 /// What becomes of the stations along a line: each has another number, and where one stretch or value follows the other
 /// their order may be reversed.
@@ -37,7 +31,12 @@ struct StationMove {
     }
 };
 
-/// What becomes of all stations along a line that had another course. Good as long as both.
+/// What becomes of all stations along a line that had another course. A place that still lies on the line stays where
+/// it is. Else it stays at its share of its element, and on the first and the last one at its distance from the others;
+/// among other elements it goes to the nearest place. A line that was moved as a whole takes all places along.
+///
+/// What lies on a piece that the line has lost at its end keeps its distance from there, beyond the end. Good as long
+/// as both lines.
 StationMove moveAlong(const AlignmentCurve& line, const AlignmentCurve& old);
 
 /// Knows the places of stations along a line that is edited. Until `settle` it remembers where each of them was before:

@@ -162,7 +162,6 @@ void RvcDbVAlignment::noteAlignment() {
 
 void RvcDbVAlignment::followAlignment(const AlignmentCurve& line) {
     constexpr double same = 1e-6;
-    if (line.path() == stations_.line().path()) return;
     assertWriteEnabled(true, false); // undo brings points and line back together
     const StationPlaces before = std::exchange(stations_, StationPlaces(line));
     if (!entered_) entered_ = {before, curve_.points(), original_};
@@ -202,7 +201,8 @@ bool RvcDbVAlignment::takeFromSource() {
 
 void RvcDbVAlignment::follow() {
     if (takeFromSource()) return;
-    if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read)) followAlignment(alignment->curve());
+    if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read))
+        alignment->eachCourseSince(stations_.line().path(), [&](const AlignmentCurve& line) { followAlignment(line); });
 }
 
 CxDbObjectIdArray RvcDbVAlignment::drawnTogether() const {

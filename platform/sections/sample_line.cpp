@@ -99,8 +99,8 @@ void RvcDbSampleLineGroup::followAlignment() {
     const WriteAccess write(*this);
     if (!alignment || !write || alignment->path() == stations_.line().path()) return;
     assertWriteEnabled(true, false); // undo brings the lines and this back together
-    const StationPlaces before = std::exchange(stations_, StationPlaces(alignment->curve()));
-    const StationMove move = moveAlong(stations_.line(), before.line());
+    const StationMove move = alignment->moveSince(stations_.line().path());
+    stations_.countAlong(alignment->curve());
     for (const CxDbObjectId id : livingWith(objectId()))
         if (const auto line = open<RvcDbSampleLine>(id, Access::write, {.acceptErased = true})) {
             double left = line->width(AlignmentSide::left), right = line->width(AlignmentSide::right);

@@ -12,7 +12,7 @@ void moveAdjoiningRegions(RvcImpIntersection& intersection) {
         const auto road = open<RvcDbAlignment>(id, Access::read);
         const auto now = intersection.rangeOfCurbReturns(id);
         if (!road || !now) continue;
-        each.taken.follow(road->curve());
+        each.taken.follow(*road);
         if (const auto before = each.taken.span)
             for (const CxDbObjectId built : dependentsOf(id, desc<RvcDbCorridor>()))
                 if (const auto corridor = open<RvcDbCorridor>(built, Access::read))
@@ -29,7 +29,7 @@ std::map<CxDbObjectId, StationSpan> stretchesOfJunctions(CxDbObjectId id) {
         const IntersectionRoad* there = junction ? std::as_const(*junction).imp().roadAlong(id) : nullptr;
         if (!road || !there) continue;
         IntersectionRoad::TakenStretch taken = there->taken;
-        taken.follow(road->curve());
+        taken.follow(*road);
         if (taken.span) all.emplace(each, *taken.span);
     }
     return all;

@@ -62,7 +62,7 @@ struct IntersectionRoad {
     struct TakenStretch {
         std::optional<StationSpan> span; // none: no regions were laid out yet
         StationPlaces places;
-        void follow(const AlignmentCurve& road);
+        void follow(const RvcDbAlignment& road);
         void fields(FieldList& file);
     };
 

@@ -127,7 +127,7 @@ CxDbObjectIdArray RvcImpIntersection::reversedRoads() const {
 Crvx::ErrorStatus RvcImpIntersection::updateFromAlignments() {
     const CxDbObjectIdArray reversed = reversedRoads();
     for (IntersectionRoad& road : roads)
-        if (const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read)) road.taken.follow(line->curve());
+        if (const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read)) road.taken.follow(*line);
     turnAround(reversed);
     return updateStations();
 }
@@ -211,13 +211,15 @@ double IntersectionRoad::countedOn(const RvcDbAlignment& road, double along) con
 
 double IntersectionRoad::distanceFromJunction(const RvcDbAlignment& road, double along) const {
     const bool isSame = course.elements.empty() || course == road.path();
-    const double before = isSame ? station : stationAlong(road.curve(), AlignmentCurve(course), station);
+    const double before = isSame ? station : road.moveSince(course)(station);
     return std::abs(road.curve().countedOn(before, along) - before);
 }
 
-void IntersectionRoad::TakenStretch::follow(const AlignmentCurve& road) {
-    if (span && places.line().path() != road.path())
-        places.follow(road, [&](const StationMove& move) { move(span->start, span->end); });
+void IntersectionRoad::TakenStretch::follow(const RvcDbAlignment& road) {
+    if (!span) return;
+    road.eachCourseSince(places.line().path(), [&](const AlignmentCurve& line) {
+        places.follow(line, [&](const StationMove& move) { move(span->start, span->end); });
+    });
 }
 
 bool IntersectionRoad::endsAtJunction() const {

@@ -11,6 +11,7 @@
 #include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/corridor/model/feature_line_address.h"
 
+class RvcDbAlignment;
 class RvcDbCorridor;
 
 /// A stretch of a corridor's feature line.
@@ -124,7 +125,7 @@ private:
     void editStretches(const std::function<void(FollowedStretch&)>& edit);
     void replaceVertices(std::vector<FeatureVertex> vertices);
     /// Moves places beside the road as it was to where they lie beside this one.
-    void followRoad(CxGePoint3dArray& places, const AlignmentCurve& road) const;
+    void followRoad(CxGePoint3dArray& places, const RvcDbAlignment& road) const;
     void reportMissing() const;
 };
 

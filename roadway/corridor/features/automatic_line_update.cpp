@@ -103,7 +103,7 @@ void RvcDbAutoCorridorFeatureLine::replaceVertices(std::vector<FeatureVertex> ve
     for (const ElevationPoint& point : imp().elevationPoints())
         places.push_back(*pointAt(point.parameter));
     if (const auto alignment = open<RvcDbAlignment>(getBaselineAlignmentId(), Access::read)) {
-        followRoad(places, alignment->curve());
+        followRoad(places, *alignment);
         imp().road = alignment->path();
     }
 
@@ -118,13 +118,13 @@ void RvcDbAutoCorridorFeatureLine::replaceVertices(std::vector<FeatureVertex> ve
         edit.addElevationPoint(point);
 }
 
-void RvcDbAutoCorridorFeatureLine::followRoad(CxGePoint3dArray& places, const AlignmentCurve& road) const {
+void RvcDbAutoCorridorFeatureLine::followRoad(CxGePoint3dArray& places, const RvcDbAlignment& road) const {
     if (imp().road == road.path()) return;
     const AlignmentCurve old(imp().road);
     const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read);
     const bool areOnGround =
         corridor && corridor->imp().stationReferenceKind == StationReferenceKind::geometryLocations;
-    const StationMove move = moveAlong(road, old);
+    const StationMove move = road.moveSince(imp().road);
     for (CxGePoint3d& place : places)
         if (const auto beside = old.stationOffsetOf(place)) {
             const double station = areOnGround ? move(beside->station) : beside->station;

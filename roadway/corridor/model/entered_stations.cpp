@@ -164,7 +164,8 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
     const auto places = baseline->places->find(alignment.objectId());
     if (places == baseline->places->end() || places->second.line().path() == alignment.path()) return Crvx::eOk;
     record(ChangeCode::stationsFollowedAlignment, {.baseline = index});
-    followLine(index, alignment.objectId(), alignment.curve());
+    alignment.eachCourseSince(places->second.line().path(),
+                              [&](const AlignmentCurve& line) { followLine(index, alignment.objectId(), line); });
     return Crvx::eOk;
 }
 

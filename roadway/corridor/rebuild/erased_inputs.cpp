@@ -1,6 +1,5 @@
 #include "roadway/corridor/rebuild/erased_inputs.h"
 
-#include "platform/alignments/alignment.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/polyline.h"
 #include "platform/surfaces/surface_entity.h"
@@ -360,8 +359,7 @@ Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
         if (CommandScope::defer(entity()->objectId()) && rebuildAutomatic) owningCorridor()->markForRebuild();
     }
     for (uint32_t i = 0; i < baselineCount() && !erasing; ++i)
-        if (const auto alignment = open<RvcDbAlignment>(baselines[i].alignmentId, Access::read))
-            relocateBaselineStationReferences(i, *alignment);
+        followLines(i);
     if (!erasing) meetJunctions(*owningCorridor(), guidsOfRegions(*owningCorridor()));
     if (erasing) eraseLines(madeLinesOf(*this), entity()->objectId());
     return Crvx::eOk;

@@ -94,6 +94,26 @@ TEST(Profile, IsWhatItWasOnceItsAlignmentRunsAsBefore) {
     }
 }
 
+TEST(Profile, HasMissedNoneOfTheEditsOfItsAlignmentWhenItComesBack) {
+    const std::vector<ProfilePoint> hill{{100, 50}, {200, 54, 80}, {300, 52}, {400, 53}};
+    CxDbDatabase drawing;
+    const CxDbObjectId road = addStraight(drawing, {0, 0}, 300, 0, 100), there = addProfile(drawing, road, hill),
+                       away = addProfile(drawing, road, hill);
+    const auto lay = [&](const AlignmentPath& path) {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbAlignment>(road, Access::write)->setPath(path);
+    };
+    open<RvcDbVAlignment>(away, Access::write)->erase();
+    lay({{-60, 0}, 0, 100, {{360}}});  // longer at its start
+    lay({{-10, 20}, 0, 100, {{360}}}); // and moved: now it looks as if it had got longer at its end
+    drawing.undo().undo();
+    lay({{-15, 30}, 0, 100, {{360}}});
+    open<RvcDbVAlignment>(away, Access::write, {.acceptErased = true})->erase(false);
+    EXPECT_EQ(open<RvcDbVAlignment>(there, Access::read)->startStation(), 160);
+    EXPECT_EQ(open<RvcDbVAlignment>(away, Access::read)->points(),
+              open<RvcDbVAlignment>(there, Access::read)->points());
+}
+
 TEST(Profile, FollowsTheGround) {
     CxDbDatabase drawing;
     const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
