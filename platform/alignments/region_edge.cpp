@@ -132,8 +132,7 @@ private:
                 ends[i] = end;
         };
         for (size_t i = 0; i < line_.size(); ++i)
-            if (line_[i].kind == Vertex::loop && std::abs(line_[i].heading - line_[i].arrival) > Corner::largestTurn)
-                endHalfWayBehind(i);
+            if (line_[i].isNarrowEnd) endHalfWayBehind(i);
         for (const Vertex& each : line_)
             if (each.kind == Vertex::loop)
                 put(each.first, each.last, CornerRecord{each.corner, each.start, each.station, meetingPlace(each)});
@@ -152,6 +151,7 @@ private:
         size_t first = 0, last = 0;      // sections that end here
         enum { straightAcross, ownEnd, noEnd, loop } kind = straightAcross;
         double corner = 0, start = 0; // stations of a loop; it ends at its own station
+        bool isNarrowEnd = false;     // the road turns back around this loop
         /// The station at which the edge comes here.
         double reached() const { return kind == loop ? start : station; }
     };
@@ -196,7 +196,7 @@ private:
         for (size_t i = start; i-- > 0;) {
             const Vertex &from = line_[i], &to = line_[i + 1];
             goBackOver(to);
-            if (last.station - to.station > reach_) return false;
+            if (last.station - to.station > reach_ || to.isNarrowEnd) return false;
             const bool isNext = i + 2 == line_.size(); // they meet in `last`
             if (isNext) continue;
             if (leftmost - rightmost > std::numbers::pi) return false; // the road comes back to where it was
@@ -415,6 +415,7 @@ private:
     bool meetInTheMiddle(Vertex middle, size_t corner, const CxGePoint2d& place) {
         const Corner &first = corners_[corner - 1], &last = corners_[corner];
         middle.place = place;
+        middle.isNarrowEnd = true;
         middle.corner = (first.station + last.station) / 2;
         middle.start = first.station + first.before.dot(place - first.point.inPlan());
         middle.station = last.station + last.after.dot(place - last.point.inPlan());

@@ -135,6 +135,25 @@ TEST(CornerRecords, LetNoSectionsCrossBehindANarrowEndWhereALegBends) {
                        {.length = 20, .corner = 0.19}},
                       {{45, 8.6, 0}});
     EXPECT_EQ(before.crossings(), 0);
+    // It has turned back only where the sections behind the narrow end begin.
+    const Road later({{.length = 20},
+                      {.length = 1, .corner = 1.4},
+                      {.length = 20, .startCurvature = bend, .endCurvature = bend, .corner = 1.395}},
+                     {{41, 8.6, 0}});
+    EXPECT_EQ(later.crossings(), 0);
+}
+
+/// The edges of the legs would meet far off, but just near enough for the region that gets narrower behind the corners.
+TEST(CornerRecords, EndSectionsOfTwoRegionsAlikeBeforeANarrowEnd) {
+    constexpr double border = 42.6;
+    Road road({{.length = 60}, {.length = 11.6, .corner = 2.4}, {.length = 35, .corner = 0.436}},
+              {{border, 34.5, 0}, {106.6, 34.5, 0}});
+    for (size_t i = 0; i < road.where.size(); ++i)
+        road.widths[i].left += std::max(0.0, road.where[i] - 71.6) / 5;
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+    const auto last = static_cast<size_t>(std::ranges::find(road.where, border) - road.where.begin());
+    ASSERT_TRUE(ends[last] && ends[last + 1]);
+    EXPECT_NEAR(ends[last]->point.distanceTo(ends[last + 1]->point), 0, 1e-9);
 }
 
 TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
