@@ -386,17 +386,12 @@ private:
         const CxGePoint2d start = first.point.inPlan(), end = last.point.inPlan();
         const PlanVector leg = (end - start) * (1 / start.distanceTo(end));
         const double firstTurn = first.before.turnTo(leg), lastTurn = leg.turnTo(last.after);
-        // The edges of the leg and those of the other two would meet at these stations.
-        const size_t before = sectionFrom(first.station - std::abs(offset) * slantOf(firstTurn)),
-                     behind = sectionFrom(last.station + std::abs(offset) * slantOf(lastTurn));
-        // Where the other two bend, the road may turn back though its corners alone do not.
-        const double turn = std::abs(directionOn(corner - 1, before, first.before).turnTo(first.before) + firstTurn +
-                                     lastTurn + last.after.turnTo(directionOn(corner + 1, behind, last.after)));
         const auto turnsAway = [&](const Corner& each) { return each.before.turnTo(each.after) * side_ <= 0; };
-        if (turnsAway(first) || turnsAway(last) || turn <= Corner::largestTurn ||
+        if (turnsAway(first) || turnsAway(last) || !turnsBackAround(corner, std::abs(offset)) ||
             std::max(std::abs(firstTurn), std::abs(lastTurn)) > Corner::largestTurn)
             return {};
-        const double width = offsetAt(behind); // the road may be wider there
+        // The edges of the leg and the one behind would meet at this station, and the road may be wider there.
+        const double width = offsetAt(sectionFrom(last.station + std::abs(offset) * slantOf(lastTurn)));
         const auto endAt = [&](const CxGePoint2d& from, double angle, const PlanVector& before) {
             return from + SectionLine::acrossCorner(angle, before).inPlan() * width;
         };
@@ -407,9 +402,20 @@ private:
         const auto found = std::ranges::lower_bound(sections_, station, {}, &Section::station);
         return std::min(static_cast<size_t>(found - sections_.begin()), sections_.size() - 1);
     }
-    /// The direction of a leg at a section, or the one at its corner if the section stands on another leg.
-    PlanVector directionOn(size_t leg, size_t section, const PlanVector& atCorner) const {
-        return legOf(sections_[section]) == leg ? sections_[section].before : atCorner;
+    /// Whether the road turns back around a corner and the one before it. Its legs there may complete the turn, where
+    /// they bend so near that their edges could still meet.
+    bool turnsBackAround(size_t corner, double width) const {
+        const double reach = width * slantOf(Corner::largestTurn), end = corners_[corner].station + reach;
+        double leftmost = -HUGE_VAL, rightmost = HUGE_VAL; // the headings
+        for (size_t i = sectionFrom(corners_[corner - 1].station - reach);
+             i < sections_.size() && sections_[i].station <= end; ++i) {
+            const Section& section = sections_[i];
+            const size_t leg = legOf(section);
+            if (leg + 1 < corner || leg > corner + 1) continue;
+            leftmost = std::max({leftmost, section.heading, section.heading + section.turn});
+            rightmost = std::min({rightmost, section.heading, section.heading + section.turn});
+        }
+        return leftmost - rightmost > Corner::largestTurn;
     }
     /// Ends all sections around a corner and the one before it in that place, if it lies beside all of them.
     bool meetInTheMiddle(Vertex middle, size_t corner, const CxGePoint2d& place) {

@@ -141,6 +141,12 @@ TEST(CornerRecords, LetNoSectionsCrossBehindANarrowEndWhereALegBends) {
                       {.length = 20, .startCurvature = bend, .endCurvature = bend, .corner = 1.395}},
                      {{41, 8.6, 0}});
     EXPECT_EQ(later.crossings(), 0);
+    // It turns back only far behind the narrow end.
+    const Road far({{.length = 20},
+                    {.length = 2, .corner = 1.79},
+                    {.length = 24, .startCurvature = bend, .endCurvature = bend, .corner = 0.98}},
+                   {{46, 8.4, 0}});
+    EXPECT_EQ(far.crossings(), 0);
 }
 
 /// The edges of the legs would meet far off, but just near enough for the region that gets narrower behind the corners.
