@@ -68,14 +68,7 @@ private:
         const bool isAtCorner = section.turn != 0;
         // A section at a corner has a vertex on the leg that ends there and one on the leg that begins there; elsewhere
         // both are the same.
-        const Vertex before{.place = section.centre - section.before.perpendicular() * offset,
-                            .station = section.station,
-                            .arrival = section.heading,
-                            .heading = section.heading,
-                            .leg = legOf(section),
-                            .first = number,
-                            .last = number,
-                            .kind = isAtCorner ? Vertex::ownEnd : Vertex::straightAcross};
+        const Vertex before = vertexOf(number);
         Vertex behind = before;
         behind.place = section.endAt(offset);
         behind.arrival = behind.heading += section.turn;
@@ -132,9 +125,9 @@ private:
                 ends[i] = end;
         };
         for (size_t i = 0; i < line_.size(); ++i)
-            if (line_[i].isNarrowEnd) endHalfWayBehind(i);
+            if (line_[i].kind == Vertex::narrowEnd) endHalfWayBehind(i);
         for (const Vertex& each : line_)
-            if (each.kind == Vertex::loop)
+            if (each.isLoop())
                 put(each.first, each.last, CornerRecord{each.corner, each.start, each.station, meetingPlace(each)});
         for (const Vertex& each : line_) // a section at a corner may have only one of its ends in the loop
             if (each.kind == Vertex::ownEnd)
@@ -149,12 +142,27 @@ private:
         double arrival = 0, heading = 0; // of the road where the edge comes here and where it goes on
         size_t leg = 0;                  // on which the edge goes on from here
         size_t first = 0, last = 0;      // sections that end here
-        enum { straightAcross, ownEnd, noEnd, loop } kind = straightAcross;
+        /// At a narrow end the road turns back around a loop.
+        enum { straightAcross, ownEnd, noEnd, loop, narrowEnd } kind = straightAcross;
         double corner = 0, start = 0; // stations of a loop; it ends at its own station
-        bool isNarrowEnd = false;     // the road turns back around this loop
+
+        bool isLoop() const { return kind == loop || kind == narrowEnd; }
         /// The station at which the edge comes here.
-        double reached() const { return kind == loop ? start : station; }
+        double reached() const { return isLoop() ? start : station; }
     };
+
+    /// The end of a section that reaches straight across the leg on which the road comes there.
+    Vertex vertexOf(size_t number) const {
+        const Section& section = sections_[number];
+        return {.place = section.centre - section.before.perpendicular() * offsetAt(number),
+                .station = section.station,
+                .arrival = section.heading,
+                .heading = section.heading,
+                .leg = legOf(section),
+                .first = number,
+                .last = number,
+                .kind = section.turn != 0 ? Vertex::ownEnd : Vertex::straightAcross};
+    }
 
     void begin(Vertex first, const Section& section) {
         first.place = first.place + (section.hasRoadBehind ? section.after : section.before) * -reach_;
@@ -170,7 +178,7 @@ private:
     }
     void goTo(const Vertex& next) {
         Vertex& last = line_.back();
-        if (last.kind == Vertex::loop && next.kind != Vertex::noEnd && next.station < last.station) {
+        if (last.isLoop() && next.kind != Vertex::noEnd && next.station < last.station) {
             last.last = next.last;
             return;
         }
@@ -196,7 +204,7 @@ private:
         for (size_t i = start; i-- > 0;) {
             const Vertex &from = line_[i], &to = line_[i + 1];
             goBackOver(to);
-            if (last.station - to.station > reach_ || to.isNarrowEnd) return false;
+            if (last.station - to.station > reach_ || to.kind == Vertex::narrowEnd) return false;
             const bool isNext = i + 2 == line_.size(); // they meet in `last`
             if (isNext) continue;
             if (leftmost - rightmost > std::numbers::pi) return false; // the road comes back to where it was
@@ -325,6 +333,7 @@ private:
     /// Ends all sections around a corner where its own does, if that lies beside all of them.
     bool meetAtTarget(Vertex meeting, const Section& section, double offset) {
         std::tie(meeting.start, meeting.station) = reachAround(meeting.first);
+        meeting.kind = Vertex::loop;
         meeting.place = onCornerLine(section, offset);
         meeting.corner = section.station;
         return endSectionsIn(meeting);
@@ -332,12 +341,20 @@ private:
     /// Lets all sections from the start of a meeting on end there, in place of where the edge has led them so far.
     /// False: it does not lie beside all of them, and they go on as they did.
     bool endSectionsIn(Vertex meeting) {
-        meeting.kind = Vertex::loop;
+        const double start = meeting.start;
         size_t rest = line_.size();
         for (; rest > 1 && line_[rest - 1].station > meeting.start; --rest) {
             const Vertex& replaced = line_[rest - 1];
             std::tie(meeting.first, meeting.arrival) = std::tie(replaced.first, replaced.arrival);
             meeting.start = std::min(meeting.start, replaced.reached());
+        }
+        // A loop that this one replaces may have reached farther. Before a narrow end its sections are free again.
+        std::vector<Vertex> freed;
+        if (meeting.kind == Vertex::narrowEnd && meeting.start < start) {
+            const size_t end = sectionFrom(start);
+            while (meeting.first < end && legOf(sections_[meeting.first]) == legOf(sections_[end]))
+                freed.push_back(vertexOf(meeting.first++));
+            if (!freed.empty()) meeting.start = start;
         }
         // Those that the edge has yet to come to will end there, too.
         while (meeting.last + 1 < sections_.size() && sections_[meeting.last + 1].station < meeting.station)
@@ -345,7 +362,8 @@ private:
         meeting.heading = sections_[meeting.last].heading + sections_[meeting.last].turn;
         if (!isBeside(meeting)) return false;
         line_.resize(rest);
-        legBefore_ = rest - 1;
+        line_.insert(line_.end(), freed.begin(), freed.end());
+        legBefore_ = line_.size() - 1;
         line_.push_back(meeting);
         return true;
     }
@@ -421,7 +439,8 @@ private:
     bool meetInTheMiddle(Vertex middle, size_t corner, const CxGePoint2d& place) {
         const Corner &first = corners_[corner - 1], &last = corners_[corner];
         middle.place = place;
-        middle.isNarrowEnd = true;
+        const bool doLegsCross = first.before.cross(last.after) * side_ <= 0;
+        middle.kind = doLegsCross ? Vertex::loop : Vertex::narrowEnd;
         middle.corner = (first.station + last.station) / 2;
         middle.start = first.station + first.before.dot(place - first.point.inPlan());
         middle.station = last.station + last.after.dot(place - last.point.inPlan());
@@ -431,36 +450,68 @@ private:
     /// place, up to where the first one is too short to reach those of the other leg, or one leg ends.
     void endHalfWayBehind(size_t narrowEnd) {
         const Vertex& loop = line_[narrowEnd];
-        const PlanVector before = sections_[line_[narrowEnd - 1].last].after,
-                         behind = sections_[line_[narrowEnd + 1].first].before;
-        if (!(before.cross(behind) * side_ > 0)) return; // the legs run on side by side, or cross
-        const PlanVector away = (behind - before) * (1 / (behind - before).length());
-        const auto distanceOf = [&](const CxGePoint2d& place) { return away.dot(place - loop.place); };
-        const auto halfWay = [&](const Vertex& end) {
-            return segmentCrossing(sections_[end.first].centre, end.place, loop.place,
-                                   loop.place + away * SectionLine::widest, 1e-6);
-        };
-        const double parted =
-            std::min(reachOfLeg(loop.first - 1, -1, loop.place, away), reachOfLeg(loop.last + 1, 1, loop.place, away));
+        const std::vector<CxGePoint2d> halfWay = lineBehind(loop);
+        const double parted = std::min(reachOfLeg(loop.first - 1, -1, halfWay), reachOfLeg(loop.last + 1, 1, halfWay));
         for (const int step : {-1, 1}) // below 0 the number is greater than any other
             for (size_t i = narrowEnd + step; i < line_.size() && line_[i].kind == Vertex::straightAcross; i += step) {
                 Vertex& end = line_[i];
-                const auto place = halfWay(end);
-                if (!place || distanceOf(*place) > parted + 1e-6) break;
-                end.place = *place;
+                const auto meeting = meetingWith(halfWay, sections_[end.first].centre, end.place);
+                if (!meeting || meeting->distance > parted + 1e-6) break;
+                end.place = meeting->place;
                 end.kind = Vertex::ownEnd;
             }
     }
 
+    /// The line half way between the two legs that run back from a narrow end.
+    std::vector<CxGePoint2d> lineBehind(const Vertex& narrowEnd) const {
+        const size_t last = std::max(narrowEnd.first, size_t{1}) - 1,
+                     first = std::min(narrowEnd.last + 1, sections_.size() - 1);
+        PlanVector away = sections_[first].before - sections_[last].after;
+        std::vector<CxGePoint2d> line{narrowEnd.place};
+        for (size_t i = first; i < sections_.size() && legOf(sections_[i]) == legOf(sections_[first]); ++i) {
+            const auto across = centreAt(narrowEnd.start + narrowEnd.station - sections_[i].station);
+            if (!across) break;
+            const PlanVector way = sections_[i].centre + (*across - sections_[i].centre) * 0.5 - line.back();
+            if (!(way.dot(away) > 0)) continue;
+            line.push_back(line.back() + way);
+            away = way;
+        }
+        line.push_back(line.back() + away * (SectionLine::widest / away.length()));
+        return line;
+    }
+    /// The place of the road at a station, on the straight way between two sections. None: it lies beyond them all.
+    std::optional<CxGePoint2d> centreAt(double station) const {
+        const size_t next = sectionFrom(station);
+        if (next == 0 || sections_[next].station < station) return {};
+        const Section &from = sections_[next - 1], &to = sections_[next];
+        return from.centre + (to.centre - from.centre) * ((station - from.station) / (to.station - from.station));
+    }
+
+    struct Meeting {
+        CxGePoint2d place;
+        double distance; // along the line
+    };
+    /// Where a section meets a line first. Beside a bend it may pass before the line begins, and ends there.
+    static std::optional<Meeting> meetingWith(std::span<const CxGePoint2d> line, const CxGePoint2d& from,
+                                              const CxGePoint2d& to) {
+        const auto sideOf = [&](const CxGePoint2d& place) { return (to - from).cross(place - from); };
+        if (sideOf(line.front()) * sideOf(line.back()) > 0) return Meeting{line.front(), 0};
+        double covered = 0;
+        for (size_t i = 1; i < line.size(); ++i) {
+            if (const auto place = segmentCrossing(from, to, line[i - 1], line[i], 1e-6))
+                return Meeting{*place, covered + line[i - 1].distanceTo(*place)};
+            covered += line[i - 1].distanceTo(line[i]);
+        }
+        return {};
+    }
     /// How far along a line the sections of a leg reach it, from one of them on: up to the first that is too short, or
     /// to where the leg ends.
-    double reachOfLeg(size_t number, int step, const CxGePoint2d& from, const PlanVector& way) const {
+    double reachOfLeg(size_t number, int step, std::span<const CxGePoint2d> line) const {
         double reach = 0;
         for (size_t i = number; i < sections_.size() && legOf(sections_[i]) == legOf(sections_[number]); i += step) {
-            const auto place = segmentCrossing(sections_[i].centre, sections_[i].endAt(offsetAt(i)), from,
-                                               from + way * SectionLine::widest, 1e-6);
-            if (!place) break;
-            reach = way.dot(*place - from);
+            const auto meeting = meetingWith(line, sections_[i].centre, sections_[i].endAt(offsetAt(i)));
+            if (!meeting) break;
+            reach = meeting->distance;
         }
         return reach;
     }

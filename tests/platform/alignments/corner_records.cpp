@@ -149,6 +149,23 @@ TEST(CornerRecords, LetNoSectionsCrossBehindANarrowEndWhereALegBends) {
     EXPECT_EQ(far.crossings(), 0);
 }
 
+/// The line half way between the legs bends with them.
+TEST(CornerRecords, LetNoSectionsCrossBehindANarrowEndWhereBothLegsBend) {
+    constexpr double bends[]{0, 1 / 250.0, -1 / 250.0, 1 / 600.0};
+    for (const double before : bends)
+        for (const double behind : bends)
+            for (const double chamfer : {1.0, 5.0, 12.0})
+                for (const double turn : {2.4, 2.7, 2.8})
+                    for (const double width : {2.5, 8.6}) {
+                        const double first = 0.4 * turn, last = turn - first;
+                        const Road road(
+                            {{35, before, before}, {.length = chamfer, .corner = first}, {35, behind, behind, last}},
+                            {{70 + chamfer, width, 0}});
+                        EXPECT_EQ(road.crossings(), 0) << before << ", " << behind << ", chamfer " << chamfer
+                                                       << ", turn " << turn << ", width " << width;
+                    }
+}
+
 /// The edges of the legs would meet far off, but just near enough for the region that gets narrower behind the corners.
 TEST(CornerRecords, EndSectionsOfTwoRegionsAlikeBeforeANarrowEnd) {
     constexpr double border = 42.6;
