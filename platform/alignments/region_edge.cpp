@@ -76,8 +76,9 @@ private:
         behind.kind = Vertex::straightAcross;
 
         if (line_.empty()) begin(section.hasRoadBehind ? behind : before, section);
-        // Where no section stands at a corner, those around it end their legs on the inner side.
-        if (before.leg > line_.back().leg && corners_[before.leg - 1].turn * side_ >= 0) {
+        // Where no section stands at a corner, those around it end their legs on the inner side. All sections in a bend
+        // that is as good as a corner do.
+        if (before.leg > line_.back().leg ? corners_[before.leg - 1].turn * side_ >= 0 : isInBend(before)) {
             passAxis(line_.back(), centre_);
             passAxis(before, section.centre);
         }
@@ -150,6 +151,17 @@ private:
         /// The station at which the edge comes here.
         double reached() const { return isLoop() ? start : station; }
     };
+
+    /// Whether the way to the next vertex leads through a bend that is as good as a corner.
+    bool isInBend(const Vertex& next) const {
+        constexpr double slack = 1e-6;
+        const auto isIn = [&](size_t number) { // below 0 it is greater than any other
+            const double half = number < corners_.size() ? corners_[number].halfLength() - slack : 0;
+            return half > 0 && line_.back().station < corners_[number].station + half &&
+                   next.station > corners_[number].station - half;
+        };
+        return isIn(next.leg - 1) || isIn(next.leg);
+    }
 
     /// The end of a section that reaches straight across the leg on which the road comes there.
     Vertex vertexOf(size_t number) const {

@@ -5,6 +5,7 @@
 #include "platform/alignments/corner_records.h"
 
 #include <algorithm>
+#include <cmath>
 #include <span>
 
 /// A cross-section before anything is known of its width.
@@ -38,6 +39,8 @@ inline bool reachesBendCentre(double offset, double curvature) { return -offset 
 struct EdgeCorner : AlignmentCorner {
     double curvature = 0; // of the bend; 0: it is a corner
 
+    /// How far a bend that is as good as a corner goes on before and behind its middle. Of all others 0.
+    double halfLength() const { return curvature == 0 ? 0 : std::abs(before.turnTo(after) / curvature) / 2; }
     /// Whether sections that reach so far may cross there.
     bool isFor(double offset) const { return curvature == 0 || reachesBendCentre(offset, curvature); }
 };

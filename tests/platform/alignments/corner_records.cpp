@@ -179,6 +179,21 @@ TEST(CornerRecords, EndSectionsOfTwoRegionsAlikeBeforeANarrowEnd) {
     EXPECT_NEAR(ends[last]->point.distanceTo(ends[last + 1]->point), 0, 1e-9);
 }
 
+/// The slopes grow or shrink nearly as fast as the road turns, and a section stands within the small arc.
+TEST(CornerRecords, LetNoSectionsCrossAroundARoundedCornerBesideChangingSlopes) {
+    constexpr double radius = 0.05, turn = 0.25, arc = turn * radius;
+    for (const double growth : {-0.15, 0.15})
+        for (const double share : {0.3, 0.7}) {
+            Road road({{.length = 20}, {arc, 1 / radius, 1 / radius}, {.length = 20}}, {{40 + arc, 25, 0}});
+            const double within = 20 + share * arc;
+            road.where.insert(std::ranges::upper_bound(road.where, within), within);
+            road.widths.push_back(road.widths.back());
+            for (size_t i = 0; i < road.where.size(); ++i)
+                road.widths[i].left -= growth * road.where[i];
+            EXPECT_EQ(road.crossings(), 0) << growth << ", " << share;
+        }
+}
+
 TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
     for (const double widthBehind : {4.5, 4.0}) {
         const Road road(
