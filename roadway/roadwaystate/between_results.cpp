@@ -166,6 +166,26 @@ CxGePoint3dArray placesThere(const DrawnSection& here, const DrawnSection& there
     return places;
 }
 
+/// Whether links lead all around a shape: a user may have removed one.
+bool isClosed(const RvcSubassemblyData& section, const RvcSubassemblyShapeData& shape) {
+    CxGePoint3dArray open; // ends of links that have met no other one
+    for (const uint32_t index : shape.linkIndices) {
+        const auto* link = section.link(index);
+        if (!link || link->pointIndices.empty()) continue;
+        for (const uint32_t end : {link->pointIndices.front(), link->pointIndices.back()}) {
+            const auto* point = section.point(end);
+            if (!point) continue;
+            const auto isThere = [&](const CxGePoint3d& other) { return other.isEqualTo(point->position()); };
+            const auto met = std::ranges::find_if(open, isThere);
+            if (met == open.end())
+                open.push_back(point->position());
+            else
+                open.erase(met);
+        }
+    }
+    return open.empty();
+}
+
 /// Leads the cross-section of one subassembly over into that of the other result.
 class Transition {
 public:
@@ -198,11 +218,18 @@ public:
         for (uint32_t i = 0; i < pairs_.links.ofHere.size(); ++i) // they stay, so that the others keep their numbers
             if (pairs_.links.ofHere[i] == noIndex) section.link(i)->codes.clear();
         for (uint32_t i = section.shapeCount(); i-- > 0;)
-            if (pairs_.shapes.ofHere[i] == noIndex) section.removeShape(i);
+            if (!isClosedInBoth(i)) section.removeShape(i);
         return section;
     }
 
 private:
+    /// Whether a shape goes on, and is closed at both results: an open one has no solid.
+    bool isClosedInBoth(uint32_t shape) const {
+        const uint32_t partner = pairs_.shapes.ofHere[shape];
+        return partner != noIndex && isClosed(here_.data, here_.data.shapes()[shape]) &&
+               isClosed(there_.data, there_.data.shapes()[partner]);
+    }
+
     /// Adds what only the other result has.
     void addLooseOfThere(RvcSubassemblyData& section) const {
         const CxGePoint3dArray places = placesThere(there_, here_, pairs_.points.ofThere);

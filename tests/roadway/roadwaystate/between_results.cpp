@@ -116,6 +116,25 @@ TEST_F(BetweenResults, APointThatWasAddedToALinkStaysOnIt) {
                   (CxGePoint3d{0, 12, 0}));
 }
 
+TEST_F(BetweenResults, AShapeEndsAtTheResultFromWhichAUserHasRemovedOneOfItsLinks) {
+    RvcRoadwayStateData closed = slopeWithBerms(outer, {});
+    RvcSubassemblyData& section = *closed.getSubassemblyData(outer);
+    const uint32_t below = section.addPoint(20, -21);
+    section.addLinkWithCodes(1, below, "");
+    section.addLinkWithCodes(below, 0, "");
+    RvcSubassemblyShapeData shape;
+    shape.linkIndices = {0, 1, 2};
+    section.setShape(section.addShape(), shape);
+    RvcRoadwayStateData open = closed;
+    open.getSubassemblyData(outer)->removeLink(0, true);
+    const auto shapesBetween = [&](const RvcRoadwayStateData& from, const RvcRoadwayStateData& to) {
+        return betweenResults(from, to, 0.5, LooseParts::end).getSubassemblyData(outer)->shapeCount();
+    };
+    EXPECT_EQ(shapesBetween(closed, closed), 1u);
+    EXPECT_EQ(shapesBetween(closed, open), 0u);
+    EXPECT_EQ(shapesBetween(open, closed), 0u);
+}
+
 // A lane was taken out at one station, and what hangs from it has moved inwards.
 TEST_F(BetweenResults, SubassembliesLieBetweenTheirPlaces) {
     RvcSubassemblyData lane;
