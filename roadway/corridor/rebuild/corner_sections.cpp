@@ -416,8 +416,13 @@ void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline,
             return left ? all.left : all.right;
         };
         SectionSide side = sideOf(sides);
-        // Parts that only one of both has are missing here, but the ends between which this side stands have them.
-        if (side.end.x != 0) side.end.x = std::lerp(sideOf(sidesBefore).end.x, sideOf(sidesBehind).end.x, share);
+        // A slope that only one of both has is missing here: then the side stands between the edges of the road. Other
+        // parts are missing too, but the ends between which it stands have them.
+        const bool endsAtRoad = side.slope == 0;
+        const auto reachOf = [endsAtRoad](const SectionSide& of) {
+            return endsAtRoad && of.slope != 0 ? of.slope : of.end.x;
+        };
+        if (side.end.x != 0) side.end.x = std::lerp(reachOf(sideOf(sidesBefore)), reachOf(sideOf(sidesBehind)), share);
         placement.moveTo(before.first);
         const PlacedSide from(before.second, sideOf(sidesBefore), left, placement);
         placement.moveTo(behind.first);
@@ -431,7 +436,7 @@ void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline,
         const auto between = [&](const CxGePoint3d& a, const CxGePoint3d& b) {
             return (a + (b - a) * share + beside * std::min(1.0, a.planDistanceTo(b) / length)).inPlan();
         };
-        const CxGePoint2d end = between(from.end, to.end);
+        const CxGePoint2d end = endsAtRoad ? between(from.slope, to.slope) : between(from.end, to.end);
         const bool hasSlope = side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance());
         const double lowered = std::lerp(from.lowered, to.lowered, share);
         if (!hasSlope || (!from.reachesGround && !to.reachesGround))
