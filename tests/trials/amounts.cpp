@@ -1,4 +1,5 @@
 #include "platform/common/text.h"
+#include "platform/geometry/outlines.h"
 #include "platform/sections/earthwork.h"
 #include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
@@ -9,6 +10,7 @@
 #include "roadway/quantities/name_mapping.h"
 #include "roadway/quantities/pay_item_quantities.h"
 #include "roadway/styles/code_set_style.h"
+#include "roadway/transitions/transition.h"
 #include "tests/trials/laid_road.h"
 #include "tests/trials/random_job.h"
 #include "tests/trials/swept_road.h"
@@ -134,10 +136,14 @@ double areaOfShapes(const SweptRoad::Across& across, const StationSpan& offsets)
     double sum = 0;
     std::set<uint32_t> known;
     for (const std::vector<SweptRoad::Piece>& region : across) {
-        std::set<uint32_t> lines;
+        std::set<uint32_t> lines{0};
+        std::vector<RvcGeUtils::Outline> outlines;
         for (const auto& [line, shape] : region) {
             lines.insert(line);
-            if (known.contains(line)) continue;
+            if (!known.contains(line)) outlines.push_back(shape);
+        }
+        for (const auto& [shape, isHole] :
+             RvcGeUtils::uniteOutlines(outlines)) { // an edit may have moved one over another
             double area = 0;
             for (size_t i = 0; i < shape.size(); ++i) {
                 const CxGePoint2d &from = shape[i], &to = shape[(i + 1) % shape.size()];
@@ -146,9 +152,8 @@ double areaOfShapes(const SweptRoad::Across& across, const StationSpan& offsets)
                 if (start != end)
                     area += (end - start) * std::lerp(from.y, to.y, ((start + end) / 2 - from.x) / (to.x - from.x));
             }
-            sum += std::abs(area);
+            sum += isHole ? -std::abs(area) : std::abs(area);
         }
-        lines.insert(0);
         known.merge(lines);
     }
     return sum;
@@ -289,14 +294,27 @@ private:
                            start->direction.cross(alignment_->frameAt(station)->direction).length() > 1e-9);
                });
     }
+    /// Whether a station lies between two cross-sections where the road widens: people see what the assembly draws
+    /// there, and not the straight way from one to the other.
+    bool isWidening(double station) const {
+        const auto behind = std::ranges::lower_bound(stations_, station - corridorTolerance);
+        if (behind == stations_.begin() || behind == stations_.end() || *behind <= station + corridorTolerance)
+            return false;
+        const StationSpan around{*std::prev(behind), *behind};
+        const auto isWithin = [&](const RvcCorridorTransition& each) {
+            return each.startStation <= around.end && each.endStation >= around.start;
+        };
+        return std::ranges::any_of(corridor_->getTransitionGroups(corridor_->imp().baselines[0].guid),
+                                   [&](const auto& group) { return std::ranges::any_of(group.transitions, isWithin); });
+    }
     Areas squareAreas(double station, const StationSpan& offsets, double reach = 0) const {
-        const auto across = formation_.across(station, offsets, reach),
-                   shapes = shapes_.across(station, offsets, reach);
         // A surface goes on as the next region some millimetre behind the border, a cross-section 0.1 mm behind it.
         const auto isNear = [station](double other) { return other != station && std::abs(other - station) < 0.002; };
-        if (!across || !shapes || std::ranges::any_of(stations_, isNear)) return {NAN, NAN, NAN};
+        const auto shapes = shapes_.across(station, offsets, reach);
+        if (!shapes || isWidening(station) || std::ranges::any_of(stations_, isNear)) return {NAN, NAN, NAN};
         const double area = areaOfShapes(*shapes, offsets);
-        const auto surface = surfaceOf(*across);
+        const auto across = formation_.across(station, offsets, reach);
+        const auto surface = across ? surfaceOf(*across) : std::nullopt;
         const bool areBreaklines = corridor_->surfaces()[1].linkCodes.begin()->second;
         const auto isCovered = [&](const Link& link) {
             const double middle = std::midpoint(link.left.x, link.right.x);
@@ -374,19 +392,30 @@ std::string compareEarthwork(Choices& choices, const RandomRoad& road, const std
     return {};
 }
 
-/// Lets a road run the other way. Its pavement stays as large when it is straight: in a bend a lane on one side gets
-/// longer or shorter.
+/// Whether a road is everywhere as wide and as thick as its assemblies draw it.
+bool isAsDrawn(const RvcDbCorridor& corridor) {
+    const CorridorBaseline& baseline = corridor.imp().baselines[0];
+    return corridor.getTransitionGroups(baseline.guid).empty() &&
+           std::ranges::none_of(baseline.regions, [](const CorridorRegion& region) {
+               return std::ranges::any_of(region.stationData(),
+                                          [](const auto& each) { return each.second.isMarked(); });
+           });
+}
+
+/// Lets a road run the other way. Its pavement stays as large when it is straight and as its assemblies draw it: in a
+/// bend a lane on one side gets longer or shorter, and cross-sections between which it changes stand at other places.
 std::string reverse(const RandomRoad& road) {
     const StationSpan whole{0, road.length};
     const auto pavement = [&] { return solidsOf(*open<RvcDbCorridor>(road.corridor, Access::read), "Pave1", whole); };
     const double before = pavement();
+    const bool staysAsLarge = isAsDrawn(*open<RvcDbCorridor>(road.corridor, Access::read));
     auto alignment = open<RvcDbAlignment>(road.road.alignment, Access::write);
     const bool isStraight = alignment->pointAt(0)->distanceTo(*alignment->pointAt(road.length)) > road.length - 1e-6;
     alignment->reverse();
     alignment.close(); // its profile turns, too
     open<RvcDbCorridor>(road.corridor, Access::write)->rebuildAll(true);
     const double after = pavement();
-    if (!isStraight || std::abs(after - before) < 1e-6 * (1 + before)) return {};
+    if (!isStraight || !staysAsLarge || std::abs(after - before) < 1e-6 * (1 + before)) return {};
     return formatText("The solids \"Pave1\" had %.6f and have %.6f", before, after);
 }
 
@@ -406,7 +435,8 @@ std::string playAmounts(Choices& choices) {
                            .hasTightBends = hasTightBends,
                            .hasPaths = !hasTightBends,
                            .hasSurfaces = true,
-                           .hasHills = choices.oneIn(2)});
+                           .hasHills = choices.oneIn(2),
+                           .hasEdits = choices.oneIn(2)});
     if (choices.oneIn(4)) {
         choices.tell("It is reversed and built again");
         if (std::string fault = reverse(road); !fault.empty()) return fault;

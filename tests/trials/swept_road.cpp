@@ -10,14 +10,15 @@
 #include <cmath>
 #include <numeric>
 #include <set>
+#include <span>
 
 namespace {
 
 using Amount = SweptRoad::Amount;
 using Element = SweptRoad::Element;
 
-/// The corners of a closed row of links, in their order.
-Element cornersOf(const PlacedSection& section, const IndexList& links) {
+/// The corners of a closed row of links, in their order. None: one was removed by hand, and the row is open.
+std::optional<Element> cornersOf(const PlacedSection& section, const IndexList& links) {
     Element corners;
     std::vector<std::pair<uint32_t, uint32_t>> ends;
     for (const uint32_t link : links) {
@@ -31,8 +32,9 @@ Element cornersOf(const PlacedSection& section, const IndexList& links) {
     };
     for (size_t i = 0; i < ends.size(); ++i) {
         // A link leads from the one before to the one behind.
-        const bool isTurned = !meets(ends[i].second, ends[(i + 1) % ends.size()]) ||
-                              !meets(ends[i].first, ends[(i + ends.size() - 1) % ends.size()]);
+        const auto &before = ends[(i + ends.size() - 1) % ends.size()], &behind = ends[(i + 1) % ends.size()];
+        const bool isTurned = !meets(ends[i].second, behind) || !meets(ends[i].first, before);
+        if (isTurned && !(meets(ends[i].first, behind) && meets(ends[i].second, before))) return {};
         corners.push_back(placeOf(isTurned ? ends[i].second : ends[i].first));
     }
     return corners;
@@ -117,6 +119,18 @@ double leadOf(const Element& element, const CxGePoint3d& centre, const CxGeVecto
 
 using Row = SweptRoad::Row;
 
+double offsetOf(const Row& row, const CxGePoint3d& corner) {
+    return AlignmentFrame{row.centre, row.way}.offsetOf(corner);
+}
+
+/// Whether both rows have the same elements.
+bool isAlike(const Row& from, const Row& to) {
+    const auto isSame = [](const auto& a, const auto& b) {
+        return a.first == b.first && std::ranges::equal(a.second, b.second, {}, &Element::size, &Element::size);
+    };
+    return std::ranges::equal(from.elements, to.elements, isSame);
+}
+
 /// What the elements of a cross-section sweep on a part of the way to the next one.
 class Sweep {
 public:
@@ -144,6 +158,12 @@ public:
         }
         for (const auto& [key, elements] : to_.elements)
             if (!from_.elements.contains(key)) addLoose(elements);
+        if (kind_ == ElementKind::link) {
+            sum_.isFolded |= from_.isFolded || to_.isFolded;
+            // Links go on in their order from the road outwards. Behind one that an edit has split or removed each goes
+            // on as its neighbour, and the last one ends.
+            if ((from_.isEdited || to_.isEdited) && !isAlike(from_, to_)) sum_.unknown += std::abs(sum_.value);
+        }
         return sum_;
     }
 
@@ -189,17 +209,16 @@ private:
         const double twist = std::abs(whole.value - between(a, middle).value - between(middle, b).value);
         const double turn = from_.way.inPlan().turnTo(to_.way.inPlan()), size = std::abs(whole.value),
                      straight = std::abs(between(a, moved(a, from_.way * length())).value);
-        sum_.atEnds += whole.unknown + 2 * twist +
-                       (isBent ? size : std::max(size, straight) * (turn * turn + atStation / length()));
+        // Where the road widens in a bend, it also matters whether people follow that or go straight on.
+        const double slack =
+            std::max(size, straight) * (turn * turn + atStation / length()) + std::abs(turn * (size - straight));
+        sum_.atEnds += whole.unknown + 2 * twist + (isBent ? size : slack);
     }
 
-    static double offset(const Row& row, const CxGePoint3d& corner) {
-        return AlignmentFrame{row.centre, row.way}.offsetOf(corner);
-    }
     /// Whether a path keeps its distance from the road. Of others nobody knows where they are on the way.
     bool isBesideRoad(const Element& a, const Element& b) const {
         for (size_t i = 0; i < a.size(); ++i)
-            if (std::abs(offset(from_, a[i]) - offset(to_, b[i])) > 1e-6) return false;
+            if (std::abs(offsetOf(from_, a[i]) - offsetOf(to_, b[i])) > 1e-6) return false;
         return true;
     }
     /// An element between two cross-sections that stand square to the road, and so does this.
@@ -207,20 +226,27 @@ private:
         const AlignmentFrame here = *line_.frameAt(from_.station + length() * share);
         Element element;
         for (size_t i = 0; i < a.size(); ++i) {
-            element.push_back(here.pointAt(std::lerp(offset(from_, a[i]), offset(to_, b[i]), share)));
+            element.push_back(here.pointAt(std::lerp(offsetOf(from_, a[i]), offsetOf(to_, b[i]), share)));
             element.back().z = std::lerp(a[i].z, b[i].z, share);
         }
         return element;
     }
 
-    /// Whether an element was counted before: the centre line belongs to both lanes.
+    /// Whether an element was counted before: the centre line belongs to both lanes. Where an edit has moved one of
+    /// them, nobody knows whether they count as one, and which.
     bool isRepeated(const Element& a, const Element& b) {
-        const auto isSame = [&](const auto& other) {
-            return other.first.isEqualTo(a[0], 1e-6) && other.second.isEqualTo(b[0], 1e-6);
-        };
-        if (std::ranges::any_of(counted_, isSame)) return true;
+        double longest = a[0].distanceTo(b[0]);
+        bool isSame = false, meets = false;
+        for (const auto& [from, to] : counted_) {
+            isSame |= from.isEqualTo(a[0], 1e-6) && to.isEqualTo(b[0], 1e-6);
+            if (!from.isEqualTo(a[0], 1e-6) && !to.isEqualTo(b[0], 1e-6)) continue;
+            meets = true;
+            longest = std::max(longest, from.distanceTo(to));
+        }
         counted_.emplace_back(a[0], b[0]);
-        return false;
+        const bool comesFromEdit = from_.before && from_.before->isEdited; // over a border
+        if (meets && (comesFromEdit || (!isSame && (from_.isEdited || to_.isEdited)))) sum_.unknown += longest;
+        return isSame;
     }
 
     /// Whether an edge turns back, or jumps aside: nobody knows how much of that counts.
@@ -240,7 +266,10 @@ private:
             const double lead = 2 * (leadOf(each, from_.centre, from_.way) + leadOf(each, to_.centre, to_.way));
             const double all = std::abs(between(each, moved(each, from_.way * std::max(lead, length()))).value);
             sum_.unknown += all;
-            if (!isWhole() && kind_ != ElementKind::shape) sum_.atEnds += all;
+            if (isWhole()) continue;
+            // A shape ends at its cross-section or goes on to the next one, and only its bend is unknown.
+            const double turn = from_.way.inPlan().turnTo(to_.way.inPlan());
+            sum_.atEnds += kind_ == ElementKind::shape ? all * turn * turn : all;
         }
     }
 
@@ -252,14 +281,6 @@ private:
     Amount sum_;
     std::vector<std::pair<CxGePoint3d, CxGePoint3d>> counted_;
 };
-
-/// Whether both rows have the same elements.
-bool isAlike(const Row& from, const Row& to) {
-    const auto isSame = [](const auto& a, const auto& b) {
-        return a.first == b.first && std::ranges::equal(a.second, b.second, {}, &Element::size, &Element::size);
-    };
-    return std::ranges::equal(from.elements, to.elements, isSame);
-}
 
 /// The lines of a region that run against the road.
 std::set<uint32_t> linesAgainstRoad(const CorridorBaseline& baseline, uint32_t region) {
@@ -283,6 +304,26 @@ std::optional<Element> endsOf(const PlacedSection& section, const RvcSubassembly
     return ends;
 }
 
+/// What a cross-section covers along one line.
+struct Width {
+    StationSpan whole; // from the place at which it hangs to its outermost points
+    std::vector<StationSpan> links;
+
+    static void add(StationSpan& span, double offset) {
+        span = {std::min(span.start, offset), std::max(span.end, offset)};
+    }
+    /// Notes whether links leave gaps, or lie over each other.
+    void compare(Row& row) {
+        links.push_back({whole.end, whole.end});
+        std::ranges::sort(links, {}, &StationSpan::start);
+        for (double end = whole.start; const StationSpan& link : links) {
+            row.hasGap |= link.start > end + 1e-6;
+            row.isFolded |= link.start < end - 1e-6;
+            end = std::max(end, link.end);
+        }
+    }
+};
+
 } // namespace
 
 SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::string_view code)
@@ -298,28 +339,44 @@ SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::strin
         for (SectionWalk walk(baseline, region); walk.nextStation();) {
             Row& row = rows.emplace_back();
             row.station = walk.station();
+            row.isEdited = baseline.regions[region].dataAtStation(row.station)->isMarked();
             if (kind == ElementKind::point && rows.size() == 1 && regions_.size() > 1)
                 row.before = &std::prev(regions_.end(), 2)->back();
             row.centre = walk.lines()[0].placement.at(0, 0, nullptr);
             row.way = walk.lines()[0].placement.direction();
+            std::map<uint32_t, Width> widths; // by line
             while (const PlacedSection* section = walk.nextSection()) {
                 const RvcSubassemblyData& data = *section->data;
+                Width& width = widths[section->line];
+                for (const RvcSubassemblyPointData& point : data.points())
+                    Width::add(width.whole, section->offsetOf(point));
                 row.endsAtCorner |= section->bends != nullptr;
                 const auto add = [&](Element element) {
                     row.elements[{section->line, section->subassembly}].push_back(std::move(element));
                 };
                 if (kind == ElementKind::shape)
                     for (const RvcSubassemblyShapeData& shape : data.shapes())
-                        if (shape.codes.contains(code)) add(cornersOf(*section, shape.linkIndices));
+                        if (shape.codes.contains(code)) {
+                            auto corners = cornersOf(*section, shape.linkIndices);
+                            row.hasGap |= !corners;
+                            if (corners) add(std::move(*corners));
+                        }
                 if (kind == ElementKind::link)
                     for (const RvcSubassemblyLinkData& link : data.links())
                         if (link.codes.contains(code))
-                            if (auto ends = endsOf(*section, link, against.contains(section->line)))
+                            if (auto ends = endsOf(*section, link, against.contains(section->line))) {
+                                const double offset = section->offsetOf(*data.point(link.pointIndices.front()));
+                                Width::add(width.links.emplace_back(StationSpan{offset, offset}),
+                                           section->offsetOf(*data.point(link.pointIndices.back())));
                                 add(std::move(*ends));
+                            }
                 if (kind == ElementKind::point && section->line == 0)
                     for (const RvcSubassemblyPointData& point : data.points())
                         if (point.codes.contains(code)) add({section->locationOf(point)});
             }
+            if (kind != ElementKind::link || !row.isEdited) continue;
+            for (auto& [line, width] : widths)
+                width.compare(row);
         }
     }
 }
@@ -379,9 +436,10 @@ std::optional<SweptRoad::Across> SweptRoad::across(double station, const Station
         const auto behind = std::ranges::lower_bound(rows, station - corridorTolerance, {}, &Row::station);
         if (behind == rows.end() || (behind == rows.begin() && behind->station > station + corridorTolerance)) continue;
         Row& row = here.emplace_back(*behind);
+        if (row.hasGap) return {};
         if (row.station <= station + corridorTolerance) continue;
         const Row& before = *std::prev(behind);
-        if (!isAlike(before, row) || before.way.cross(row.way).length() > 1e-9) return {};
+        if (before.hasGap || !isAlike(before, row) || before.way.cross(row.way).length() > 1e-9) return {};
         const double share = (station - before.station) / (row.station - before.station);
         row.centre = before.centre + (row.centre - before.centre) * share;
         for (auto& [key, elements] : row.elements)
@@ -397,10 +455,10 @@ std::optional<SweptRoad::Across> SweptRoad::across(double station, const Station
                to.station >= station - reach - corridorTolerance &&
                isAlike(from, to); // what begins or ends there may lie anywhere along the line
     };
-    const auto crosses = [&](const Row& from, const Row& to) {
+    const auto crosses = [&](std::span<const Row> rows) {
         PlanBox covered; // along the road and beside it
-        for (const Row* row : {&from, &to})
-            for (const auto& [key, elements] : row->elements)
+        for (const Row& row : rows)
+            for (const auto& [key, elements] : row.elements)
                 for (const Element& element : elements)
                     for (const CxGePoint3d& corner : element) {
                         const PlanVector away = corner.inPlan() - centre;
@@ -409,8 +467,15 @@ std::optional<SweptRoad::Across> SweptRoad::across(double station, const Station
         return covered.touches({{-reach, offsets.start}, {reach, offsets.end}});
     };
     for (const std::vector<Row>& rows : regions_)
-        for (size_t i = 1; i < rows.size(); ++i)
-            if (!isBeside(rows[i - 1], rows[i]) && crosses(rows[i - 1], rows[i])) return {};
+        for (size_t i = 1; i < rows.size(); ++i) {
+            if (isBeside(rows[i - 1], rows[i])) continue;
+            size_t first = i - 1, last = i; // triangles span what an edit has removed
+            while (first > 0 && rows[first].isEdited)
+                --first;
+            while (last + 1 < rows.size() && rows[last].isEdited)
+                ++last;
+            if (crosses(std::span(rows).subspan(first, last - first + 1))) return {};
+        }
 
     Across across;
     for (const Row& row : here) {

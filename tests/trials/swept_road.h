@@ -58,6 +58,9 @@ public:
         CxGePoint3d centre;
         CxGeVector3d way;            // in which the road runs
         bool endsAtCorner = false;   // or in a tight bend, on one side or both
+        bool isEdited = false;       // by hand
+        bool hasGap = false;         // an edit has left one in a shape, or between links and the edges of the road
+        bool isFolded = false;       // and has moved links over each other
         const Row* before = nullptr; // of a region before the border: lines come from there
         std::map<std::pair<uint32_t, CxDbObjectId>, std::vector<Element>> elements; // by line and subassembly
     };
