@@ -51,7 +51,7 @@ double stationAt(const RandomJob& job, const Course& course, double distance) {
 
 struct Entry {
     /// What it is about. Of several entries for one topic the last one counts, so a road gets one.
-    enum Topic { crossSection, gate, widths, slopes, masks, regions };
+    enum Topic { crossSection, gate, widths, edge, slopes, masks, regions };
     Topic topic;
     std::string what;
     std::function<void(RandomJob&, const Course&)> make;
@@ -87,9 +87,22 @@ Entry anyCrossSectionEntry(Choices& choices, double from) {
     });
 }
 
-Entry anyEntry(Choices& choices, double length) {
+/// The region that contains a distance from where the road began at first.
+std::optional<uint32_t> regionAt(const RandomJob& job, const Course& course, double distance) {
+    return corridorOf(job)->regionIndexAtStation(0, stationAt(job, course, distance));
+}
+
+/// The first lane of the assembly that a region has now.
+CxDbObjectId laneOf(const RvcDbCorridor& corridor, uint32_t region) {
+    const CxDbObjectId assembly = corridor.imp().baselines[0].regions[region].assemblyId;
+    return open<RvcDbAssembly>(assembly, Access::read)->getSubassemblyIdsByGroup().front();
+}
+
+Entry anyEntry(Choices& choices, const RandomJob& job) {
+    const double length = job.road->length;
     const double from = length * choices.between(0, 0.9, 18),
                  to = std::min(length, from + length * choices.between(0.1, 0.9, 8));
+    const double middle = (from + to) / 2;
     const std::string where = formatText("Between %.2f and %.2f ", from, to);
     const auto toSurface = [](const std::function<void(RvcDbCorridor&, const std::string& surface)>& add) {
         return [=](RandomJob& job, const Course&) {
@@ -97,17 +110,15 @@ Entry anyEntry(Choices& choices, double length) {
             add(*corridor, corridor->surfaces()[0].name);
         };
     };
-    switch (choices.below(7)) {
+    switch (choices.below(8)) {
     case 0: {
         const double width = choices.between(3, 6, 6);
         return {Entry::widths, where + formatText("the road gets %g wide", width),
                 [=](RandomJob& job, const Course& course) {
-                    const auto corridor = corridorOf(job);
-                    const auto index = corridor->regionIndexAtStation(0, stationAt(job, course, (from + to) / 2));
+                    const auto index = regionAt(job, course, middle);
                     if (!index) return;
-                    const CorridorRegion& region = corridor->imp().baselines[0].regions[*index];
-                    const CxDbObjectId lane =
-                        open<RvcDbAssembly>(region.assemblyId, Access::read)->getSubassemblyIdsByGroup().front();
+                    const auto corridor = corridorOf(job);
+                    const CxDbObjectId lane = laneOf(*corridor, *index);
                     RvcCorridorTransition taper{.param = "Width",
                                                 .startStation = stationAt(job, course, from),
                                                 .endStation = stationAt(job, course, to),
@@ -120,7 +131,7 @@ Entry anyEntry(Choices& choices, double length) {
                     RvcCorridorTransitionGroup group;
                     group.baseline = *corridor->getBaselineGuid(0);
                     group.saName = open<RvcDbSubassembly>(lane, Access::read)->subassemblyName();
-                    group.saByRegion.emplace(region.stations.guid, lane);
+                    group.saByRegion.emplace(*corridor->getRegionGuid(0, *index), lane);
                     group.transitions = {taper};
                     corridor->setTransitionGroups(group.baseline, {group});
                 }};
@@ -162,6 +173,21 @@ Entry anyEntry(Choices& choices, double length) {
                 [=](RandomJob& job, const Course& course) {
                     corridorOf(job)->setBaselineAddedStations(0, {{stationAt(job, course, from + 0.37), "Gate"}});
                 }};
+    case 6: {
+        const double beside = choices.between(3, 6, 6);
+        const auto edge = lineOf(job)->curve().parallel(0, length, beside);
+        return {Entry::edge, formatText("At %.2f the lane ends at a line that runs %g beside the road", middle, beside),
+                [=](RandomJob& job, const Course& course) {
+                    const auto index = regionAt(job, course, middle);
+                    if (!edge || !index) return;
+                    const CxDbObjectId line = job.drawing().add(std::make_unique<RvcDbAlignment>(*edge))->objectId();
+                    const auto corridor = corridorOf(job);
+                    const CxDbObjectId lane = laneOf(*corridor, *index);
+                    for (uint32_t region = 0; region < corridor->regionCount(0); ++region) // it may be split by now
+                        if (laneOf(*corridor, region) == lane)
+                            corridor->setRegionTarget({0, region, lane, ParamKind::offsetTargets}, "Lane Edge", {line});
+                }};
+    }
     default:
         return {Entry::regions, formatText("A region is split at %.2f", from + 1),
                 [=](RandomJob& job, const Course& course) {
@@ -334,7 +360,7 @@ std::string playDetours(Choices& choices) {
     }
     std::vector<Entry> entries;
     for (size_t count = choices.below(4); count > 0; --count) {
-        const Entry entry = anyEntry(choices, job.road->length);
+        const Entry entry = anyEntry(choices, job);
         if (std::ranges::count(entries, entry.topic, &Entry::topic) > 0) continue;
         entries.push_back(entry);
         choices.tell("One of two: " + entry.what);
