@@ -74,6 +74,17 @@ Crvx::ErrorStatus CxDbDatabase::read(const std::string& path) {
 
 Crvx::ErrorStatus CxDbDatabase::readBytes(std::string bytes) { return replaceBy(std::move(bytes), {}); }
 
+namespace {
+
+/// The handles that a drawing leaves out before it gives the first one after it was opened. So each copy of a file
+/// gives others to what is new in it, and who refers to an object of one copy never takes that of another copy for it.
+struct HandlesLeftOut {
+    const Guid random = Guid::create();
+    const uint64_t count = random.bytes[0] | random.bytes[1] << 8 | (random.bytes[2] & 0x3F) << 16;
+};
+
+} // namespace
+
 Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& name) {
     if (!unpackDrawing(bytes)) return Crvx::eDamaged;
     // The file is first read into a drawing of its own, so that this one keeps its content when the file cannot be
@@ -103,6 +114,8 @@ Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& 
         makeStandard();
         return status;
     }
+    constexpr uint64_t half = uint64_t{1} << (CxDbHandle::bits - 1); // from there on they are spared
+    if (nextHandle_ < half) data_[typeid(HandlesLeftOut)] = std::make_shared<HandlesLeftOut>();
     const WorkingDatabase reading(this);
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingRead(*this); });
     CxRxDynamicLinker::host().send(HostMessage::drawingRead, this);
@@ -212,6 +225,8 @@ OpenedObject ObjectKeeper::add(CxDbDatabase& drawing, std::unique_ptr<CxDbObject
     if (!ownerId.isNull() && (!owner || owner->database() != &drawing)) return {nullptr, Crvx::eNoDrawing};
     if (owner && owner->erased_) return {nullptr, Crvx::eErased};
 
+    if (const auto leftOut = drawing.data_.extract(typeid(HandlesLeftOut)))
+        drawing.nextHandle_ += static_cast<const HandlesLeftOut*>(leftOut.mapped().get())->count;
     const uint64_t undoMark = drawing.undo_.mark();
     CxDbObject& object = settle(drawing, std::move(made), type, drawing.nextHandle_, owner);
     object.readers_ = object.writers_ = 1;

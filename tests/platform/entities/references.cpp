@@ -73,7 +73,8 @@ TEST_F(References, AreAsLongAsTheirSource) {
 }
 
 TEST_F(References, FindEachOtherInWhateverOrderTheyAreMade) {
-    const CxDbObjectId other = source.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{5, 0}, 0, 0, {{80}}}))->objectId();
+    const CxDbObjectId other =
+        source.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{5, 0}, 0, 0, {{80}}}))->objectId();
     const std::vector<ProfilePoint> level{{0, 10}, {50, 12, 5}, {80, 11}};
     const CxDbObjectId profile = source.add(std::make_unique<RvcDbVAlignment>(other, level))->objectId();
     lengthen(100);
@@ -129,6 +130,22 @@ TEST_F(References, DoNotTakeAnotherDrawingForTheirSource) {
     EXPECT_FALSE(refreshFromSource(*open<CxDbObject>(reference, Access::write)));
     EXPECT_EQ(counterpart(reference, cleaned), CxDbObjectId());
     EXPECT_EQ(length(), 100);
+}
+
+TEST_F(References, DoNotTakeWhatIsNewInACopyForTheirSource) {
+    CxDbDatabase copy;
+    ASSERT_EQ(copy.read(file.text()), Crvx::eOk);
+    const CxDbObjectId added =
+        source.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{50}}}))->objectId();
+    lengthen(100);
+    const auto other = drawing.add(std::make_unique<RvcDbAlignment>());
+    ASSERT_TRUE(standFor(*other, added));
+    copy.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{20}}}));
+    ASSERT_EQ(copy.save(file.text()), Crvx::eOk);
+    std::filesystem::last_write_time(file.local(),
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    EXPECT_EQ(state(), SourceState::current) << "both copies have it";
+    EXPECT_EQ(sourceState(*other), SourceState::missing);
 }
 
 TEST_F(References, FollowOnlyTheirOwnSourceWhenFilesHaveMoved) {
