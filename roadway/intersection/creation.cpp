@@ -134,14 +134,21 @@ CxDbObjectId RvcIntersectionCreator::createOffsetAlignment(const RvcDbSettings& 
                                                            const RvcDbIntersection& intersection,
                                                            const IntersectionRoad& road, const Request::Edge& wanted,
                                                            int side, bool wholeLength) {
-    const double length =
+    const auto edgeIn = [&](const ParentRange& range) {
+        return ::createOffsetAlignment(
+            {lookOf(settings, desc<RvcDbAlignment>(), filledIn(wanted.nameTemplate, intersection),
+                    attr::ixOffsetAlignmentStyle, attr::ixOffsetAlignmentLabelSet, road.alignmentId),
+             {road.alignmentId, side * std::abs(wanted.offset), range}});
+    };
+    if (wholeLength) return edgeIn({0, 0, true, true});
+    double length =
         valueIn(settings, road.kind == RoadKind::main ? attr::ixLengthAtMainRoad : attr::ixLengthAtSideRoad, 75.0);
-    ParentRange range{road.station - length, road.station + length};
-    if (wholeLength) range = {0, 0, true, true};
-    return ::createOffsetAlignment(
-        {lookOf(settings, desc<RvcDbAlignment>(), filledIn(wanted.nameTemplate, intersection),
-                attr::ixOffsetAlignmentStyle, attr::ixOffsetAlignmentLabelSet, road.alignmentId),
-         {road.alignmentId, side * std::abs(wanted.offset), range}});
+    CxDbObjectId edge;
+    do { // further on the road may bend too tightly for an edge, which the curb returns do not need there
+        edge = edgeIn({road.station - length, road.station + length});
+        length /= 2;
+    } while (edge.isNull() && length > std::abs(wanted.offset));
+    return edge;
 }
 
 bool RvcIntersectionCreator::createOffsetAlignments(const RvcDbSettings& settings, RvcDbIntersection& intersection,

@@ -172,6 +172,14 @@ TEST_F(IntersectionCreation, LeavesNothingBehindWhereThereIsNoJunction) {
     }
 }
 
+TEST_F(IntersectionCreation, HasRoomBeforeABendThatIsTooTightForTheEdges) {
+    const CxDbObjectId main = addStraight("Main", 0),
+                       side = addRoad("Side", {{0, -100}, std::numbers::pi / 2, 0, {{130}, {1.5, 1, 1}, {70}}}, 50, 50);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+    EXPECT_LT(missOf(intersectionId()).inPlan, 1e-6);
+}
+
 TEST_F(IntersectionCreation, FollowsItsRoadsAndKeepsWhatAUserChanged) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
     auto wanted = request(main, side);
