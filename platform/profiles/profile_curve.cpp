@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr double endTolerance = 0.0001;
+constexpr double endTolerance = 0.01; // as exactly as people are shown stations, and enter them
 constexpr double sliver = 1e-7; // rounding, where curves follow each other without a straight grade
 constexpr double level = 1e-12; // a grade that only rounding keeps from being 0
 
@@ -59,25 +59,21 @@ double ProfileCurve::endOf(size_t stretch) const {
     return stretch + 1 < stretches_.size() ? stretches_[stretch + 1].station : endStation();
 }
 
-std::optional<ProfileCurve::Place> ProfileCurve::placeOf(double station) const {
-    using namespace RvcGeUtils;
-    if (points_.empty() || !fuzzyBetween(station, startStation(), endStation(), endTolerance)) return {};
-    station = std::clamp(station, startStation(), endStation());
+const ProfileCurve::Stretch* ProfileCurve::stretchAt(double station) const {
+    if (points_.empty() || !RvcGeUtils::fuzzyBetween(station, startStation(), endStation(), endTolerance)) return {};
     const auto next = std::upper_bound(stretches_.begin() + 1, stretches_.end(), station,
                                        [](double value, const Stretch& stretch) { return value < stretch.station; });
-    return Place{&*std::prev(next), station};
+    return &*std::prev(next);
 }
 
 std::optional<double> ProfileCurve::elevationAt(double station) const {
-    const auto place = placeOf(station);
-    if (!place) return {};
-    return place->stretch->elevationAt(place->station);
+    const Stretch* stretch = stretchAt(station);
+    return stretch ? std::optional(stretch->elevationAt(station)) : std::nullopt;
 }
 
 std::optional<double> ProfileCurve::gradeAt(double station) const {
-    const auto place = placeOf(station);
-    if (!place) return {};
-    return place->stretch->gradeAt(place->station);
+    const Stretch* stretch = stretchAt(station);
+    return stretch ? std::optional(stretch->gradeAt(station)) : std::nullopt;
 }
 
 std::vector<double> ProfileCurve::sampleStations(uint32_t kinds, double curveFrequency, double from, double to) const {

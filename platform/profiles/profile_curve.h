@@ -15,8 +15,8 @@ struct ProfilePoint {
     bool operator==(const ProfilePoint&) const = default;
 };
 
-/// Answers questions about a profile, in logarithmic time. Up to 0.0001 beyond an end a station means the end itself;
-/// farther out nothing is prolonged.
+/// Answers questions about a profile, in logarithmic time. Its first and last grades go on for 0.01 beyond the ends: a
+/// profile whose stations were entered rounded reaches as far as its road. Farther out nothing is prolonged.
 class ProfileCurve {
 public:
     /// Makes a profile without points: every question is answered by none.
@@ -50,11 +50,7 @@ private:
         }
         double gradeAt(double at) const { return grade + change * (at - station); }
     };
-    struct Place {
-        const Stretch* stretch;
-        double station;
-    };
-    std::optional<Place> placeOf(double station) const;
+    const Stretch* stretchAt(double station) const; // null: the profile does not reach there
     double endOf(size_t stretch) const;
 
     std::vector<ProfilePoint> points_;

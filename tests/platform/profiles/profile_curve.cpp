@@ -24,13 +24,13 @@ TEST(ProfileCurve, ParabolasTouchBothGrades) {
               {240, 53.2, -0.02},
               {300, 52, 0.01}, // the stretch that begins there
               {400, 53, 0.01},
-              {400.00005, 53, 0.01}};
+              {400.005, 53.00005, 0.01}};
     for (const auto& [station, elevation, grade] : cases) {
         EXPECT_NEAR(profile.elevationAt(station).value_or(-1), elevation, 1e-12) << station;
         EXPECT_NEAR(profile.gradeAt(station).value_or(-1), grade, 1e-12) << station;
     }
-    EXPECT_FALSE(profile.elevationAt(99.9998));
-    EXPECT_FALSE(profile.gradeAt(400.0002));
+    EXPECT_FALSE(profile.elevationAt(99.98));
+    EXPECT_FALSE(profile.gradeAt(400.02));
     EXPECT_FALSE(ProfileCurve().elevationAt(0));
 }
 
