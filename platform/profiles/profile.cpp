@@ -373,6 +373,11 @@ void RvcDbVAlignment::fields(FieldList& file) {
     }
 }
 
+double levelOf(const RvcDbVAlignment* profile, double station) {
+    if (!profile || profile->points().empty()) return 0;
+    return *profile->elevationAt(std::clamp(station, profile->startStation(), profile->endStation()));
+}
+
 CxDbObjectIdArray profilesOf(CxDbObjectId alignment) {
     if (!alignment.isAlive()) return {};
     CxDbObjectIdArray profiles = dependentsOf(alignment, desc<RvcDbVAlignment>());

@@ -131,5 +131,9 @@ private:
     std::optional<Entered> entered_; // unset while the alignment has not changed since
 };
 
+/// The level of a road at a station of its profile; without one it lies at 0. Beyond an end it stays as high as there:
+/// beside a corner a cross-section leans over to places farther on.
+double levelOf(const RvcDbVAlignment* profile, double station);
+
 /// The profiles along an alignment, in handle order.
 CxDbObjectIdArray profilesOf(CxDbObjectId alignment);

@@ -57,6 +57,5 @@ StationEvaluation::Placement StationEvaluation::transformPointAndResetElevation(
 }
 
 double StationEvaluation::levelAt(double station) const {
-    if (remembers(station)) return elevation_;
-    return profile_ ? profile_->elevationAt(station).value_or(0) : 0;
+    return remembers(station) ? elevation_ : levelOf(profile_, station);
 }

@@ -24,10 +24,10 @@ public:
           elevationOnly_(elevationOnly),
           turnsAtCorners_(turnsAtCorners) {}
 
-    /// Moves to a station; false where there is no alignment. A profile that has no elevation there counts as 0.
+    /// Moves to a station; false where there is no alignment. For the elevation see `levelOf`.
     bool evaluateAtStation(double station);
 
-    /// The elevation of a local point in the drawing; where the profile has none, the height of the point itself.
+    /// The elevation of a local point in the drawing; without a profile the height of the point itself.
     double elevationAtStationOffset(const CxGePoint3d& local) const;
 
     struct Placement {

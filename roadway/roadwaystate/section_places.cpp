@@ -64,7 +64,7 @@ FoundPlace<SectionPlace> RvcDbRoadwayState::slopeToSurface(CxDbObjectId surfaceI
         return {reached(std::abs(place.offset - start.offset), maxDistance), place};
     };
     const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
-    const auto levelAt = [&](double station) { return profile ? profile->elevationAt(station).value_or(0) : 0; };
+    const auto levelAt = [&](double station) { return levelOf(profile.get(), station); };
     double elevation = start.elevation, level = levelAt(line->stationAt(start.offset));
     for (const SectionLine::Piece& piece : line->from(start.offset, toRight)) {
         CxGePoint3d from{piece.start.x, piece.start.y, elevation};

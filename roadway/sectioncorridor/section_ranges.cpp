@@ -49,10 +49,8 @@ public:
                 isFirst = false;
             }
         }
-        if (profile_) {
-            range.profileElevation = profile_->elevationAt(station).value_or(0);
-            range.profileGrade = profile_->gradeAt(station).value_or(0);
-        }
+        range.profileElevation = levelOf(profile_.get(), station);
+        if (profile_) range.profileGrade = profile_->gradeAt(station).value_or(0);
         return range;
     }
 

@@ -26,6 +26,8 @@ std::optional<CxGePoint3d> RvcProtExtCreatePointsCorridor::pointAt(const CxDbEnt
     if (!point) return {};
     // Not the elevation at the place: another stretch of the road may lie nearer to it.
     const auto profile = firstLine<RvcDbVAlignment>(object, &RvcDbCorridor::baselineProfileId);
-    point->z = profile ? profile->elevationAt(station).value_or(0) : 0;
+    const auto elevation = profile ? profile->elevationAt(station) : std::optional(0.0);
+    if (!elevation) return {};
+    point->z = *elevation;
     return point;
 }

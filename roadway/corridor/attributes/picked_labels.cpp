@@ -36,7 +36,7 @@ public:
     }
     LabelContents::Place placeOf(const CxGePoint3d& point) const { return {offsetOf(point), point.z}; }
     /// The elevation of the road, from which distances are measured.
-    double level() const { return profile_ ? profile_->elevationAt(label_.element.station).value_or(0) : 0; }
+    double level() const { return levelOf(profile_.get(), label_.element.station); }
     /// The element as its subassembly would label it, with all points where `place` puts them.
     template <class PlacePoint> ElementLabel element(PlacePoint place) const {
         ElementLabel element{.kind = label_.element.kind,

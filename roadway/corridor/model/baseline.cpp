@@ -150,12 +150,15 @@ uint64_t CorridorBaseline::stationFingerprint() const {
 }
 
 bool CorridorBaseline::canPlaceResults() const {
-    const auto isThere = [](CxDbObjectId id) { return id.isNull() || open<CxDbObject>(id, Access::read); };
-    if (!open<RvcDbAlignment>(alignmentId, Access::read) || !isThere(profileId)) return false;
+    const auto hasLevel = [](CxDbObjectId id) {
+        const auto profile = open<RvcDbVAlignment>(id, Access::read);
+        return id.isNull() || (profile && !profile->points().empty());
+    };
+    if (!open<RvcDbAlignment>(alignmentId, Access::read) || !hasLevel(profileId)) return false;
     return std::ranges::all_of(regions, [&](const CorridorRegion& region) {
         return std::ranges::all_of(region.offsetBaselines, [&](const OffsetBaseline& offset) {
             return offset.offsetAlignmentId.isNull() || // then it lies beside the baseline
-                   (isThere(offset.offsetAlignmentId) && isThere(offset.offsetProfileId));
+                   (open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read) && hasLevel(offset.offsetProfileId));
         });
     });
 }

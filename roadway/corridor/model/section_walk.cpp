@@ -50,7 +50,7 @@ CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSecti
         point = moved->point;
         if (moved->hasFixedElevation) return point;
     }
-    point.z += level == station_ || !profile_ ? elevation_ : profile_->elevationAt(level).value_or(0);
+    point.z += level == station_ ? elevation_ : levelOf(profile_.get(), level);
     return point;
 }
 

@@ -27,7 +27,7 @@ public:
     CxGePoint3d at(double offset, double elevation, const RvcSectionSideTransforms* bends) const;
 
 private:
-    void findElevation() { elevation_ = profile_ ? profile_->elevationAt(station_).value_or(0) : 0; }
+    void findElevation() { elevation_ = levelOf(profile_.get(), station_); }
 
     Opened<RvcDbAlignment> main_, own_;
     std::shared_ptr<const LineBeside> beside_; // how the own alignment runs beside the main one

@@ -221,9 +221,7 @@ private:
         if (ofRoad) return Meeting{ofRoad->station, {}, ofRoad};
         return {};
     }
-    double levelAt(double station) const {
-        return profile_ ? profile_->elevationAt(inFirstRound(alignment_.curve(), station)).value_or(0) : 0;
-    }
+    double levelAt(double station) const { return levelOf(profile_.get(), inFirstRound(alignment_.curve(), station)); }
 
     /// Turns and stretches a side so that it ends in the corner's point. A slope is bent from where it begins, and that
     /// place stays, unless the road itself would cross its neighbours.

@@ -43,6 +43,8 @@ std::optional<double> applyOffsetAtStation(const OffsetBaseline& offset, const L
     const RvcAssemblyBaseline* baseline = state->imp().data.getAssemblyData().getOffsetBaselineByGuid(offset.key);
     const auto station = baseline ? offsetStationBeside(offset, ownLine, request.station) : std::nullopt;
     if (!station) return {};
+    const auto profile = open<RvcDbVAlignment>(ownLine ? offset.offsetProfileId : CxDbObjectId(), Access::read);
+    if (profile && !profile->elevationAt(*station)) return {};
 
     RvcCurrentRoadwayState& context = state->imp().context;
     context.alignmentId = ownLine ? offset.offsetAlignmentId : request.alignmentId;

@@ -8,6 +8,7 @@
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/offset_run.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/station_sets.h"
 #include "roadway/transitions/transition.h"
@@ -31,21 +32,22 @@ bool isEditedStation(const AddedStation& station) { return sameText(station.desc
 
 class RegionBuild {
 public:
-    RegionBuild(RvcImpCorridor& corridor, uint32_t baseline, uint32_t region, const RvcDbAlignment& alignment)
+    RegionBuild(RvcImpCorridor& corridor, uint32_t baseline, uint32_t region, const RvcDbAlignment& alignment,
+                const RvcDbVAlignment* profile)
         : corridor_(corridor),
           place_{baseline, region},
           baseline_(corridor.baselines[baseline]),
           region_(baseline_.regions[region]),
           alignment_(alignment),
+          profile_(profile),
           span_(region_.stations.range.on(&alignment)),
-          range_{{std::max(span_.start, alignment.startStation()), std::min(span_.end, alignment.endStation())}},
+          range_{buildablePart(span_, alignment, profile)},
           transitionStations_(corridor.regionTransitionStations(baseline, region)) {
         std::erase_if(transitionStations_, [&](double station) { return !range_.contains(station); });
     }
 
     std::set<double> stations() {
-        const auto profile = open<RvcDbVAlignment>(baseline_.profileId, Access::read);
-        std::set<double> stations = region_.stations.computeStations(alignment_, profile.get(), span_);
+        std::set<double> stations = region_.stations.computeStations(alignment_, profile_, span_);
         region_.addStationsBeside(baseline_, alignment_, range_, stations);
         addStations(stations);
         keepApart(stations);
@@ -89,12 +91,20 @@ public:
     void warnOfOffsets() const {
         for (const OffsetBaseline& offset : region_.offsetBaselines) {
             const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
-            if (!alignment || offset.stationValues.empty()) continue;
-            const auto [first, last] = std::ranges::minmax(std::views::values(offset.stationValues));
-            if (const auto profile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read))
-                warnOfMissingElevations(*alignment, *profile, {first, last});
+            const auto profile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read);
+            if (!alignment || (profile && profile->elevationAt(alignment->startStation()) &&
+                               profile->elevationAt(alignment->endStation())))
+                continue;
+            StationSpan beside{everywhere.end, everywhere.start}; // the region
+            const auto line = ownLineOf(offset, baseline_);
+            for (const double station : region_.stationSet)
+                if (const auto there = offsetStationBeside(offset, line.get(), station))
+                    beside = {std::min(beside.start, *there), std::max(beside.end, *there)};
+            if (beside.start > beside.end) continue;
+            if (profile)
+                warnOfMissingElevations(*alignment, *profile, beside);
             else
-                warnOfMissingProfile(*alignment, {first, last});
+                warnOfMissingProfile(*alignment, beside);
         }
     }
 
@@ -182,8 +192,9 @@ private:
     CorridorBaseline& baseline_;
     CorridorRegion& region_;
     const RvcDbAlignment& alignment_;
+    const RvcDbVAlignment* const profile_;
     const StationSpan span_;  // as it is wanted
-    const RegionRange range_; // as far as the alignment goes
+    const RegionRange range_; // as far as alignment and profile go
     std::set<double> transitionStations_;
 };
 
@@ -211,9 +222,10 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     // Everything that can fail comes before the old results go.
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     if (!alignment) return fail(alignment.status(), noAlignment);
-    if (!baseline.profileId.isNull()) // without one a road is level; one that has lost it would drop to elevation 0
-        if (const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read); !profile)
-            return fail(profile.status(), noProfile);
+    const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read);
+    // Without a profile a road is level; one that has lost it, or all of its points, keeps its place.
+    if (!baseline.profileId.isNull() && (!profile || profile->points().empty()))
+        return fail(profile ? Crvx::eInvalidInput : profile.status(), noProfile);
     const bool isApplied = baseline.enabled && region.shown;
     const auto assembly = isApplied ? open<RvcDbAssembly>(region.assemblyId, Access::read) : Opened<RvcDbAssembly>();
     if (isApplied && !assembly) return fail(assembly.status(), noAssembly);
@@ -228,7 +240,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
         takeOverAssembly(baselineIndex, regionIndex);
     }
     region.alignEnds(alignment->curve());
-    RegionBuild build(*this, baselineIndex, regionIndex, *alignment);
+    RegionBuild build(*this, baselineIndex, regionIndex, *alignment, profile.get());
     const std::set<double> stations = build.stations();
     if (isApplied && stations.size() + countStationsBeside(*this, region) > StationList::most)
         return fail(Crvx::eInvalidInput, hasTooManySections);

@@ -28,13 +28,20 @@ void warn(const ResourceText& text, const RvcDbAlignment& alignment, double firs
 
 void warnOfMissingElevations(const RvcDbAlignment& alignment, const RvcDbVAlignment& profile, const StationSpan& span) {
     const double first = profile.startStation(), last = profile.endStation();
-    const bool startsLate = RvcGeUtils::fuzzyLessThan(span.start, first, corridorTolerance);
-    if (span.start < span.end && (startsLate || RvcGeUtils::fuzzyGreaterThan(span.end, last, corridorTolerance)))
+    const bool startsLate = !profile.elevationAt(span.start);
+    if (span.start < span.end && (startsLate || !profile.elevationAt(span.end)))
         warn(profileIsShort, alignment, first, last, startsLate ? first : last);
 }
 
 void warnOfMissingProfile(const RvcDbAlignment& alignment, const StationSpan& span) {
     warn(offsetWithoutProfile, alignment, span.start, span.end, span.start);
+}
+
+StationSpan buildablePart(const StationSpan& span, const RvcDbAlignment& alignment, const RvcDbVAlignment* profile) {
+    StationSpan part{std::max(span.start, alignment.startStation()), std::min(span.end, alignment.endStation())};
+    if (profile && !profile->elevationAt(part.start)) part.start = std::max(part.start, profile->startStation());
+    if (profile && !profile->elevationAt(part.end)) part.end = std::min(part.end, profile->endStation());
+    return part;
 }
 
 void keepApart(std::set<double>& stations) {
@@ -51,9 +58,8 @@ std::set<double> RegionStations::computeStations(const RvcDbAlignment& alignment
     if (span.start < alignment.endStation() &&
         RvcGeUtils::fuzzyGreaterThan(span.end, alignment.endStation(), corridorTolerance))
         warn(endsBehindAlignment, alignment, span.end, alignment.endStation(), alignment.endStation());
-    const double start = std::max(span.start, alignment.startStation()),
-                 end = std::min(span.end, alignment.endStation());
-    if (profile) warnOfMissingElevations(alignment, *profile, {start, end});
+    if (profile) warnOfMissingElevations(alignment, *profile, buildablePart(span, alignment, nullptr));
+    const auto [start, end] = buildablePart(span, alignment, profile);
     const Samples samples = sample(alignment, profile, {start, end}, StationKind::rangeStart | StationKind::rangeEnd);
 
     std::set<double> stations;

@@ -3,9 +3,11 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/alignments/line_beside.h"
+#include "platform/profiles/profile.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/common/target_points.h"
 #include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/rebuild/station_sets.h"
 #include "roadway/corridor/rebuild/target_stations.h"
 
 #include <algorithm>
@@ -55,7 +57,8 @@ void addOffsetTargetStations(const CorridorRegion& region, RvcTargetStationColle
     }
 }
 
-/// Adds the stations beside which the offset baselines begin and end, by their ranges and by their own alignments.
+/// Adds the stations beside which the offset baselines begin and end, by their ranges and by their own alignments and
+/// profiles.
 void addOffsetBaselineEnds(const CorridorRegion& region, const CorridorBaseline& baseline, const StationSpan& stretch,
                            std::set<double>& stations) {
     for (const OffsetBaseline& offset : region.offsetBaselines) {
@@ -65,7 +68,9 @@ void addOffsetBaselineEnds(const CorridorRegion& region, const CorridorBaseline&
         const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         if (!own) continue;
         const auto beside = baseline.lineBeside(*own);
-        for (const double end : {own->startStation(), own->endStation()}) {
+        const auto profile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read);
+        const StationSpan whole = buildablePart(everywhere, *own, profile.get());
+        for (const double end : {whole.start, whole.end}) {
             const auto there = beside->facing(end, part.start, part.end);
             if (there && findStation(stations, *there) == stations.end()) stations.insert(*there);
         }

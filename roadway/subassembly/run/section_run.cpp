@@ -72,8 +72,7 @@ double CrossSection::Run::levelAt(double offset) const {
     const double level = line ? line->stationAt(place.offset + direction * offset) : place.station;
     if (level == place.station) return place.elevation;
     const auto profile = open<RvcDbVAlignment>(place.profile, Access::read);
-    if (!profile) return place.elevation;
-    return place.elevation + profile->elevationAt(level).value_or(0) - profile->elevationAt(place.station).value_or(0);
+    return place.elevation + levelOf(profile.get(), level) - levelOf(profile.get(), place.station);
 }
 
 std::optional<double> CrossSection::Run::endOfLinksBefore(std::string_view code) const {

@@ -35,7 +35,7 @@ TEST_F(StationEvaluationTest, PlacesPointsAtTheRememberedStationAndElsewhereAlik
         EXPECT_TRUE(placement.direction.hasDirectionOf({0, 1, 0}));
 
         EXPECT_FALSE(evaluation->locationAtStationOffset(outside).placed);
-        EXPECT_EQ(evaluation->elevationAtStationOffset(outside), 0.5) << "the profile ends before";
+        EXPECT_EQ(evaluation->elevationAtStationOffset(outside), 60.5) << "the profile ends before";
     }
     EXPECT_FALSE(remembering.evaluateAtStation(1200));
     expectAt(remembering.locationAtStationOffset(inside), {105, 220, 52.5});

@@ -173,9 +173,13 @@ TEST_F(OffsetBaselines, ReachFromTheirStartToTheirEnd) {
     corridor->rebuildAll(false);
     EXPECT_EQ(corridor->getOffsetBaselineStationMap(0, 0, "Path"), (StationPairs{{3, 1003}, {9, 1009}}));
     corridor->setOffsetBaselineEndFollows(0, 0, "Path", true);
-    corridor->setOffsetBaselineAlignment(0, 0, "Path", {addStraight(drawing, {5, -10}, 12)}); // it ends beside 17
-    corridor->rebuildAll(false);
-    EXPECT_EQ(corridor->getOffsetBaselineStationMap(0, 0, "Path"), (StationPairs{{5, 0}, {10, 5}, {17, 12}}));
+    const CxDbObjectId line = addStraight(drawing, {5, -10}, 12); // it ends beside 17
+    corridor->setOffsetBaselineAlignment(0, 0, "Path", {line});
+    for (const double end : {12.0, 7.0}) {
+        corridor->setOffsetBaselineProfile(0, 0, "Path", {::addProfile(drawing, line, {{0, 50}, {end, 50}})});
+        corridor->rebuildAll(false);
+        EXPECT_EQ(corridor->getOffsetBaselineStationMap(0, 0, "Path"), (StationPairs{{5, 0}, {10, 5}, {end + 5, end}}));
+    }
 }
 
 TEST_F(OffsetBaselines, CountForTheDigestOfTheDefinition) {

@@ -32,13 +32,14 @@ TEST_F(StationsOfARegion, EndWithTheAlignmentAndSaySo) {
     EXPECT_EQ(eventLog(&drawing)[0].kind, RvcEvent::warning);
 }
 
-TEST_F(StationsOfARegion, WarnWhereTheProfileDoesNotReach) {
+TEST_F(StationsOfARegion, EndWithTheProfileAndSaySo) {
     const RvcDbVAlignment profile(road.alignment, {{20, 10}, {120, 12}});
     stations.computeStations(*alignment, &profile, {20, 120});
     EXPECT_TRUE(eventLog(&drawing).empty());
-    stations.computeStations(*alignment, &profile, {0, 120});
-    stations.computeStations(*alignment, &profile, {20, 130});
+    EXPECT_EQ(*stations.computeStations(*alignment, &profile, {0, 120}).begin(), 20);
+    EXPECT_EQ(*stations.computeStations(*alignment, &profile, {20, 130}).rbegin(), 120);
     EXPECT_EQ(eventLog(&drawing).size(), 2u);
+    EXPECT_TRUE(stations.computeStations(*alignment, &profile, {150, 200}).empty());
 }
 
 /// A straight beside the first stretch of the road, from station 20 to 80, with a corner at 50.
