@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/quantities/pay_items.h"
 
+#include <numeric>
 #include <span>
 
 namespace {
@@ -115,15 +116,15 @@ private:
     void measureLine(const std::string& code, const FeatureLine& line) {
         for (const auto& stretch : line.stretches(query_.inPlan, span_, query_.boundary)) {
             RvcPayItemQuantity& record = add(code, stretch.length);
-            record.start = placeOf(stretch.first);
-            record.end = placeOf(stretch.last);
+            record.start = placeOf(stretch.first.location, stretch.first.station);
+            record.end = placeOf(stretch.last.location, stretch.last.station);
         }
     }
 
-    StationOffset placeOf(const RvcCorridorFeatureLine::Point& point) const {
-        const auto place =
-            alignment_ ? alignment_->curve().stationOffsetOf(point.location, point.station) : std::nullopt;
-        return place.value_or(StationOffset{point.station, 0});
+    /// Where a point lies beside the road, on the leg around a station.
+    StationOffset placeOf(const CxGePoint3d& point, double station) const {
+        const auto place = alignment_ ? alignment_->curve().stationOffsetOf(point, station) : std::nullopt;
+        return place.value_or(StationOffset{station, 0});
     }
 
     // ---- Areas
@@ -152,7 +153,7 @@ private:
             RvcPayItemQuantity& record = add(area.code, area.area(query_.inPlan));
             const CxGePoint2d centroid = RvcGeUtils::polygonCentroid(RvcGeUtils::inPlan(area.outline()));
             record.start = record.end =
-                alignment_->stationOffsetOf({centroid.x, centroid.y, 0}).value_or(StationOffset());
+                placeOf({centroid.x, centroid.y, 0}, std::midpoint(area.span.start, area.span.end));
             record.depth = parameter(area, "Depth").value_or(0);
             record.attributes = attributesOf(area);
         }

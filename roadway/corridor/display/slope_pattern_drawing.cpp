@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 
+#include <algorithm>
 #include <cmath>
 #include <iterator>
 #include <map>
@@ -26,7 +27,7 @@ StationSpan spanOf(const SlopePattern& pattern, const RvcCorridorFeatureLine& up
     const StationSpan whole{alignment.startStation(), alignment.endStation()};
     StationSpan span = everywhere;
     double StationSpan::*start = &StationSpan::start, StationSpan::*end = &StationSpan::end;
-    if (!upper.points.empty() && upper.points.front().station > upper.points.back().station) std::swap(start, end);
+    if (upper.points.front().station > upper.points.back().station) std::swap(start, end);
     if (!pattern.fromStart) span.*start = there(pattern.span.start, whole.*start);
     if (!pattern.toEnd) span.*end = there(pattern.span.end, whole.*end);
     return span;
@@ -43,14 +44,26 @@ double beside(const StationsBeside& known, double station) {
     return std::lerp(last->second, next->second, (station - last->first) / (next->first - last->first));
 }
 
+/// Counts the stations of a line of another baseline along the alignment of the upper line, on the leg beside which its
+/// own alignment runs.
+void countBeside(const RvcDbAlignment& alignment, const RvcCorridorFeatureLine& upper, const RvcDbAlignment& own,
+                 RvcCorridorFeatureLine& line) {
+    const auto [first, last] = std::ranges::minmax(upper.points, {}, &RvcCorridorFeatureLine::Point::station);
+    const auto course = alignment.lineBeside(own, {first.station, last.station});
+    for (RvcCorridorFeatureLine::Point& point : line.points)
+        if (const auto leg = course->placeOf(point.station))
+            point.station = alignment.curve().stationOffsetOf(point.location, leg->station)->station;
+}
+
 /// Counts the stations of a line along the alignment of the upper line. Lines of one baseline keep to the places that
 /// lie beside each other along it: the nearest place may be on the other leg of a hairpin.
 RvcCorridorFeatureLine measuredAlong(const RvcDbAlignment& alignment, const FeatureLineAddress& ofUpper,
                                      const FeatureLineAddress& ofLine, const RvcDbCorridor& corridor) {
     RvcCorridorFeatureLine line = *corridor.getFeatureLine(ofLine);
     if (ofUpper.baseline != ofLine.baseline) {
-        for (RvcCorridorFeatureLine::Point& point : line.points)
-            if (const auto place = alignment.stationOffsetOf(point.location)) point.station = place->station;
+        const CxDbObjectId ownId = corridor.imp().alignmentOfLines(ofLine.baseline, ofLine.owner);
+        if (const auto own = open<RvcDbAlignment>(ownId, Access::read))
+            countBeside(alignment, *corridor.getFeatureLine(ofUpper), *own, line);
         return line;
     }
     StationsBeside toBaseline, toUpper;
@@ -73,7 +86,7 @@ void drawSlopePatterns(const RvcDispRepTDataCorridor& data) {
         const FeatureLineAddress &address = pattern.upper.address, &below = pattern.lower.address;
         const auto *upper = corridor.getFeatureLine(address), *lower = corridor.getFeatureLine(below);
         const auto style = open<RvcDbSlopePatternStyle>(pattern.styleId, Access::read);
-        if (!upper || !lower || !style) continue;
+        if (!upper || upper->points.empty() || !lower || !style) continue;
         const auto alignment =
             open<RvcDbAlignment>(corridor.alignmentOfLines(address.baseline, address.owner), Access::read);
         if (!alignment) continue;

@@ -1,6 +1,5 @@
 // Feature lines as points, profiles, polylines and copies, for those who go on working with them.
 
-#include "platform/alignments/alignment.h"
 #include "platform/geometry/polyline.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
@@ -24,20 +23,12 @@ CxGePoint2dArray profileOf(Points points) {
 }
 
 /// The piece of a line beside a place; in a gap the next one.
-Points pieceNear(const Line& line, CxDbObjectId alignmentId, const CxGePoint3d& place) {
+Points pieceNear(const Line& line, const CxGePoint3d& place) {
     const auto pieces = line.pieces();
-    if (pieces.empty()) return {};
-    const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
-    const auto beside = alignment ? alignment->stationOffsetOf(place) : std::nullopt;
-    const double station = beside ? beside->station : 0;
-    const bool runsBackwards = line.points.front().station > line.points.back().station;
-    const auto reaches = [&](Points piece) {
-        const double end = piece.back().station;
-        return runsBackwards ? RvcGeUtils::fuzzyGreaterThanEq(station, end, corridorTolerance)
-                             : RvcGeUtils::fuzzyLessThanEq(station, end, corridorTolerance);
-    };
+    const size_t nearest = RvcGeUtils::getClosestSegment(Line::placesOf(line.points), place).value_or(0);
+    const auto reaches = [&](Points piece) { return &piece.back() - line.points.data() > ptrdiff_t(nearest); };
     const auto found = std::ranges::find_if(pieces, reaches);
-    return found == pieces.end() ? pieces.back() : *found;
+    return found != pieces.end() ? *found : pieces.empty() ? Points() : pieces.back();
 }
 
 /// Adds a polyline to the current space; null: there is no drawing for it.
@@ -104,7 +95,7 @@ CxGePoint3dArray RvcDbCorridor::getFeatureLinePoints(const FeatureLineAddress& a
                                                      const CxGePoint3d& place) const {
     const Line* line = getFeatureLine(address);
     if (!line) return {};
-    return Line::placesOf(pieceNear(*line, imp().alignmentOfLines(address.baseline, address.owner), place));
+    return Line::placesOf(pieceNear(*line, place));
 }
 
 CxGePoint2dArray RvcDbCorridor::getFeatureLineStationElevations(const FeatureLineAddress& address) const {
@@ -116,7 +107,7 @@ CxGePoint2dArray RvcDbCorridor::getFeatureLineStationElevations(const FeatureLin
                                                                 const CxGePoint3d& place) const {
     const Line* line = getFeatureLine(address);
     if (!line) return {};
-    return profileOf(pieceNear(*line, imp().alignmentOfLines(address.baseline, address.owner), place));
+    return profileOf(pieceNear(*line, place));
 }
 
 RvcBaselineFeatureLineRuns RvcDbCorridor::getBaselineFeatureLineRuns(uint32_t baseline) const {
@@ -144,7 +135,7 @@ CxDbObjectId RvcDbCorridor::exportFeatureLinePolylines(const FeatureLineAddress&
                                                        const CxGePoint3d& place) const {
     const Line* line = getFeatureLine(address);
     if (!line || line->points.empty()) return {};
-    return addPolyline(*this, pieceNear(*line, imp().alignmentOfLines(address.baseline, address.owner), place));
+    return addPolyline(*this, pieceNear(*line, place));
 }
 
 // ---- Picked lines

@@ -67,6 +67,7 @@ std::optional<SectionLink> linkOf(const PlacedSection& section, uint32_t index) 
         const SectionLink::End end{section.offsetOf(*point), section.origin.z + point->z, section.locationOf(*point)};
         if (!found)
             found = {.line = section.line,
+                     .station = section.placement->station(),
                      .subassembly = section.subassembly,
                      .index = index,
                      .codes = link.codes,
@@ -170,6 +171,7 @@ void LinkCodeAreas::extend(const SectionLinkPair& pair, const Part& part) {
         from->area = next_++;
         LinkCodeArea& area = areas_[from->area];
         area.code = code;
+        area.span.start = std::lerp(from->station, to->station, part.start);
         area.subassembly = to->subassembly;
         area.section = to->section;
         area.usesRunParams = to->usesRunParams;
@@ -177,6 +179,7 @@ void LinkCodeAreas::extend(const SectionLinkPair& pair, const Part& part) {
     }
     to->area = from->area;
     extended_.insert(to->area);
+    areas_[to->area].span.end = std::lerp(from->station, to->station, part.end);
     addEnd(areas_[to->area], part.end);
 }
 

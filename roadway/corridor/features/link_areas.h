@@ -23,7 +23,8 @@ struct SectionLink {
         CxGePoint3d place;                // in the drawing
     };
 
-    uint32_t line = 0; // see SectionWalk::lines
+    uint32_t line = 0;  // see SectionWalk::lines
+    double station = 0; // on the alignment along which the cross-section stands
     CxDbObjectId subassembly;
     uint32_t index = 0;
     CodeList codes;
@@ -52,6 +53,7 @@ std::vector<SectionLinkPair> pairSectionLinks(std::span<SectionLink> from, std::
 
 struct LinkCodeArea : Strip {
     std::string code;
+    StationSpan span; // from its first link to its last
     // The subassembly with whose link the area was found, and what that drew there; good as long as the results
     CxDbObjectId subassembly;
     const RvcSubassemblyData* section = nullptr;

@@ -36,14 +36,17 @@ void addMainTargetStations(const CorridorRegion& region, RvcTargetStationCollect
 }
 
 /// Adds the stations of the alignments of the offset baselines.
-void addOffsetBaselineStations(const CorridorRegion& region, RvcTargetStationCollector& collector) {
+void addOffsetBaselineStations(const CorridorRegion& region, const CorridorBaseline& baseline,
+                               RvcTargetStationCollector& collector) {
     for (const OffsetBaseline& offset : region.offsetBaselines)
         if (const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read))
-            collector.addAlignmentStations(*alignment, offset.range.in(collector.region()));
+            collector.addAlignmentStations(*alignment, offset.range.in(collector.region()),
+                                           *baseline.lineBeside(*alignment));
 }
 
 /// Adds the stations of targets for subassemblies on offset baselines. Targets that are alignments add none.
-void addOffsetTargetStations(const CorridorRegion& region, RvcTargetStationCollector& collector) {
+void addOffsetTargetStations(const CorridorRegion& region, const CorridorBaseline& baseline,
+                             RvcTargetStationCollector& collector) {
     const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
     if (!assembly) return;
     for (const OffsetBaseline& offset : region.offsetBaselines) {
@@ -53,7 +56,8 @@ void addOffsetTargetStations(const CorridorRegion& region, RvcTargetStationColle
         for (const SharedTargets& targets : offsetTargets(region, *assemblyBaseline))
             for (const TesObjectReference& each : *targets)
                 if (const auto target = getTemporaryAlignment(each))
-                    collector.addAlignmentStations(*target, offset.range.in(collector.region()), alignment.get());
+                    collector.addAlignmentStations(*target, offset.range.in(collector.region()),
+                                                   *baseline.lineBeside(*alignment), alignment.get());
     }
 }
 
@@ -84,8 +88,8 @@ void CorridorRegion::addStationsBeside(const CorridorBaseline& baseline, const R
     if (stations.optionB != 0) {
         RvcTargetStationCollector collector(main, stretch, stations, found);
         addMainTargetStations(*this, collector);
-        addOffsetBaselineStations(*this, collector);
-        addOffsetTargetStations(*this, collector);
+        addOffsetBaselineStations(*this, baseline, collector);
+        addOffsetTargetStations(*this, baseline, collector);
     }
     addOffsetBaselineEnds(*this, baseline, stretch, found);
 }

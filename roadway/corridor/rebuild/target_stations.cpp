@@ -1,6 +1,7 @@
 #include "roadway/corridor/rebuild/target_stations.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/line_beside.h"
 #include "roadway/common/target_points.h"
 
 #include <algorithm>
@@ -35,10 +36,16 @@ RvcTargetStationCollector::RvcTargetStationCollector(const RvcDbAlignment& basel
       margin_(frequency.marginAtTargetEnds(baseline.database())) {}
 
 bool RvcTargetStationCollector::addAlignmentStations(const RvcDbAlignment& target, const StationSpan& within,
-                                                     const RvcDbAlignment* offset, const CxGeMatrix3d& placement) {
+                                                     const LineBeside& course, const RvcDbAlignment* offset) {
     const auto beside = [&](double station) {
-        const auto place = target.pointAt(station);
-        return place ? baselineStation(placement * *place, offset) : std::nullopt;
+        if (offset) {
+            const auto place = target.pointAt(station);
+            const auto across = place ? offset->stationOffsetOf(*place) : std::nullopt;
+            if (!across) return std::optional<double>();
+            station = across->station;
+        }
+        const auto there = course.placeOf(station);
+        return there ? std::optional(there->station) : std::nullopt;
     };
     bool added = false;
     if (kinds_) {
@@ -67,28 +74,20 @@ void RvcTargetStationCollector::addTargetStations(const CopyOnWrite<std::vector<
     const std::set<double>* all = targetStations().find(key);
     if (!all) {
         RvcTargetStationCollector along(baseline_, everywhere, frequency_, found);
-        for (const TesObjectReference& each : *targets)
-            if (const auto made = getTemporaryAlignment(each))
-                along.addAlignmentStations(*made, everywhere);
-            else if (const auto target = open<RvcDbAlignment>(each.id(), Access::read))
-                along.addAlignmentStations(*target, everywhere, nullptr, each.placement());
+        for (const TesObjectReference& each : *targets) {
+            std::shared_ptr<const RvcDbAlignment> target = getTemporaryAlignment(each);
+            if (const auto drawn = open<RvcDbAlignment>(each.id(), Access::read)) {
+                AlignmentPath path = drawn->path();
+                path.transformBy(each.placement());
+                target = std::make_shared<RvcDbAlignment>(std::move(path));
+            }
+            if (target) along.addAlignmentStations(*target, everywhere, {baseline_.curve(), target->curve()});
+        }
         targetStations().set(key, found);
         all = &found;
     }
     for (auto each = all->upper_bound(region_.start); each != all->end() && *each < region_.end; ++each)
         add(*each, region_);
-}
-
-std::optional<double> RvcTargetStationCollector::baselineStation(CxGePoint3d place,
-                                                                 const RvcDbAlignment* offset) const {
-    if (offset) {
-        const auto across = offset->stationOffsetOf(place);
-        const auto there = across ? offset->pointAt(across->station) : std::nullopt;
-        if (!there) return {};
-        place = *there;
-    }
-    const auto there = baseline_.stationOffsetOf(place);
-    return there ? std::optional(there->station) : std::nullopt;
 }
 
 bool RvcTargetStationCollector::add(double station, const StationSpan& within) {

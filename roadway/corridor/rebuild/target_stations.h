@@ -10,10 +10,12 @@
 #include <set>
 #include <vector>
 
+class LineBeside;
 class RvcDbAlignment;
 
 /// Adds stations to a region for each target that is handed in, as the options of the region say: where its own
-/// geometry changes, along its curves, and beside its ends. They always lie inside the region, never on its ends.
+/// geometry changes, along its curves, and beside its ends. They always lie inside the region, never on its ends, and
+/// on the leg of the road beside which the target runs.
 class RvcTargetStationCollector {
 public:
     /// Adds to these stations. They, the baseline and the frequency must outlive the collector.
@@ -21,16 +23,15 @@ public:
                               const RvcRegionFrequency& frequency, std::set<double>& stations);
     const StationSpan& region() const { return region_; }
 
-    /// Adds an alignment's stations that lie in `within`; with `offset` straight across to that first, from there
-    /// to the baseline. The placement is that of the target's drawing in this one. True when any station was added.
-    bool addAlignmentStations(const RvcDbAlignment& target, const StationSpan& within,
-                              const RvcDbAlignment* offset = nullptr, const CxGeMatrix3d& placement = {});
+    /// Adds an alignment's stations that lie in `within`. The course is how the alignment runs beside the baseline, or
+    /// that of `offset`: then its places lead straight across to that first. True when any station was added.
+    bool addAlignmentStations(const RvcDbAlignment& target, const StationSpan& within, const LineBeside& course,
+                              const RvcDbAlignment* offset = nullptr);
     /// Adds the stations of a list of targets. Those of the whole baseline are found once for all regions that share
     /// it.
     void addTargetStations(const CopyOnWrite<std::vector<TesObjectReference>>& targets);
 
 private:
-    std::optional<double> baselineStation(CxGePoint3d place, const RvcDbAlignment* offset) const;
     bool add(double station, const StationSpan& within);
     bool addBesideEnds(const std::set<double>& ends, const StationSpan& within);
 

@@ -6,6 +6,7 @@
 #include "tests/support/sample_drawing.h"
 
 #include <algorithm>
+#include <numbers>
 
 namespace {
 
@@ -97,6 +98,17 @@ TEST_F(Quantities, AreThoseOfOneAlignmentOrOfAll) {
     const PayItemQuery fenced{.item = kerb, .inPlan = true, .boundary = {{3, -9}, {8, -9}, {8, 9}, {3, 9}}};
     EXPECT_NEAR(getPayItemQuantityTotal(*corridor, fenced), 10, 1e-9);
     EXPECT_EQ(getPayItemQuantityTotal(*corridor, {.item = {"none"}}), 0);
+}
+
+TEST_F(Quantities, LieOnTheirOwnLegOfAHairpin) {
+    constexpr double halfTurn = std::numbers::pi;
+    open<RvcDbAlignment>(road.alignment, Access::write)
+        ->setPath({{}, 0, 0, {{100}, {5 * halfTurn, -0.2, -0.2}, {100}}});
+    build({addAssembly(2)});
+    const auto areas = records({.item = pavement, .inPlan = true});
+    ASSERT_EQ(areas.size(), 2u);
+    EXPECT_NEAR(areas[1].start.station, 10, 1e-9) << "the other leg lies 4 from its middle";
+    EXPECT_NEAR(areas[1].start.offset, 6, 1e-9);
 }
 
 TEST_F(Quantities, CountALineOnceThatTwoSubassembliesReport) {

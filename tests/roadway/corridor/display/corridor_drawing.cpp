@@ -226,16 +226,20 @@ TEST_F(CorridorDrawing, PatternsStayOnTheirLegOfAHairpin) {
     const FeatureLineOwner beside{false, path};
     model.baselines[0].featureLines = {{{}, {{"Top", lineAt(-4)}}},
                                        {beside, {{"Foot", lineAt(-12)}}}}; // 8 from the other leg
-    model.slopePatterns.push_back({.upper = {.address = {.code = "Top"}},
-                                   .lower = {.address = {.owner = beside, .code = "Foot"}},
-                                   .styleId = defaultStyle(styles::slopePattern, &drawing, true)});
-    size_t lines = 0;
-    for (const Primitive& piece : draw()) {
-        if (piece.traits.marker > 0) continue;
-        ++lines;
-        EXPECT_NEAR(piece.points.front().x, piece.points.back().x, 1e-9);
+    const uint32_t other = corridor->addBaseline(path);
+    model.baselines[other].featureLines = {{{}, {{"Foot", lineAt(-12)}}}};
+    const CxDbObjectId style = defaultStyle(styles::slopePattern, &drawing, true);
+    for (const FeatureLineAddress& foot :
+         {FeatureLineAddress{.owner = beside, .code = "Foot"}, FeatureLineAddress{.baseline = other, .code = "Foot"}}) {
+        model.slopePatterns = {{.upper = {.address = {.code = "Top"}}, .lower = {.address = foot}, .styleId = style}};
+        size_t lines = 0;
+        for (const Primitive& piece : draw()) {
+            if (piece.traits.marker > 0) continue;
+            ++lines;
+            EXPECT_NEAR(piece.points.front().x, piece.points.back().x, 1e-9);
+        }
+        EXPECT_GT(lines, 3u);
     }
-    EXPECT_GT(lines, 3u);
 }
 
 TEST_F(CorridorDrawing, MarksStationsThatWereChanged) {

@@ -3,6 +3,8 @@
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
+#include <numbers>
+
 namespace {
 
 /// Two lines along the x axis: a ditch with a gap between stations 30 and 50, and the edge of the road above it.
@@ -43,6 +45,13 @@ TEST_F(FeatureLineExtraction, GivesLinesPieceByPiece) {
     EXPECT_TRUE(corridor->getFeatureLineStationElevations(none).empty());
     EXPECT_EQ(corridor->getBaselineFeatureLineRuns(0).at("Ditch").size(), 2u);
     EXPECT_EQ(corridor->copyBaselineFeatureLines(0).at("Edge").size(), 3u);
+}
+
+TEST_F(FeatureLineExtraction, GivesThePickedPieceWhereAnotherLegOfTheRoadLiesNearer) {
+    const double radius = 5, pi = std::numbers::pi;
+    open<RvcDbAlignment>(road.alignment, Access::write)
+        ->setPath({{0, 0}, 0, 0, {{100}, {pi * radius, -1 / radius, -1 / radius}, {100}}});
+    EXPECT_EQ(stationsOf(corridor->getFeatureLinePoints(ditch, {20, -6, 0})), (Stations{0, 30}));
 }
 
 TEST_F(FeatureLineExtraction, DrawsAPolylineForEachPiece) {

@@ -1,7 +1,10 @@
+#include "platform/alignments/line_beside.h"
 #include "platform/profiles/profile.h"
 #include "platform/services/event_log.h"
 #include "roadway/corridor/rebuild/target_stations.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
+
+#include <numbers>
 
 namespace {
 
@@ -50,7 +53,7 @@ struct TargetStationsTest : StationsOfARegion {
     std::set<double> collect(uint32_t options, const StationSpan& within) {
         stations.optionB = options;
         RvcTargetStationCollector collector(*alignment, {0, 100}, stations, collected);
-        const bool added = collector.addAlignmentStations(target, within);
+        const bool added = collector.addAlignmentStations(target, within, {alignment->curve(), target.curve()});
         EXPECT_EQ(added, !collected.empty());
         return collected;
     }
@@ -61,6 +64,19 @@ TEST_F(TargetStationsTest, AreWhereItsGeometryChanges) {
     ASSERT_EQ(found.size(), 2u); // its first end lies on the end of the range
     EXPECT_NEAR(*found.begin(), 50, 1e-9);
     EXPECT_NEAR(*found.rbegin(), 80, 1e-3);
+}
+
+TEST_F(TargetStationsTest, LieOnTheirOwnLegOfAHairpin) {
+    const double radius = 6, bend = std::numbers::pi * radius;
+    const RvcDbAlignment hairpin(AlignmentPath{{}, 0, 0, {{100}, {bend, 1 / radius, 1 / radius}, {100}}});
+    // An edge with a bay, which lies 4 from the other leg.
+    const RvcDbAlignment edge(AlignmentPath::through(
+        std::vector<PlanVertex>{{{0, 4}}, {{40, 4}}, {{50, 8}}, {{60, 8}}, {{70, 4}}, {{95, 4}}}));
+    stations.optionB = TargetStations::geometry;
+    RvcTargetStationCollector(hairpin, {10, 90}, stations, collected)
+        .addAlignmentStations(edge, everywhere, {hairpin.curve(), edge.curve()});
+    for (const double corner : {40, 50, 60, 70})
+        EXPECT_NE(findStation(collected, corner), collected.end()) << corner;
 }
 
 TEST_F(TargetStationsTest, LeaveAStationAsItIsThatOnlyRoundingPartsFromThem) {
