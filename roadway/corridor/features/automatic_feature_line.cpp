@@ -308,13 +308,24 @@ bool RvcImpAutoCorridorFeatureLine::landXmlOut(XmlNode& element) const {
 
 // ---- Attributes
 
+/// Where a point of a line lies beside the road. The line of the corridor that it follows tells on which leg.
+static std::optional<StationOffset> placeBeside(const RvcDbAlignment& road, const RvcCorridorFeatureLine* followed,
+                                                const CxGePoint3d& point) {
+    if (!followed || followed->points.empty()) return road.stationOffsetOf(point);
+    const auto distance = [&](const auto& other) { return other.location.planDistanceTo(point); };
+    return road.curve().stationOffsetOf(point, std::ranges::min_element(followed->points, {}, distance)->station);
+}
+
 bool RvcDbAutoCorridorFeatureLine::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     const auto place = [&](size_t vertex) {
+        const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read);
         const auto alignment = open<RvcDbAlignment>(getBaselineAlignmentId(), Access::read);
         const auto& vertices = imp().vertices();
-        const auto found =
-            alignment && vertex < vertices.size() ? alignment->stationOffsetOf(vertices[vertex].point) : std::nullopt;
-        return found.value_or(StationOffset{});
+        if (!alignment || vertex >= vertices.size()) return StationOffset{};
+        const FeatureLineAddress line = imp().wholeSource().line;
+        const bool isAlongRoad = line.owner.alignmentId.isNull();
+        return placeBeside(*alignment, isAlongRoad ? corridor->getFeatureLine(line) : nullptr, vertices[vertex].point)
+            .value_or(StationOffset{});
     };
     const auto regionName = [&]() -> std::string {
         const FollowedStretch stretch = imp().wholeSource();

@@ -1,5 +1,6 @@
 #include "roadway/corridor/features/automatic_feature_line.h"
 
+#include "platform/attributes/attribute_ids.h"
 #include "platform/common/command_line.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/undo.h"
@@ -124,6 +125,18 @@ TEST_F(AutomaticLine, KeepsElevationPointsBesideTheRoadWhereverThatGoes) {
     lay({0, 500}, std::numbers::pi / 2);
     ASSERT_TRUE(place());
     EXPECT_TRUE(place()->inPlan().isEqualTo({4, 505}, 1e-6));
+}
+
+TEST_F(AutomaticLine, EndsOnItsOwnLegOfAHairpin) {
+    constexpr double radius = 6;
+    open<RvcDbAlignment>(road.alignment, Access::write)
+        ->setPath({{}, 0, 0, {{100}, {std::numbers::pi * radius, -1 / radius, -1 / radius}, {100}}});
+    open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("Width", 8);
+    rebuild();
+    follow();
+    RvcAttribute end{attr::lineEnd};
+    ASSERT_TRUE(line()->getAttribute(end));
+    EXPECT_NEAR(end.get<double>().value_or(-1), 60, 1e-9) << "the other leg lies 4 from it";
 }
 
 TEST_F(AutomaticLine, LosesItsLinkWithTheCorridor) {
