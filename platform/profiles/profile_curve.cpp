@@ -14,8 +14,8 @@
 namespace {
 
 constexpr double endTolerance = 0.01; // as exactly as people are shown stations, and enter them
-constexpr double sliver = 1e-7; // rounding, where curves follow each other without a straight grade
-constexpr double level = 1e-12; // a grade that only rounding keeps from being 0
+constexpr double sliver = 1e-7;       // rounding, where curves follow each other without a straight grade
+constexpr double level = 1e-12;       // a grade that only rounding keeps from being 0
 
 double gradeBetween(const ProfilePoint& a, const ProfilePoint& b) {
     return (b.elevation - a.elevation) / (b.station - a.station);
