@@ -3,6 +3,7 @@
 #include "platform/geometry/pairing.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 #include <utility>
 
@@ -281,6 +282,15 @@ CxGeVector3d placeIn(const RvcRoadwayStateData& result, const RvcRoadwayStateDat
     return whole.subassemblyShift(subassembly).value_or(CxGeVector3d());
 }
 
+/// The elevation offset of a subassembly in a result. One that was taken out there would have that of its group.
+double elevationOffsetIn(const RvcRoadwayStateData& result, const RvcRoadwayStateData& other,
+                         CxDbObjectId subassembly) {
+    if (const auto* section = result.getSubassemblyData(subassembly)) return section->elevationOffset();
+    const auto place = other.getAssemblyData().findSubassembly(subassembly);
+    const auto ofGroup = place.group ? result.elevationOffsetOfGroup(place.group->name) : std::nullopt;
+    return ofGroup.value_or(other.getSubassemblyData(subassembly)->elevationOffset());
+}
+
 DrawnSection inAssembly(const RvcSubassemblyData& data, const CxGeVector3d& place) {
     DrawnSection drawn{data, CxGePoint3d() + place, {}};
     for (const RvcSubassemblyPointData& point : data.points())
@@ -310,8 +320,8 @@ RvcRoadwayStateData betweenResults(const RvcRoadwayStateData& before, const RvcR
         const bool isReversed = to.data.pointCount() > from.data.pointCount();
         RvcSubassemblyData section = isReversed ? Transition(to, from, 1 - share, loose).section()
                                                 : Transition(from, to, share, loose).section();
-        const double height = (first ? first : second)->elevationOffset();
-        section.setElevationOffset(height + ((second ? second : first)->elevationOffset() - height) * share);
+        section.setElevationOffset(
+            std::lerp(elevationOffsetIn(before, behind, id), elevationOffsetIn(behind, before, id), share));
         const CxGeVector3d place = result.subassemblyShift(id).value_or(CxGeVector3d());
         for (uint32_t i = 0; i < section.pointCount(); ++i)
             section.point(i)->setLocation(section.point(i)->position() - place);

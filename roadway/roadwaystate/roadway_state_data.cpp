@@ -114,6 +114,17 @@ void RvcRoadwayStateData::setSubassemblyElevationOffset(CxDbObjectId id, double 
     if (RvcSubassemblyData* record = getSubassemblyData(id)) record->setElevationOffset(offset);
 }
 
+std::optional<double> RvcRoadwayStateData::elevationOffsetOfGroup(std::string_view group) const {
+    std::optional<double> ofOthers; // they lean about the same axis, unless the road is divided
+    for (const auto& [subassembly, record] : records_) {
+        const auto place = getAssemblyData().findSubassembly(subassembly.id());
+        if (record.pointCount() == 0 || !place.group) continue;
+        if (place.group->name == group) return record.elevationOffset();
+        ofOthers = record.elevationOffset();
+    }
+    return ofOthers;
+}
+
 // ---- Parameters
 
 const RvcVantrelParamValue* RvcRoadwayStateData::findSubassemblyParam(CxDbObjectId id, std::string_view name,

@@ -72,6 +72,9 @@ public:
     }
     void setSubassemblyAlong(CxDbObjectId id, double x);
     void setSubassemblyElevationOffset(CxDbObjectId id, double offset);
+    /// The elevation offset that all subassemblies of a group have, so that the road leans about its axis. Where the
+    /// group has drawn nothing it is that of another one. None: there is nothing.
+    std::optional<double> elevationOffsetOfGroup(std::string_view group) const;
 
     /// Runs an operation on the record of a subassembly; `none` is the answer without a record.
     template <class Answer, class Operation> Answer of(CxDbObjectId id, Answer none, Operation operation) const {

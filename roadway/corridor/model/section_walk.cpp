@@ -244,7 +244,9 @@ const PlacedSection* SectionWalk::nextSection() {
         placed_.usesRunParams = station.result->has(RvcRoadwayStateData::usesRunParams);
         placed_.subassembly = member.id;
         placed_.group = layout.groups[section.member];
-        placed_.origin = {0, section.offset, section.elevation + placed_.data->elevationOffset()};
+        const double lift = section.data ? section.data->elevationOffset()
+                                         : station.result->elevationOffsetOfGroup(*member.group).value_or(0);
+        placed_.origin = {0, section.offset, section.elevation + lift};
         placed_.beside = layout.beside[member.baseline];
         placed_.placement = &lines_[placed_.line].placement;
         placed_.bends = lines_[placed_.line].placement.hasOwnAlignment() ? nullptr : station.result->sectionPlacement();

@@ -151,7 +151,7 @@ TEST_F(BetweenResults, SubassembliesLieBetweenTheirPlaces) {
             result.setSubassemblyData(id, lane);
         return result;
     };
-    const RvcRoadwayStateData both = lanes({inner, outer}), one = lanes({outer});
+    RvcRoadwayStateData both = lanes({inner, outer}), one = lanes({outer});
     const auto endOf = [](RvcRoadwayStateData result) {
         result.transformAllSubassemblies();
         return result.getExtremePoints().right.x;
@@ -161,5 +161,10 @@ TEST_F(BetweenResults, SubassembliesLieBetweenTheirPlaces) {
         EXPECT_EQ(endOf(betweenResults(one, both, 0.25, loose)), 5);
     }
     EXPECT_FALSE(betweenResults(both, one, 0.25, LooseParts::end).getSubassemblyData(inner));
-    EXPECT_TRUE(betweenResults(both, one, 0.25, LooseParts::shrink).getSubassemblyData(inner));
+    for (const CxDbObjectId id : {inner, outer})
+        both.setSubassemblyElevationOffset(id, 0.1);
+    one.setSubassemblyElevationOffset(outer, 0.3);
+    const RvcRoadwayStateData between = betweenResults(both, one, 0.5, LooseParts::shrink);
+    ASSERT_TRUE(between.getSubassemblyData(inner));
+    EXPECT_NEAR(between.getSubassemblyData(inner)->elevationOffset(), 0.2, 1e-9) << "the road leans as a whole";
 }
