@@ -70,6 +70,8 @@ bool RvcImpCorridor::showSurface(uint32_t index) {
 
 void RvcImpCorridor::eraseSurfaces(bool erasing) {
     for (uint32_t i = 0; i < surfaceDefinitions.size(); ++i) {
+        const bool isThere = surfaceDefinitions[i].surfaceEntityId.isAlive();
+        if (isThere && !erasing) owningCorridor()->setSurfaceKeepsSurface(i, true, false); // it came back before
         if (!surfaceDefinitions[i].keepsSurface) continue;
         if (!erasing)
             showSurface(i);

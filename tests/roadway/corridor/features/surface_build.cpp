@@ -261,21 +261,29 @@ TEST_F(SurfaceBuild, MissingSurfacesAreMadeWhenADrawingIsRead) {
 
 TEST_F(SurfaceBuild, SurfacesThatAUserErasesStayAway) {
     const CxDbObjectId surface = shown()->objectId();
-    const auto erase = [&](bool erasing) {
+    const auto erase = [&](bool erasing, CxDbObjectId object) {
         const CommandScope command(drawing, "ERASE");
-        open<RvcDbSurfaceTin>(surface, Access::write, {.acceptErased = true})->erase(erasing);
+        open<CxDbObject>(object, Access::write, {.acceptErased = true})->erase(erasing);
     };
     const auto isKept = [&] { return open<RvcDbCorridor>(id, Access::read)->surfaces()[0].keepsSurface; };
     drawing.undo().clear();
-    erase(true);
+    erase(true, surface);
     EXPECT_FALSE(isKept());
     EXPECT_TRUE(objectsOf<RvcDbSurfaceTin>(reopened(drawing).get()).empty());
     drawing.undo().undo();
     EXPECT_TRUE(isKept());
     drawing.undo().redo();
     EXPECT_FALSE(isKept());
-    erase(false);
+    erase(false, surface);
     EXPECT_TRUE(isKept());
+    erase(true, surface);
+    erase(true, id);
+    erase(false, surface);
+    erase(false, id);
+    EXPECT_TRUE(isKept()) << "it came back before its corridor";
+    for (int step = 0; step < 3; ++step)
+        drawing.undo().undo();
+    EXPECT_FALSE(isKept());
 }
 
 // Seen along the road: x is the offset, z the elevation. Lines run from right to left.
