@@ -18,7 +18,7 @@ public:
     template <class All> auto& oneOf(All& all) { return all[below(std::size(all))]; }
 
 private:
-    std::minstd_rand random_;
+    std::mt19937 random_;
 };
 
 struct Edit {

@@ -38,7 +38,7 @@ public:
     const Numbers& made() const { return made_; }
 
 private:
-    std::minstd_rand random_;
+    std::mt19937 random_;
     Numbers given_, made_;
     bool isGiven_ = false;
     Tell tell_;
