@@ -45,6 +45,7 @@ std::vector<double> placesAlong(const AlignmentCurve& line) {
 
 /// A place of the road from which a place of the line lies straight aside.
 struct Foot : StationOffset {
+    double turn = 0;   // sine; 0: the line runs along with the road there
     double misfit = 0; // how much speaks against it, whatever comes before and behind
     double cost = 0;   // of the best way that leads here
     size_t before = 0; // the foot from which that comes
@@ -60,11 +61,11 @@ std::vector<Foot> feetOf(const AlignmentCurve& road, const RoadStretch& owner, c
         const double inside = std::clamp(foot.station, road.startStation(), road.endStation());
         const AlignmentFrame there = *road.frameAt(inside);
         const CxGeVector3d across = place.point - (there.point + there.direction * (foot.station - inside));
-        const double turn = across.normalized(0).dot(place.direction); // 0: the line runs along with the road
+        const double turn = across.normalized(0).dot(place.direction);
         const bool isOwner = inside > owner.start - rounding && inside < owner.end + rounding;
-        feet.push_back({foot, costOfTurn * turn * turn * apart +
-                                  costOfDistance * place.point.planDistanceTo(there.point) +
-                                  (inside == foot.station ? 0 : costBeyondEnds) + (isOwner ? 0 : costElsewhere)});
+        feet.push_back({foot, turn,
+                        costOfTurn * turn * turn * apart + costOfDistance * place.point.planDistanceTo(there.point) +
+                            (inside == foot.station ? 0 : costBeyondEnds) + (isOwner ? 0 : costElsewhere)});
     }
     return feet;
 }
@@ -160,12 +161,12 @@ LineBeside::LineBeside(const AlignmentCurve& road, const AlignmentCurve& line, c
     const auto takeNearestLeg = [&](size_t i, double low, double high) {
         places_[i].onRoad = nearestLeg(road, assigned[i], feet[i], low, high);
     };
-    // A line that begins or ends with its part of the road does so also where it soon runs along with another leg.
-    constexpr double together = 10, rounding = 1e-3;
+    // A line that runs along with a leg begins or ends there, and any other one beside the nearest leg.
+    constexpr double rounding = 1e-3;
     for (const size_t i : {size_t(0), places.size() - 1}) {
-        const double end = (i == 0) != isReversed_ ? owner.start : owner.end,
-                     near = std::clamp(assigned[i].station, end - together, end + together);
-        takeNearestLeg(i, std::min(end, near) - rounding, std::max(end, near) + rounding);
+        const double end = (i == 0) != isReversed_ ? owner.start : owner.end;
+        const auto [low, high] = std::minmax(end, assigned[i].station);
+        if (std::abs(assigned[i].turn) > rounding) takeNearestLeg(i, low - rounding, high + rounding);
     }
     // The way with the fewest jumps may stay beside a leg for longer than that is the nearest one.
     const auto [start, end] = std::minmax(places_.front().onRoad, places_.back().onRoad);

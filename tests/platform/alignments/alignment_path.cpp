@@ -384,6 +384,14 @@ TEST(LineBeside, BeginsWithItsPartOfTheRoadAlsoWhereItSoonRunsAlongWithAnotherLe
     EXPECT_NEAR(LineBeside(road, path, {92, road.endStation()}).at(92).value_or(-1), 0, 1e-6);
 }
 
+TEST(LineBeside, BeginsWhereItIsDrawnThoughItCutsTheNextBend) {
+    const AlignmentCurve road({{0, 0}, 0, 0, {{60}, {18, 1 / 12.0, 1 / 12.0}, {60, 0, 0, -0.8}}});
+    std::vector<PlanVertex> places;
+    for (const double station : {45, 85, 138})
+        places.push_back({road.frameAt(station)->pointAt(-30).inPlan()});
+    EXPECT_NEAR(LineBeside(road, AlignmentCurve(AlignmentPath::through(places))).at(45).value_or(-1), 0, 1e-6);
+}
+
 TEST(LineBeside, FacesAPathToWhichItsOtherLegIsNearer) {
     // The road turns to the left and comes back between its first leg and the path beside that.
     const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {20 * pi, 0.05, 0.05}, {100}}}), path({{0, 50}, 0, 0, {{100}}});
