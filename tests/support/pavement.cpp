@@ -133,18 +133,25 @@ void addPlacesOn(const IntersectionRoad& road, const RvcDbIntersection& junction
         }
 }
 
-/// Lists places between a curb return and the middle of the junction. Where a road bends, the way between the two may
-/// lead out of it.
+/// Lists places of a corner, which lies between its curb return and the middles of its roads. Where these bend, the
+/// straight way to the middle of the junction may lead out of the corner, and even out of the road beside it.
 void addPlacesIn(const IntersectionQuadrant& corner, const CxGePoint3d& middle, std::vector<CxGePoint3d>& places) {
     const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
-    if (!line || line->curve().isEmpty()) return;
-    const double side = line->stationOffsetOf(middle)->offset;
+    const auto legs = corner.legs();
+    if (!line || line->curve().isEmpty() || !legs) return;
+    const auto incoming = open<RvcDbAlignment>(legs->incoming, Access::read),
+               outgoing = open<RvcDbAlignment>(legs->outgoing, Access::read);
+    const auto areOnOneSide = [](const RvcDbAlignment& of, const CxGePoint3d& a, const CxGePoint3d& b) {
+        return of.stationOffsetOf(a)->offset * of.stationOffsetOf(b)->offset > 0;
+    };
     for (double station = line->startStation() + edge; station < line->endStation(); station += step) {
         const CxGePoint3d from = *line->pointAt(station);
         const double length = from.planDistanceTo(middle);
         for (double along = edge; along < length; along += step) {
             const CxGePoint3d place = from + (middle - from) * (along / length);
-            if (line->stationOffsetOf(place)->offset * side > 0) places.push_back(place);
+            if (areOnOneSide(*line, place, middle) && areOnOneSide(*incoming, place, from) &&
+                areOnOneSide(*outgoing, place, from))
+                places.push_back(place);
         }
     }
 }
