@@ -149,8 +149,9 @@ public:
     }
 
 private:
-    /// The parts into which a user has split a region, each with its share of the new place. None: it is whole, or all
-    /// of them were deleted.
+    /// The parts into which a user has split a region, each with its share of the new place. They get equal shares when
+    /// one has lost its length: on a curb return that was laid anew, the border between two parts may have come to lie
+    /// beyond an end of both. None: the region is whole, or all parts were deleted.
     std::vector<Region> partsOf(uint32_t b, const Region& wanted) const {
         std::vector<Region> parts;
         for (const Guid& guid : wanted.parts)
@@ -161,12 +162,15 @@ private:
                 parts.back().end = corridor_.regionEndStation(b, *r)->station;
             }
         if (parts.empty()) return parts;
-        std::ranges::sort(parts, {}, &Region::start);
+        // By their middles: these keep their order wherever the border between two parts lies.
+        std::ranges::sort(parts, {}, [](const Region& part) { return part.start + part.end; });
+        const bool haveLengths =
+            std::ranges::all_of(parts, [](const Region& part) { return part.end - part.start > corridorTolerance; });
         const double start = parts.front().start, length = parts.back().end - start;
         parts.front().start = wanted.start;
         for (size_t i = 1; i < parts.size(); ++i) { // one between two of them may have been deleted
-            const double share = length > corridorTolerance ? (parts[i].start - start) / length
-                                                            : static_cast<double>(i) / std::ssize(parts);
+            const double share =
+                haveLengths ? (parts[i].start - start) / length : static_cast<double>(i) / std::ssize(parts);
             parts[i - 1].end = parts[i].start = std::lerp(wanted.start, wanted.end, share);
         }
         parts.back().end = wanted.end;

@@ -624,6 +624,34 @@ TEST_F(IntersectionCreation, LeavesThePartsOfARegionThatAUserHasSplitInItsPlace)
     expect("Main 287-300\nMain 300-313\n");
 }
 
+TEST_F(IntersectionCreation, KeepsThePartsOfARegionInTheirOrderWhenItsCurbReturnIsLaidAnew) {
+    auto wanted = request(addStraight("Main", 0), addStraight("Side", 90));
+    for (auto& curbReturn : wanted.curbReturns) {
+        curbReturn.form.radius = 8;
+        curbReturn.form.outgoing = {.widening = true, .widenedOffset = 6.5, .segmentLength = 6, .transitionLength = 8};
+    }
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    constexpr uint32_t corner = 1;
+    {
+        const CommandScope command(drawing, "SPLIT");
+        const auto region = collectBaselineRegionStationRanges(wanted.corridorId, corner, false).front();
+        ASSERT_TRUE(splitRegionAtStation(region, std::lerp(region.span.start, region.span.end, 0.4)));
+    }
+    const auto corridor = [&] { return open<RvcDbCorridor>(wanted.corridorId, Access::read); };
+    {
+        const CommandScope command(drawing, "EDIT");
+        const auto line = open<RvcDbAlignment>(*corridor()->baselineAlignmentId(corner), Access::write);
+        CurbReturn data = *line->curbReturnData();
+        data.form.type = CurbReturnForm::threeArcs;
+        data.form.outgoing.widening = false;
+        ASSERT_EQ(line->setCurbReturnData(data), Crvx::eOk);
+    }
+    const double border = corridor()->regionEndStation(corner, 0)->station;
+    EXPECT_LT(corridor()->regionStartStation(corner, 0)->station + 1, border);
+    EXPECT_EQ(corridor()->regionStartStation(corner, 1)->station, border);
+    EXPECT_GT(corridor()->regionEndStation(corner, 1)->station, border + 1);
+}
+
 TEST_F(IntersectionCreation, MovesAdjoiningRegionsWhereBothCurbReturnsLieBesideTheCrossing) {
     const CxDbObjectId main = addStraight("Main", 0);
     const double direction = 160 * degree;
