@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <tuple>
 
 namespace {
@@ -215,6 +216,28 @@ void endInCentres(const AlignmentCurve& curve, std::span<const double> stations,
     }
 }
 
+/// How far one side of all sections would reach if none of them lacked a part that those before and behind it have, as
+/// where a user has removed a path from one.
+std::vector<double> completed(std::span<const Section> sections, const std::vector<double>& offsets,
+                              const IRvcCorridorCallbacks& corridor, bool isLeft) {
+    constexpr double most = 0.5; // of its neighbours' width; slopes may end anywhere
+    std::vector<double> whole = offsets;
+    for (size_t i = 0; i < sections.size(); ++i) {
+        if (i == sections[i].first || i == sections[i].last || corridor.endsAtTarget(i, isLeft)) continue;
+        const double before = offsets[i - 1], behind = offsets[i + 1];
+        if (std::abs(offsets[i]) < most * std::min(std::abs(before), std::abs(behind)))
+            whole[i] = std::midpoint(before, behind);
+    }
+    return whole;
+}
+
+/// Leaves a section that lacks a part its own share of the way to where it would end if it were whole.
+void shorten(const Section& section, double share, CornerRecord& end) {
+    end.point = section.centre + (end.point - section.centre) * share;
+    end.station = std::lerp(section.station, end.station, share);
+    end.start = end.end = section.station;
+}
+
 } // namespace
 
 double roundAt(const AlignmentCurve& curve, double station) {
@@ -259,11 +282,14 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
                ends = !curve.isClosed() && stations.back() >= last - onCorner;
     const auto findEnds = [&](const std::vector<double>& offsets, bool isLeft) {
         CornerRecords::Side found(sections.size());
+        const std::vector<double> whole = completed(sections, offsets, corridor, isLeft);
         for (size_t first = 0; first < sections.size(); first = sections[first].last + 1)
-            RegionEdge{corners, sections, offsets, first, sections[first].last, corridor, begins, ends, isLeft}
-                .findEnds(found);
-        endInCentres(curve, stations, offsets, found);
-        Borders(sections, offsets, found, isLeft).keepApart();
+            RegionEdge{corners, sections, whole, first, sections[first].last, corridor, begins, ends, isLeft}.findEnds(
+                found);
+        endInCentres(curve, stations, whole, found);
+        Borders(sections, whole, found, isLeft).keepApart();
+        for (size_t i = 0; i < found.size(); ++i)
+            if (found[i] && whole[i] != offsets[i]) shorten(sections[i], offsets[i] / whole[i], *found[i]);
         return found;
     };
     return {findEnds(leftOffsets, true), findEnds(rightOffsets, false)};

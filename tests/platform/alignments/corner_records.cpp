@@ -458,6 +458,21 @@ TEST(CornerRecords, DrawNoSectionOutToWhereThoseOfAWiderRegionMeet) {
         }
 }
 
+/// A user has removed the path beside the road from one section.
+TEST(CornerRecords, LeaveASectionItsWidthThatLacksWhatItsNeighboursHave) {
+    for (const double station : {75.0, 95.0, 99.5, 100.0, 104.0}) {
+        Road road({{100}, {.length = 100, .corner = 1.5}}, {{200, 32, 1}});
+        const auto lacking = static_cast<size_t>(std::ranges::lower_bound(road.where, station) - road.where.begin());
+        road.widths[lacking].left = -3.5;
+        const auto end = cornerRecords(road.alignment, road).left[lacking];
+        ASSERT_TRUE(end) << station;
+        const PlanVector there = end->point - road.alignment.pointAt(station)->inPlan(),
+                         way = station <= 100 ? PlanVector{1, 0} : PlanVector{std::cos(1.5), std::sin(1.5)};
+        EXPECT_NEAR(way.cross(there), 3.5, 1e-6) << station;
+        EXPECT_EQ(road.crossings(), 0) << station;
+    }
+}
+
 TEST(CornerRecords, LetSectionsMeetWhereTheirTargetIsAlsoBetweenTwoRegions) {
     const double turn = 0.6;
     Road road({{.length = 40}, {.length = 40, .corner = turn}}, {{40, 6, 0}, {80, 4, 0}});
