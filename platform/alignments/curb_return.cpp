@@ -136,6 +136,45 @@ void goOnRounded(AlignmentPath& way, const Leg& line, double end) {
     way.append(line.line.part(line.corner + touch.outgoing, end));
 }
 
+/// The line beside a road, as far as it runs on both ways from a station: up to the last joint before a bend that is
+/// too tight for it. None: the station itself lies in such a bend.
+std::optional<AlignmentCurve> parallelAround(const AlignmentCurve& road, double station, double offset) {
+    double start = road.startStation(), end = road.endStation();
+    const std::vector<GeometryStation> joints = road.geometryStations(start, end);
+    for (const GeometryStation& joint : joints) {
+        if (joint.station >= station || road.parallel(start, station, offset)) break;
+        start = joint.station;
+    }
+    for (const GeometryStation& joint : joints | std::views::reverse) {
+        if (joint.station <= station || road.parallel(station, end, offset)) break;
+        end = joint.station;
+    }
+    auto path = road.parallel(start, end, offset);
+    return path ? std::optional(AlignmentCurve(std::move(*path))) : std::nullopt;
+}
+
+/// Where the lines part that lie this far beside two legs, in the corner between these. Where the legs end or come
+/// together again before, it is where they stand farthest apart.
+Touch findParting(const Leg& incoming, const Leg& outgoing, double width) {
+    const auto comes = incoming.at(0), leaves = outgoing.at(0);
+    const double side = comes->direction.inPlan().turnTo(leaves->direction.inPlan()) > 0 ? -1 : 1; // left negative
+    const auto partingAt = [&](double distance) -> std::optional<CxGePoint3d> {
+        const auto first = parallelAround(incoming.line, incoming.corner, side * distance),
+                   second = parallelAround(outgoing.line, outgoing.corner, side * distance);
+        if (!first || !second) return {};
+        return RvcGeUtils::getClosestPoint(first->crossings(*second), comes->point);
+    };
+    CxGePoint3d parting = comes->point;
+    double parted = 0; // the greatest distance whose lines are known to part
+    for (double step = width; parted < width && step > 1e-3; step /= 2)
+        if (const auto place = partingAt(parted + step)) {
+            parting = *place;
+            parted += step;
+        }
+    return {incoming.line.stationOffsetOf(parting)->station - incoming.corner,
+            outgoing.line.stationOffsetOf(parting)->station - outgoing.corner};
+}
+
 /// The way between the places where a chamfer cuts the edges. It comes along one of them and goes on along the other,
 /// so far that sections which reach this much out of the road do not cross those of the roads.
 CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double width, Touch& touch, AlignmentPath& way) {
@@ -151,16 +190,14 @@ CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double widt
     for (const AlignmentFrame& edge : {*start, *end})
         if (std::abs(edge.direction.inPlan().turnTo(along)) > AlignmentCorner::largestTurn)
             return CurbReturnFault::noCurve;
-    const auto reachAround = [&](double turn) {
-        return width * std::tan(std::min(std::abs(turn), AlignmentCorner::largestTurn) / 2);
+    const auto reachAround = [&](const AlignmentFrame& edge) {
+        return width * std::tan(std::abs(edge.direction.inPlan().turnTo(along)) / 2);
     };
-    const double whole = reachAround(start->direction.inPlan().turnTo(end->direction.inPlan()));
-    const auto reachBeside = [&](const AlignmentFrame& edge, double cut) { // a short chamfer is as good as one corner
-        return std::max(reachAround(edge.direction.inPlan().turnTo(along)), whole - cut);
-    };
+    const Touch parting = findParting(incoming, outgoing, width); // a short chamfer is as good as one corner
     const double first = incoming.corner + touch.incoming, last = outgoing.corner + touch.outgoing;
-    way = incoming.line.part(first - reachBeside(*start, -touch.incoming), first);
-    const AlignmentPath behind = outgoing.line.part(last, last + reachBeside(*end, touch.outgoing));
+    way = incoming.line.part(std::min(first - reachAround(*start), incoming.corner + parting.incoming), first);
+    const AlignmentPath behind =
+        outgoing.line.part(last, std::max(last + reachAround(*end), outgoing.corner + parting.outgoing));
     const double lengthBehind = AlignmentCurve(behind).length();
     touch.incoming -= AlignmentCurve(way).length();
     touch.outgoing += lengthBehind;
@@ -255,23 +292,6 @@ std::optional<AlignmentPath> transition(const AlignmentCurve& edge, const Alignm
     }
     if (!path || onwards > 0) return path;
     return AlignmentCurve(std::move(*path)).reversed();
-}
-
-/// The line beside a road, as far as it runs on both ways from a station: up to the last joint before a bend that is
-/// too tight for it. None: the station itself lies in such a bend.
-std::optional<AlignmentCurve> parallelAround(const AlignmentCurve& road, double station, double offset) {
-    double start = road.startStation(), end = road.endStation();
-    const std::vector<GeometryStation> joints = road.geometryStations(start, end);
-    for (const GeometryStation& joint : joints) {
-        if (joint.station >= station || road.parallel(start, station, offset)) break;
-        start = joint.station;
-    }
-    for (const GeometryStation& joint : joints | std::views::reverse) {
-        if (joint.station <= station || road.parallel(station, end, offset)) break;
-        end = joint.station;
-    }
-    auto path = road.parallel(start, end, offset);
-    return path ? std::optional(AlignmentCurve(std::move(*path))) : std::nullopt;
 }
 
 /// How far the edge runs beside the road where it begins, left negative.

@@ -459,7 +459,8 @@ private:
         return endSectionsIn(middle);
     }
     /// Ends sections half way between two legs that run back from a narrow end beside each other, each at its own
-    /// place, up to where the first one is too short to reach those of the other leg, or one leg ends.
+    /// place, up to where the first one is too short to reach those of the other leg, or one leg ends. The next one
+    /// ends there, too: between it and the last one the road would else lie over the other leg.
     void endHalfWayBehind(size_t narrowEnd) {
         const Vertex& loop = line_[narrowEnd];
         const std::vector<CxGePoint2d> halfWay = lineBehind(loop);
@@ -468,9 +469,10 @@ private:
             for (size_t i = narrowEnd + step; i < line_.size() && line_[i].kind == Vertex::straightAcross; i += step) {
                 Vertex& end = line_[i];
                 const auto meeting = meetingWith(halfWay, sections_[end.first].centre, end.place);
-                if (!meeting || meeting->distance > parted + 1e-6) break;
+                if (!meeting) break;
                 end.place = meeting->place;
                 end.kind = Vertex::ownEnd;
+                if (meeting->distance > parted + 1e-6) break;
             }
     }
 

@@ -166,6 +166,15 @@ TEST(CornerRecords, LetNoSectionsCrossBehindANarrowEndWhereBothLegsBend) {
                     }
 }
 
+/// The road goes straight from section to section: from one that reaches all across it would come back over the other
+/// leg.
+TEST(CornerRecords, EndTheFirstSectionThatLiesBeyondTheOtherLegHalfWay) {
+    const Road road({{.length = 20.3}, {.length = 1.5, .corner = 1.5}, {.length = 20, .corner = 1.5}}, {{41.8, 4, 0}});
+    const auto ends = cornerRecords(road.alignment, road).left;
+    ASSERT_TRUE(ends[0] && ends[1]);
+    EXPECT_LT(ends[0]->point.distanceTo(ends[1]->point), 0.6);
+}
+
 /// The edges of the legs would meet far off, but just near enough for the region that gets narrower behind the corners.
 TEST(CornerRecords, EndSectionsOfTwoRegionsAlikeBeforeANarrowEnd) {
     constexpr double border = 42.6;

@@ -153,6 +153,23 @@ TEST(CurbReturn, RunsAlongBothEdgesAlsoWhereAChamferReachesTheirEnds) {
     EXPECT_LT(contactOf(curve, curve.endStation(), sideEdge).angle, 1e-6);
 }
 
+/// Sections that reach 4 out of the road do not cross beyond its ends.
+TEST(CurbReturn, RunsBesideAChamferUntilRoadsThatBendHaveParted) {
+    const AlignmentCurve main({{-10, 0}, 0, 0, {{160}}}), edge = beside(main, -4);
+    for (const double curvature : {0.0, -0.002, 0.002}) {
+        const AlignmentCurve side({{}, 25 * degree, 0, {{150, curvature, curvature}}}), sideEdge = beside(side, 4);
+        CurbReturnPath laid;
+        ASSERT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, {0, 0, 0},
+                                {.type = CurbReturnForm::chamfer, .chamferIncoming = 5, .chamferOutgoing = 5}, laid),
+                  CurbReturnFault::none);
+        const AlignmentCurve curve(laid.path);
+        const double out = laid.path.turn() > 0 ? -4 : 4;
+        EXPECT_NEAR(std::abs(sideEdge.stationOffsetOf(*curve.pointAt(0, out))->offset), 4, 1e-6) << curvature;
+        EXPECT_NEAR(std::abs(edge.stationOffsetOf(*curve.pointAt(curve.endStation(), out))->offset), 4, 1e-6)
+            << curvature;
+    }
+}
+
 TEST(CurbReturn, LeadsToWidenedLanes) {
     const AlignmentCurve main({{-100, 0}, 0, 0, {{200}}}), side({{0, -100}, std::numbers::pi / 2, 0, {{200}}});
     const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, -4);
