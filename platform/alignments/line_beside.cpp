@@ -262,8 +262,10 @@ std::optional<StationOffset> LineBeside::placeOf(double onLine) const {
     const auto behind = std::ranges::lower_bound(places_, onLine, {}, &Place::onLine);
     const Place &next = behind == places_.end() ? places_.back() : *behind,
                 &last = behind == places_.begin() ? next : *std::prev(behind);
-    const auto one = road_.stationOffsetOf(*place, last.onRoad), other = road_.stationOffsetOf(*place, next.onRoad);
-    return std::abs(other->offset) < std::abs(one->offset) ? other : one;
+    auto first = road_.stationOffsetOf(*place, last.onRoad), second = road_.stationOffsetOf(*place, next.onRoad);
+    if (second->station < first->station) std::swap(first, second);
+    constexpr double rounding = 1e-6; // a corner of the line may lie half way between two legs
+    return std::abs(second->offset) < std::abs(first->offset) - rounding ? second : first;
 }
 
 uint64_t LineBeside::fingerprint(double from, double to) const {

@@ -28,7 +28,8 @@ public:
     /// nearest to the line. None: there is no such cross-section.
     std::optional<double> facing(double onLine, double from, double to) const;
     /// The place of the road beside which a station of the line lies, which is the nearest one of the part to which the
-    /// line belongs there. None: the line or the road has no such place.
+    /// line belongs there, and the first one along the road where two are as near. None: the line or the road has no
+    /// such place.
     std::optional<StationOffset> placeOf(double onLine) const;
     /// A number for how the line runs beside a stretch of the road: as long as it is the same, and so is the stretch,
     /// cross-sections there meet the line where they did, whatever changes elsewhere.

@@ -291,6 +291,15 @@ TEST(LineBeside, IsMetInOnePlaceWhereSectionsWouldCrossBefore) {
     }
 }
 
+TEST(LineBeside, LeavesACornerBetweenTwoLegsToTheFirstOneHoweverTheyWereRounded) {
+    const AlignmentCurve path(AlignmentPath::through(std::vector<PlanVertex>{{{0, 20}}, {{60, 20}}, {{24, 68}}}));
+    for (const double rounding : {-1e-9, 0.0, 1e-9}) {
+        const CxGePoint2d corner(100 + rounding, 0), end(40 + rounding, 80);
+        const AlignmentCurve road(AlignmentPath::through(std::vector<PlanVertex>{{{0, 0}}, {corner}, {end}}));
+        EXPECT_NEAR(LineBeside(road, path).placeOf(60)->station, 60, 1e-6);
+    }
+}
+
 TEST(LineBeside, RunsOnWhereTheRoadComesBackToThePath) {
     // The path begins beside the last leg of a triangle; the road crosses itself and lies outside of its own bend.
     const std::vector<AlignmentElement> ways[]{{{60, 0.008, 0.008}, {50, 0, 0, 0.8}, {100, 0, 0, 1.5}},
