@@ -468,7 +468,7 @@ private:
         for (const int step : {-1, 1}) // below 0 the number is greater than any other
             for (size_t i = narrowEnd + step; i < line_.size() && line_[i].kind == Vertex::straightAcross; i += step) {
                 Vertex& end = line_[i];
-                const auto meeting = meetingWith(halfWay, sections_[end.first].centre, end.place);
+                const auto meeting = meetingWith(halfWay, end.first, step);
                 if (!meeting) break;
                 end.place = meeting->place;
                 end.kind = Vertex::ownEnd;
@@ -505,11 +505,13 @@ private:
         CxGePoint2d place;
         double distance; // along the line
     };
-    /// Where a section meets a line first. Beside a bend it may pass before the line begins, and ends there.
-    static std::optional<Meeting> meetingWith(std::span<const CxGePoint2d> line, const CxGePoint2d& from,
-                                              const CxGePoint2d& to) {
-        const auto sideOf = [&](const CxGePoint2d& place) { return (to - from).cross(place - from); };
-        if (sideOf(line.front()) * sideOf(line.back()) > 0) return Meeting{line.front(), 0};
+    /// Where a section meets the line behind a narrow end first; `step` leads away from that. Beside a bend a section
+    /// may lean back over the place where the line begins, and ends there.
+    std::optional<Meeting> meetingWith(std::span<const CxGePoint2d> line, size_t number, int step) const {
+        const Section& section = sections_[number];
+        const CxGePoint2d from = section.centre, to = section.endAt(offsetAt(number));
+        const auto isBeyond = [&](const CxGePoint2d& place) { return section.after.dot(place - from) * step > 0; };
+        if (isBeyond(line.front()) && isBeyond(line.back())) return Meeting{line.front(), 0};
         double covered = 0;
         for (size_t i = 1; i < line.size(); ++i) {
             if (const auto place = segmentCrossing(from, to, line[i - 1], line[i], 1e-6))
@@ -523,7 +525,7 @@ private:
     double reachOfLeg(size_t number, int step, std::span<const CxGePoint2d> line) const {
         double reach = 0;
         for (size_t i = number; i < sections_.size() && legOf(sections_[i]) == legOf(sections_[number]); i += step) {
-            const auto meeting = meetingWith(line, sections_[i].centre, sections_[i].endAt(offsetAt(i)));
+            const auto meeting = meetingWith(line, i, step);
             if (!meeting) break;
             reach = meeting->distance;
         }

@@ -361,6 +361,20 @@ TEST(CornerRecords, EndNoSectionHalfWayToALegThatEndsBeforeIt) {
     EXPECT_FALSE(cornerRecords(road.alignment, road).left.front());
 }
 
+/// The sections before a bend lead away from those around the two corners behind it.
+TEST(CornerRecords, EndNoSectionHalfWayToALegFromWhichItLeadsAway) {
+    Road road({{181.25, -1 / 360.0, -1 / 360.0},
+               {50, -0.05, -0.05},
+               {.length = 50, .corner = 0.8},
+               {.length = 50, .corner = 0.8}},
+              {});
+    road.where = {0,      25,  50,  75,     100, 125, 150,    166, 166, 175,
+                  181.25, 200, 225, 231.25, 250, 275, 281.25, 300, 325, 331.25};
+    road.widths.assign(road.where.size(), {-96, 0});
+    std::fill_n(road.widths.begin(), 8, IRvcCorridorCallbacks::Offsets{});
+    EXPECT_FALSE(cornerRecords(road.alignment, road).left[8]);
+}
+
 /// The edges of the outer legs meet beyond the start of the road.
 TEST(CornerRecords, EndHalfWayBetweenTheOuterLegsWhereTheRoadBeginsBesideTwoCorners) {
     const Road road({{.length = 0.3}, {.length = 12, .corner = -0.3}, {.length = 5, .corner = -2.05}}, {{17.3, 0, 8}});
