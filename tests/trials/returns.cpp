@@ -3,6 +3,7 @@
 #include "platform/featurelines/feature_line.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
+#include "roadway/corridor/editing/junction_neighbours.h"
 #include "roadway/corridor/editing/region_split.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -43,15 +44,8 @@ void addStreet(const RandomJob& job, double degrees) {
     for (const RvcStationRangeRecord& region : rangesAtStation(job.road->corridor, 0, middle))
         splitRegionAtStation(region, middle);
     const auto corridor = open<RvcDbCorridor>(job.road->corridor, Access::write);
-    for (uint32_t i = *corridor->regionCount(0); i-- > 0;) {
-        const auto [start, end] = corridor->imp().baselines[0].regionSpan(i);
-        if (inside.covers({start, end})) {
-            corridor->deleteRegion(0, i);
-            continue;
-        }
-        if (start < inside.start && end > inside.start) corridor->setRegionEndStation(0, i, inside.start, false);
-        if (start < inside.end && end > inside.end) corridor->setRegionStartStation(0, i, inside.end, false);
-    }
+    for (uint32_t i = *corridor->regionCount(0); i-- > 0;)
+        giveWay(*corridor, 0, i, inside);
 }
 
 /// Adds a line beside the road, which follows it or was drawn by hand, and lets all lanes reach to that. Gives its

@@ -13,12 +13,8 @@ namespace {
 
 bool isSame(double a, double b) { return std::abs(a - b) <= corridorTolerance; }
 
-bool beginsAt(const CorridorRegion& region, double station) {
-    return !region.stations.range.followsStart && isSame(region.stations.range.start(), station);
-}
-bool endsAt(const CorridorRegion& region, double station) {
-    return !region.stations.range.followsEnd && isSame(region.stations.range.end(), station);
-}
+/// The length that a region keeps while a junction hides it: just enough for two different ends.
+constexpr double hiddenLength = 2 * corridorTolerance;
 
 /// The end of a region that moves with a junction, and the station at which this begins or ends there now.
 struct Touch {
@@ -32,13 +28,13 @@ struct Touch {
 std::optional<Touch> touchOf(const CorridorRegion& region, const StationSpan& before, const StationSpan& now) {
     const double start = region.stations.range.start(), end = region.stations.range.end(),
                  leftBefore = now.start - start, leftBehind = end - now.end;
-    const bool wasBehind = beginsAt(region, before.end), wasBefore = endsAt(region, before.start),
-               isInTheWay = start < now.end && end > now.start && (end <= before.start || start >= before.end);
+    const auto [wasBehind, wasBefore] = endsAtJunction(region, before);
+    const bool isInTheWay = start < now.end && end > now.start && (end <= before.start || start >= before.end);
     if (!wasBehind && !wasBefore && !isInTheWay) return {};
-    // One that the junction has passed lies on the other side of it.
-    const bool isBehind = wasBehind   ? leftBehind > corridorTolerance
-                          : wasBefore ? leftBefore <= corridorTolerance
-                                      : leftBehind > leftBefore;
+    // One that the junction has passed lies on the other side of it, and a hidden one below its nearer end.
+    const bool staysBehind = wasBehind && leftBehind > corridorTolerance,
+               staysBefore = wasBefore && leftBefore > corridorTolerance,
+               isBehind = staysBehind || (!staysBefore && leftBehind > leftBefore);
     const bool wasThere = wasBehind || wasBefore;
     if (isBehind) return Touch{RangeEnd::start, now.end, wasThere, now.end < start};
     return Touch{RangeEnd::end, now.start, wasThere, now.start > end};
@@ -52,15 +48,15 @@ void moveEnd(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Touch& touch
     };
     const StationSpan span = spanOf(baseline.regions[r]);
     const bool isEnd = touch.end == RangeEnd::end;
-    double station = touch.station;
+    double station =
+        isEnd ? std::max(touch.station, span.start + hiddenLength) : std::min(touch.station, span.end - hiddenLength);
     for (const RegionList* all : {&baseline.regions, &baseline.regionsAway}) // to these their place is kept
         for (const CorridorRegion& other : *all) {
             const StationSpan beside = spanOf(other);
             if (isEnd && beside.start >= span.end - corridorTolerance) station = std::min(station, beside.start);
             if (!isEnd && beside.end <= span.start + corridorTolerance) station = std::max(station, beside.end);
         }
-    const double left = isEnd ? station - span.start : span.end - station;
-    if (left <= corridorTolerance || isSame(station, span.at(touch.end))) return;
+    if (isSame(station, span.at(touch.end))) return;
     const WriteAccess access(corridor);
     if (!access) return;
     if (isEnd)
@@ -70,6 +66,14 @@ void moveEnd(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Touch& touch
 }
 
 } // namespace
+
+EndsAtJunction endsAtJunction(const CorridorRegion& region, const StationSpan& taken) {
+    const StationRange& range = region.stations.range;
+    const bool isHidden =
+        isSame(range.end() - range.start(), hiddenLength) && taken.covers({range.start(), range.end()});
+    return {.start = !range.followsStart && (isHidden || isSame(range.start(), taken.end)),
+            .end = !range.followsEnd && (isHidden || isSame(range.end(), taken.start))};
+}
 
 bool giveWay(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const StationSpan& taken) {
     const double start = corridor.regionStartStation(b, r)->station, end = corridor.regionEndStation(b, r)->station;

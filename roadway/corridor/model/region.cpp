@@ -409,6 +409,7 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
         file.softPointerMap(lostTargets);
         file.softPointer(lostJunctions.atStart);
         file.softPointer(lostJunctions.atEnd);
+        file.softPointers(lostJunctions.passedBelow);
     }
     if (file.kind() != FilerKind::file) file.value(targetLayers); // files have the layers there too
     if (!partial) file.hardPointerMap(subassemblyParams);

@@ -69,8 +69,9 @@ struct CorridorRegion : StationMap {
     CopyOnWrite<ParamsBySubassembly> lostTargets;       // as they were before something was erased
     CopyOnWrite<std::vector<TargetLayers>> targetLayers;
     struct {
-        CxDbObjectId atStart, atEnd;
-    } lostJunctions; // up to which it reached when it went away, see rebuild/erased_inputs.cpp
+        CxDbObjectId atStart, atEnd;             // up to which it reached
+        CxDbObjectIdArray passedBelow;           // that take a part of the road where it lay as well
+    } lostJunctions;                             // as it was when it went away, see rebuild/erased_inputs.cpp
     std::vector<OffsetBaseline> offsetBaselines; // one for each that the assembly has
 
     std::string assemblyName, assemblyDescription;

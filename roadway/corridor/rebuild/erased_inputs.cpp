@@ -87,15 +87,17 @@ bool followOffsetAlignments(RvcDbCorridor& corridor) {
     return areChanged;
 }
 
-/// Notes up to which junctions a region reaches that goes away: they may move meanwhile.
+/// Notes how a region that goes away lies beside junctions: they may move meanwhile.
 void noteJunctions(RvcDbCorridor& corridor, uint32_t baseline, uint32_t index) {
     if (corridor.isRegionFromIntersection(baseline, index)) return;
     CorridorRegion& region = *corridor.imp().editRegion(baseline, index);
     region.lostJunctions = {};
-    const auto isAt = [](double end, double junction) { return std::abs(end - junction) <= corridorTolerance; };
     for (const auto& [id, stretch] : intersectionHooks().stretchesOn(*corridor.baselineAlignmentId(baseline))) {
-        if (isAt(region.stations.range.start(), stretch.end)) region.lostJunctions.atStart = id;
-        if (isAt(region.stations.range.end(), stretch.start)) region.lostJunctions.atEnd = id;
+        const auto [atStart, atEnd] = endsAtJunction(region, stretch);
+        if (atStart) region.lostJunctions.atStart = id;
+        if (atEnd) region.lostJunctions.atEnd = id;
+        const StationSpan span{region.stations.range.start(), region.stations.range.end()};
+        if (!atStart && !atEnd && intersectRanges(span, stretch)) region.lostJunctions.passedBelow.push_back(id);
     }
 }
 
@@ -109,7 +111,8 @@ void meetJunctions(RvcDbCorridor& corridor, const std::set<Guid>& regions) {
         for (const auto& each : intersectionHooks().stretchesOn(road)) {
             const auto& [junction, now] = each;
             followJunction(corridor, road, now, [&](const CorridorRegion& region) {
-                if (!regions.contains(region.stations.guid)) return now;
+                const bool passesBelow = std::ranges::count(region.lostJunctions.passedBelow, junction) > 0;
+                if (passesBelow || !regions.contains(region.stations.guid)) return now;
                 StationSpan before{everywhere.end, everywhere.end}; // elsewhere, unless the region reached up to it
                 if (region.lostJunctions.atStart == junction) before.end = region.stations.range.start();
                 if (region.lostJunctions.atEnd == junction) before.start = region.stations.range.end();

@@ -684,6 +684,42 @@ TEST_F(IntersectionCreation, MovesAdjoiningRegionsWhereBothCurbReturnsLieBesideT
     EXPECT_NEAR(open<RvcDbCorridor>(ofUser, Access::read)->regionEndStation(0, 0)->station, startOfJunction(), 1e-6);
 }
 
+TEST_F(IntersectionCreation, LetsARegionThatItHidGrowAgain) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const CxDbObjectId ofUser = RvcIntersectionCreator::createCorridor(&drawing);
+    {
+        const auto corridor = open<RvcDbCorridor>(ofUser, Access::write);
+        const uint32_t line = corridor->addBaseline(main);
+        for (const StationSpan& span : {StationSpan{100, 287}, {298, 303}, {313, 318}, {318, 500}})
+            corridor->insertRegionWithRange(line, {}, {}, span, *corridor->regionCount(line));
+    }
+    const auto moveSide = [&](double by) {
+        const CommandScope command(drawing, "MOVE");
+        AlignmentPath path = open<RvcDbAlignment>(side, Access::read)->path();
+        path.start.x += by;
+        open<RvcDbAlignment>(side, Access::write)->setPath(path);
+    };
+    const auto erase = [&](bool erasing) {
+        const CommandScope command(drawing, "ERASE");
+        open<CxDbObject>(ofUser, Access::write, {.acceptErased = true})->erase(erasing);
+    };
+    const std::string before = stretchesOf(ofUser);
+    moveSide(8);
+    const std::string hidden = stretchesOf(ofUser);
+    EXPECT_EQ(hidden, "Main 100-295\nMain 298-303\nMain 318-318\nMain 321-500\n");
+    moveSide(-8);
+    EXPECT_EQ(stretchesOf(ofUser), before);
+    moveSide(2);
+    moveSide(6);
+    EXPECT_EQ(stretchesOf(ofUser), hidden);
+    erase(true);
+    moveSide(-8);
+    erase(false);
+    EXPECT_EQ(stretchesOf(ofUser), before);
+}
+
 TEST_F(IntersectionCreation, SaysThatAnotherJunctionLiesThere) {
     const CxDbObjectId main = addStraight("Main", 0);
     const auto addAt = [&](double x) {
