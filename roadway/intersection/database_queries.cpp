@@ -23,15 +23,29 @@ CxDbObjectId RvcDbIntersection::featureSettingsId(CxDbDatabase* database) {
     return commandSettings(database, "RvcIntersection");
 }
 
-CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region) {
+namespace {
+
+/// Finds the intersection of a corridor whose regions answer a question with yes.
+template <class Question> CxDbObjectId findIntersectionOf(CxDbObjectId corridor, Question&& isWanted) {
     if (!corridor.isValid()) return {};
     for (const CxDbObjectId id : RvcDbIntersection::getIntersectionIds(corridor.database())) {
         const auto intersection = open<RvcDbIntersection>(id, Access::read);
-        if (intersection && intersection->corridorId() == corridor &&
-            intersection->getCorridorRegionData().manages(baseline, region))
+        if (intersection && intersection->corridorId() == corridor && isWanted(intersection->getCorridorRegionData()))
             return id;
     }
     return {};
+}
+
+} // namespace
+
+CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region) {
+    return findIntersectionOf(corridor, [&](const auto& regions) { return regions.manages(baseline, region); });
+}
+
+bool isRegionLaidOutByIntersection(CxDbObjectId corridor, const Guid& baseline, const Guid& region) {
+    return !findIntersectionOf(corridor, [&](const auto& regions) {
+                return regions.hasRegion(baseline, region);
+            }).isNull();
 }
 
 bool IsIntersectionOfCorridor(CxDbObjectId id, CxDbObjectId corridor) {

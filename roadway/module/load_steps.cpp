@@ -105,6 +105,7 @@ std::vector<HookEntry>& answersToCorridors() {
 }
 void answerCorridors() {
     answersToCorridors().push_back(intersectionHooks().ofRegion.set(findIntersectionOfRegion));
+    answersToCorridors().push_back(intersectionHooks().hasLaidOut.set(isRegionLaidOutByIntersection));
     answersToCorridors().push_back(intersectionHooks().noteSplit.set(noteSplitOfRegion));
     answersToCorridors().push_back(intersectionHooks().updateRegions.set(updateRegionsOfIntersections));
     answersToCorridors().push_back(intersectionHooks().hasWaitingRegions.set(hasWaitingRegions));

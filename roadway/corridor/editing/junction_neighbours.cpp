@@ -2,6 +2,7 @@
 
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/intersection_hooks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -96,7 +97,9 @@ void followJunction(RvcDbCorridor& corridor, CxDbObjectId road, const StationSpa
     for (const auto& [b, r] : corridor.imp().regionsAlong(road, everywhere)) {
         const CorridorRegion& region = *std::as_const(corridor).imp().regionAt(b, r);
         const auto touch = touchOf(region, before(region), now);
-        if (touch && !corridor.isRegionFromIntersection(b, r)) all.push_back({b, r, *touch});
+        const Guid& baseline = std::as_const(corridor).imp().baselines[b].guid;
+        if (touch && !intersectionHooks().hasLaidOut(corridor.objectId(), baseline, region.stations.guid))
+            all.push_back({b, r, *touch});
     }
     if (std::ranges::none_of(all, [](const Found& each) { return each.touch.wasThere; })) return;
     for (const bool grows : {false, true}) // those that give way make room for the others

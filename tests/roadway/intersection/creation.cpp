@@ -652,6 +652,37 @@ TEST_F(IntersectionCreation, KeepsThePartsOfARegionInTheirOrderWhenItsCurbReturn
     EXPECT_GT(corridor()->regionEndStation(corner, 1)->station, border + 1);
 }
 
+TEST_F(IntersectionCreation, DoesNotTakeThePartsOfASplitRegionForItsNeighbours) {
+    const CxDbObjectId main = addStraight("Main", 0),
+                       side = addRoad("Side", {{0, -200}, 90 * degree, 0, {{200}}}, 51, 50);
+    auto wanted = request(main, side);
+    wanted.curbReturns[0].form.radius = 20;
+    CurbReturnForm& small = wanted.curbReturns[1].form;
+    small.radius = 2;
+    small.incoming =
+        small.outgoing = {.widening = true, .widenedOffset = 6.5, .segmentLength = 6, .transitionLength = 16};
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    uint32_t line = 0;
+    while (open<RvcDbCorridor>(wanted.corridorId, Access::read)->baselineAlignmentId(line) != side)
+        ++line;
+    const auto beside = collectBaselineRegionStationRanges(wanted.corridorId, line, false).back();
+    {
+        const CommandScope command(drawing, "SPLIT");
+        ASSERT_TRUE(splitRegionAtStation(beside, std::lerp(beside.span.start, beside.span.end, 0.4)));
+    }
+    {
+        const CommandScope command(drawing, "EDIT"); // the widened lane begins beside the first part now
+        const auto corner = open<RvcDbIntersection>(intersectionId(), Access::read)->getQuadrants()[1];
+        const auto curbReturn = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::write);
+        CurbReturn data = *curbReturn->curbReturnData();
+        data.form.incoming.transitionLength = data.form.outgoing.transitionLength = 6;
+        ASSERT_EQ(curbReturn->setCurbReturnData(data), Crvx::eOk);
+    }
+    const auto parts = collectBaselineRegionStationRanges(wanted.corridorId, line, false);
+    ASSERT_EQ(parts.size(), 2u);
+    EXPECT_NEAR(parts.front().span.start, beside.span.start, 1e-6);
+}
+
 TEST_F(IntersectionCreation, MovesAdjoiningRegionsWhereBothCurbReturnsLieBesideTheCrossing) {
     const CxDbObjectId main = addStraight("Main", 0);
     const double direction = 160 * degree;
