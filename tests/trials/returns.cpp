@@ -256,6 +256,33 @@ bool isBuilt(const RandomJob& job, const Guid& guid) {
     return region && !region.corridor->imp().baselines[0].build.isOutOfDate() && !(*region).build.isOutOfDate();
 }
 
+/// Changes roads and lines a few times, in both jobs or only in the other one. Gives what went wrong; "": nothing.
+std::string editBoth(Choices& choices, RandomJob& job, RandomJob& other, const std::vector<Guid> (&regions)[2],
+                     bool isUndone) {
+    for (size_t edits = choices.below(3); edits > 0; --edits) {
+        if (choices.oneIn(2) && !regions[0].empty()) { // a short road may be all junction
+            const RoadEdit change = anyRoadEdit(choices, regions[0].size());
+            // Before somebody moves points of a section that is out of date, it is built from what there is.
+            if (change.keepsPoints &&
+                !(isBuilt(job, regions[0][change.region]) && isBuilt(other, regions[1][change.region])))
+                continue;
+            if (resultsOf(job, regions[0][change.region], change.keepsPoints) !=
+                    resultsOf(other, regions[1][change.region], change.keepsPoints) ||
+                !edit(other, regions[1][change.region], change))
+                continue;
+            choices.tell((isUndone ? "He alone: " : "Both: ") + change.what);
+            if (!isUndone && !edit(job, regions[0][change.region], change)) return "Only one of them can do that.";
+            continue;
+        }
+        const LineEdit change = anyLineEdit(choices);
+        if (!(other.road->road.*change.changed).isAlive()) continue;
+        choices.tell((isUndone ? "He alone: " : "Both: ") + change.what);
+        if (!isUndone) edit(job, change);
+        edit(other, change);
+    }
+    return "";
+}
+
 /// Whether the road does not reach the street any more, or not far enough for the corners between them. Their junction
 /// then stays as it was when it last had room, and while it was erased it has not seen all places where it did.
 bool hasJunctionThatWaits(const RandomJob& job) {
@@ -302,30 +329,22 @@ std::string playReturns(Choices& choices) {
             choices.tell("He builds his road");
             other.rebuild();
         }
-        for (size_t edits = choices.below(3); edits > 0; --edits) {
-            if (choices.oneIn(2) && !regions[0].empty()) { // a short road may be all junction
-                const RoadEdit change = anyRoadEdit(choices, regions[0].size());
-                // Before somebody moves points of a section that is out of date, it is built from what there is.
-                if (change.keepsPoints &&
-                    !(isBuilt(job, regions[0][change.region]) && isBuilt(other, regions[1][change.region])))
-                    continue;
-                if (resultsOf(job, regions[0][change.region], change.keepsPoints) !=
-                        resultsOf(other, regions[1][change.region], change.keepsPoints) ||
-                    !edit(other, regions[1][change.region], change))
-                    continue;
-                choices.tell((isUndone ? "He alone: " : "Both: ") + change.what);
-                if (!isUndone && !edit(job, regions[0][change.region], change)) return "Only one of them can do that.";
-                continue;
-            }
-            const LineEdit change = anyLineEdit(choices);
-            if (!(other.road->road.*change.changed).isAlive()) continue;
-            choices.tell((isUndone ? "He alone: " : "Both: ") + change.what);
-            if (!isUndone) edit(job, change);
-            edit(other, change);
-        }
+        if (const std::string wrong = editBoth(choices, job, other, regions, isUndone); !wrong.empty()) return wrong;
         if (!isUndone) {
-            choices.tell("He brings back the " + part.name);
-            erase(other, part, false);
+            std::vector<const Part*> away{&part};
+            const Part* second = choices.oneIn(2) ? &choices.oneOf(parts) : nullptr;
+            if (second && second->id.isAlive()) {
+                choices.tell("He erases the " + second->name + ", too");
+                erase(other, *second, true);
+                away.insert(choices.oneIn(2) ? away.begin() : away.end(), second);
+            }
+            for (const Part* each : away) {
+                if (away.size() > 1)
+                    if (const std::string wrong = editBoth(choices, job, other, regions, false); !wrong.empty())
+                        return wrong;
+                choices.tell("He brings back the " + each->name);
+                erase(other, *each, false);
+            }
             continue;
         }
         choices.tell("He undoes all that");
