@@ -209,9 +209,13 @@ private:
         const double twist = std::abs(whole.value - between(a, middle).value - between(middle, b).value);
         const double turn = from_.way.inPlan().turnTo(to_.way.inPlan()), size = std::abs(whole.value),
                      straight = std::abs(between(a, moved(a, from_.way * length())).value);
-        // Where the road widens in a bend, it also matters whether people follow that or go straight on.
-        const double slack =
-            std::max(size, straight) * (turn * turn + atStation / length()) + std::abs(turn * (size - straight));
+        // Where the road widens in a bend, it also matters whether people follow that or go straight on: for what
+        // widens, and for what is moved aside.
+        double aside = 0;
+        for (size_t i = 0; i < a.size(); ++i)
+            aside = std::max(aside, std::abs(offsetOf(from_, a[i]) - offsetOf(to_, b[i])) / length());
+        const double slack = std::max(size, straight) * (turn * turn + atStation / length()) +
+                             std::abs(turn) * (std::abs(size - straight) + size * aside);
         sum_.atEnds += whole.unknown + 2 * twist + (isBent ? size : slack);
     }
 
