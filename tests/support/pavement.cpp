@@ -61,11 +61,10 @@ Pavement::Range Pavement::Strip::elevationsBeside(const CxGePoint3d& place) cons
 }
 
 // Sections of a corner are straight. Where one passes a road that bends and only touches its edge, or begins in a tip
-// narrower than the bend is exact, it lies higher or lower there than the edge: mostly by less than a tenth of the
-// slack.
+// narrower than the bend is exact, it lies higher or lower there than the edge: by up to a fifth of the slack.
 Pavement::Pavement(const RvcDbCorridor& corridor, double slack)
     : slack_(std::max(slack, 2e-3)),
-      leastStep_(drawingLength(corridor.database(), 0.002, 0.0066) + 0.1 * slack) {
+      leastStep_(drawingLength(corridor.database(), 0.002, 0.0066) + 0.2 * slack) {
     for (const CorridorBaseline& baseline : corridor.imp().baselines)
         for (const CorridorRegion& region : baseline.regions)
             addRegion(baseline, region);
