@@ -456,7 +456,13 @@ private:
         middle.corner = (first.station + last.station) / 2;
         middle.start = first.station + first.before.dot(place - first.point.inPlan());
         middle.station = last.station + last.after.dot(place - last.point.inPlan());
-        return endSectionsIn(middle);
+        // A leg that bends away by more than the road is wide does not come to the place.
+        const auto leadsThere = [&](const Corner& corner, const PlanVector& leg, double station) {
+            const auto centre = centreAt(station);
+            return !centre || centre->distanceTo(corner.point.inPlan() + leg * (station - corner.station)) < widest_;
+        };
+        return leadsThere(first, first.before, middle.start) && leadsThere(last, last.after, middle.station) &&
+               endSectionsIn(middle);
     }
     /// Ends sections half way between two legs that run back from a narrow end beside each other, each at its own
     /// place, up to where the first one is too short to reach those of the other leg, or one leg ends. The next one

@@ -375,6 +375,20 @@ TEST(CornerRecords, EndNoSectionHalfWayToALegFromWhichItLeadsAway) {
     EXPECT_FALSE(cornerRecords(road.alignment, road).left[8]);
 }
 
+/// The directions at both corners are those of a road that turns back, but a bend just before them leads elsewhere.
+TEST(CornerRecords, EndNoSectionHalfWayToALegThatBendsAwayBeforeItsCorner) {
+    Road road({{50},
+               {106.25, -1 / 60.0, -1 / 60.0},
+               {18, -1 / 12.0, -1 / 12.0},
+               {50, 1 / 300.0, 1 / 300.0, 2.2},
+               {3.2, -0.25, -0.25},
+               {.length = 78, .corner = 1.5}},
+              {});
+    road.where = {0, 25, 50, 75, 100, 125, 150, 156.25, 174.25, 175, 200, 224.25, 225, 227.45, 250, 275, 300, 305.45};
+    road.widths.assign(road.where.size(), {-32, 0});
+    EXPECT_FALSE(cornerRecords(road.alignment, road).left[6]); // it would reach 50 to the side
+}
+
 /// The edges of the outer legs meet beyond the start of the road.
 TEST(CornerRecords, EndHalfWayBetweenTheOuterLegsWhereTheRoadBeginsBesideTwoCorners) {
     const Road road({{.length = 0.3}, {.length = 12, .corner = -0.3}, {.length = 5, .corner = -2.05}}, {{17.3, 0, 8}});
