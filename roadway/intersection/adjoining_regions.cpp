@@ -24,8 +24,8 @@ void moveAdjoiningRegions(RvcImpIntersection& intersection) {
 std::map<CxDbObjectId, StationSpan> stretchesOfJunctions(CxDbObjectId id) {
     std::map<CxDbObjectId, StationSpan> all;
     const auto road = open<RvcDbAlignment>(id, Access::read);
-    for (const CxDbObjectId each : dependentsOf(id, desc<RvcDbIntersection>())) {
-        const auto junction = open<RvcDbIntersection>(each, Access::read);
+    for (const CxDbObjectId each : namingBoth(id, id)) {
+        const auto junction = open<RvcDbIntersection>(each, Access::read, {.acceptErased = true});
         const IntersectionRoad* there = junction ? std::as_const(*junction).imp().roadAlong(id) : nullptr;
         if (!road || !there) continue;
         IntersectionRoad::TakenStretch taken = there->taken;

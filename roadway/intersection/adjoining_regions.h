@@ -10,5 +10,6 @@ class RvcImpIntersection;
 /// Lets the regions that adjoined a junction when this was called last adjoin it where it lies now. Call it when the
 /// regions of the intersection have been laid out.
 void moveAdjoiningRegions(RvcImpIntersection& intersection);
-/// The stretches of a road up to which such regions reach now, by intersection.
+/// The stretches of a road up to which such regions reach now, by intersection. Erased ones have theirs, too, for they
+/// may come back.
 std::map<CxDbObjectId, StationSpan> stretchesOfJunctions(CxDbObjectId road);

@@ -110,6 +110,7 @@ void meetJunctions(RvcDbCorridor& corridor, const std::set<Guid>& regions) {
     for (const CxDbObjectId road : roads)
         for (const auto& each : intersectionHooks().stretchesOn(road)) {
             const auto& [junction, now] = each;
+            if (junction.isErased()) continue;
             followJunction(corridor, road, now, [&](const CorridorRegion& region) {
                 const bool passesBelow = std::ranges::count(region.lostJunctions.passedBelow, junction) > 0;
                 if (passesBelow || !regions.contains(region.stations.guid)) return now;

@@ -507,17 +507,21 @@ TEST_F(IntersectionCreation, MovesRegionsThatWereErasedMeanwhileLikeAllOthers) {
     };
     const CxDbObjectId street = drawing.add(std::make_unique<RvcDbAssembly>())->objectId(),
                        ofStreet = addCorridor(street), other = addCorridor({});
+    const CxDbObjectId junction = intersectionId();
+    const auto erase = [&](CxDbObjectId part, bool erasing) {
+        const CommandScope command(drawing, "ERASE");
+        open<CxDbObject>(part, Access::write, {.acceptErased = true})->erase(erasing);
+    };
     for (const CxDbObjectId part : {street, ofStreet})
-        for (const double place : {-8, 0, 20, 0}) {
-            const auto erase = [&](bool erasing) {
-                const CommandScope command(drawing, "ERASE");
-                open<CxDbObject>(part, Access::write, {.acceptErased = true})->erase(erasing);
-            };
-            erase(true);
-            open<RvcDbAlignment>(side, Access::write)->setPath({{place, -300}, std::numbers::pi / 2, 0, {{600}}});
-            erase(false);
-            EXPECT_EQ(stretchesOf(ofStreet), stretchesOf(other)) << nameOf(part) << " at " << place;
-        }
+        for (const bool isJunctionAway : {false, true})
+            for (const double place : {-8, 0, 20, 0}) {
+                if (isJunctionAway) erase(junction, true);
+                erase(part, true);
+                open<RvcDbAlignment>(side, Access::write)->setPath({{place, -300}, std::numbers::pi / 2, 0, {{600}}});
+                if (isJunctionAway) erase(junction, false);
+                erase(part, false);
+                EXPECT_EQ(stretchesOf(ofStreet), stretchesOf(other)) << nameOf(part) << " at " << place;
+            }
 }
 
 TEST_F(IntersectionCreation, LaysOutRegionsInItsCorridorThatWereErasedMeanwhileLikeAllOthers) {
