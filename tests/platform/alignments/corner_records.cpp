@@ -402,6 +402,15 @@ TEST(CornerRecords, EndHalfWayBetweenTheOuterLegsWhereTheRoadBeginsBesideTwoCorn
     EXPECT_NEAR(distanceFrom(0), distanceFrom(17.3), 1e-9);
 }
 
+/// The line half way between the outer legs comes to the last section on the other side of the leg between them.
+TEST(CornerRecords, LeadNoSectionOverTheRoadWhereThatEndsCloseBehindTwoCorners) {
+    const Road road({{.length = 1.6}, {.length = 4.8, .corner = 0.63}, {.length = 0.5, .corner = 1.9}}, {{6.9, 9, 0}});
+    EXPECT_EQ(road.crossings(), 0);
+    const auto end = cornerRecords(road.alignment, road).left.back();
+    ASSERT_TRUE(end);
+    EXPECT_LT(road.alignment.stationOffsetOf({end->point.x, end->point.y, 0})->offset, 0);
+}
+
 /// On its outer side the sections of a tight bend lead away from each other, also from that of a corner at its end.
 TEST(CornerRecords, EndNoSectionOnTheOuterSideOfABendBeforeACorner) {
     Road road({{.length = 50}, {3.2, -0.25, -0.25}, {.length = 50, .corner = 0.3}}, {{103.2, 10, 10}});
