@@ -23,7 +23,7 @@ void moveAdjoiningRegions(RvcImpIntersection& intersection) {
 
 std::map<CxDbObjectId, StationSpan> stretchesOfJunctions(CxDbObjectId id) {
     std::map<CxDbObjectId, StationSpan> all;
-    const auto road = open<RvcDbAlignment>(id, Access::read);
+    const auto road = open<RvcDbAlignment>(id, Access::read, {.acceptErased = true});
     for (const CxDbObjectId each : namingBoth(id, id)) {
         const auto junction = open<RvcDbIntersection>(each, Access::read, {.acceptErased = true});
         const IntersectionRoad* there = junction ? std::as_const(*junction).imp().roadAlong(id) : nullptr;

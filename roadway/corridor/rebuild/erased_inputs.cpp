@@ -101,6 +101,16 @@ void noteJunctions(RvcDbCorridor& corridor, uint32_t baseline, uint32_t index) {
     }
 }
 
+/// Notes how the regions that go away with an object lie beside junctions. With the corridor itself all go away.
+void noteJunctions(RvcDbCorridor& corridor, CxDbObjectId leaving) {
+    const BaselineList& baselines = corridor.imp().baselines;
+    for (uint32_t b = 0; b < baselines.size(); ++b)
+        for (uint32_t r = 0; r < baselines[b].regions.size(); ++r)
+            if (leaving == corridor.objectId() || leaving == baselines[b].alignmentId ||
+                leaving == baselines[b].regions[r].assemblyId)
+                noteJunctions(corridor, b, r);
+}
+
 /// Lets regions that are back lie beside junctions as if they had never been away.
 void meetJunctions(RvcDbCorridor& corridor, const std::set<Guid>& regions) {
     if (regions.empty()) return;
@@ -110,7 +120,6 @@ void meetJunctions(RvcDbCorridor& corridor, const std::set<Guid>& regions) {
     for (const CxDbObjectId road : roads)
         for (const auto& each : intersectionHooks().stretchesOn(road)) {
             const auto& [junction, now] = each;
-            if (junction.isErased()) continue;
             followJunction(corridor, road, now, [&](const CorridorRegion& region) {
                 const bool passesBelow = std::ranges::count(region.lostJunctions.passedBelow, junction) > 0;
                 if (passesBelow || !regions.contains(region.stations.guid)) return now;
@@ -133,7 +142,6 @@ std::set<Guid> guidsOfRegions(const RvcDbCorridor& corridor) {
 /// Removes a region whose assembly has gone, and keeps it in case that comes back.
 void sendAway(RvcDbCorridor& corridor, uint32_t baseline, uint32_t index) {
     RvcImpCorridor& model = corridor.imp();
-    noteJunctions(corridor, baseline, index);
     CorridorRegion& region = *model.editRegion(baseline, index);
     CorridorRegion away(model.stationReferenceKind, {}, {});
     corridor.recordChange(ChangeCode::regionDeleted, {.baseline = baseline, .region = index});
@@ -274,6 +282,7 @@ static bool canWait(const RvcDbCorridor& corridor, CxDbObjectId id) {
 
 bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId id) {
     if (canWait(corridor, id)) return false;
+    noteJunctions(corridor, id);
     const bool areTargetsReleased = followTargets(corridor);
     return releaseLines(corridor, id) || areTargetsReleased;
 }
@@ -301,7 +310,12 @@ bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned) {
     bool areThere = !baselines.empty();
     std::set<Guid> regions;
     for (uint32_t b = 0; b < model.baselines.size(); ++b) {
-        const bool isBack = isWhole || baselines.contains(model.baselines[b].guid);
+        const bool hasReturned = baselines.contains(model.baselines[b].guid), isBack = isWhole || hasReturned;
+        if (hasReturned) {
+            model.followLines(b);
+            for (const CorridorRegion& region : model.baselines[b].regions)
+                regions.insert(region.stations.guid);
+        }
         const RegionList& away = model.baselines[b].regionsAway;
         for (size_t i = away.size(); i-- > 0;) {
             // While a baseline or the corridor was away nobody told it which assemblies came back.
@@ -344,15 +358,14 @@ void RvcDbCorridor::setCorridorStatic(bool isStatic) {
     keepLines(madeLinesOf(imp()));
     RvcDbEntity::setAttribute({attr::isStatic, isStatic});
     if (isStatic) return;
-    takeBack(*this, objectId()); // what has come and gone while it was frozen
+    takeBack(*this, objectId());      // what has come and gone while it was frozen
+    noteJunctions(*this, objectId()); // as they lie beside what goes only now
     releaseErasedInputs(*this);
 }
 
 Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
     if (const auto status = RvcImpEnt::erased(erasing)) return status;
-    for (uint32_t b = 0; b < baselines.size() && erasing; ++b)
-        for (uint32_t r = 0; r < baselines[b].regions.size(); ++r)
-            noteJunctions(*owningCorridor(), b, r);
+    if (erasing) noteJunctions(*owningCorridor(), entity()->objectId());
     if (erasing) record(ChangeCode::corridorErased, {});
     eraseSurfaces(erasing);
     if (!erasing) {
