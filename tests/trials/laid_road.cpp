@@ -261,10 +261,11 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
         layer->low = std::min({a.z, b.z, c.z, d.z}) - rounding;
         layer->high = std::max({a.z, b.z, c.z, d.z}) + rounding;
     }
-    layer->isSure = !(strip.beginsRegion && toBefore <= near);
+    const bool beginsHere = strip.beginsRegion && toBefore <= near; // a surface still climbs to it from the border
+    layer->isSure = !beginsHere;
     layer->isOnSection = std::min(toBefore, toBehind) <= onSection;
-    layer->endsHere = layer->isOnSection && toBehind <= toBefore && c.inPlan().distanceTo(place) > near &&
-                      d.inPlan().distanceTo(place) > near;
+    layer->endsHere = layer->isOnSection && !beginsHere && toBehind <= toBefore &&
+                      c.inPlan().distanceTo(place) > near && d.inPlan().distanceTo(place) > near;
     constexpr double exactly = 1e-6;
     layer->isInSeam = layer->endsHere && away > exactly;
     const double margin = near + drift;
