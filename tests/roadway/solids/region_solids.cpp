@@ -33,6 +33,13 @@ struct RegionSolidsTest : CorridorTest {
     static std::vector<CxGePoint2d> layer(double width, double depth = 0.3) {
         return {{0, 0}, {width, -0.02 * width}, {width, -0.02 * width - depth}, {0, -depth}};
     }
+    /// The widths of all links together, also of those that lead back over others.
+    static double widthOfLinks(const RvcSubassemblyData& section) {
+        double width = 0;
+        for (const auto& link : section.links())
+            width += std::abs(section.point(link.pointIndices[1])->y - section.point(link.pointIndices[0])->y);
+        return width;
+    }
 
     using Draw = std::function<void(RvcSubassemblyData&, double station)>;
     void addRegion(uint32_t baseline, const StationSpan& span, const Draw& draw) {
@@ -298,12 +305,9 @@ TEST_F(RegionSolidsTest, AreCutWithoutAGapWhereABermBegins) {
     const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, line).section;
     ASSERT_TRUE(section);
     const RvcSubassemblyData& data = *section->getSubassemblyData(lane);
-    double width = 0;
-    for (const auto& link : data.links())
-        width += std::abs(data.point(link.pointIndices[1])->y - data.point(link.pointIndices[0])->y);
     EXPECT_EQ(data.linkCount(), 5u);
     EXPECT_EQ(data.pointCount(), 6u) << "each link begins where the one before it ends";
-    EXPECT_NEAR(width, (9 + 14) / 2.0, 1e-9);
+    EXPECT_NEAR(widthOfLinks(data), (9 + 14) / 2.0, 1e-9);
 }
 
 // A long slope gets a berm near its foot.
@@ -319,11 +323,7 @@ TEST_F(RegionSolidsTest, AreCutWithoutAFoldWhereASlopeGetsABerm) {
     const auto line = cutLinePieces(std::vector<CxGePoint2d>{{55, 40}, {55, -40}});
     const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, line).section;
     ASSERT_TRUE(section);
-    const RvcSubassemblyData& data = *section->getSubassemblyData(lane);
-    double width = 0;
-    for (const auto& link : data.links())
-        width += std::abs(data.point(link.pointIndices[1])->y - data.point(link.pointIndices[0])->y);
-    EXPECT_NEAR(width, (16 + 30) / 2.0, 1e-9);
+    EXPECT_NEAR(widthOfLinks(*section->getSubassemblyData(lane)), (16 + 30) / 2.0, 1e-9);
 }
 
 TEST_F(RegionSolidsTest, HaveOneLinkBetweenTwoLayersWhenTheyAreCut) {
