@@ -11,6 +11,7 @@ namespace {
 
 constexpr double onLine = 1e-6;        // how far points that are computed anew may lie from their line
 constexpr double visiblyApart = 0.001; // no tolerance takes stations with this distance for one
+constexpr double parallel = 1e-9;      // sines, cosines and angles of lines that run the same way differ by less
 
 struct Followed {
     double station;
@@ -114,7 +115,6 @@ bool liesWhereItWas(const AlignmentCurve& line, const AlignmentCurve& old) {
         const auto now = line.frameAt(station);
         const auto there = now ? old.stationOf(now->point, onLine) : std::nullopt;
         const auto before = there ? old.frameAt(*there) : std::nullopt;
-        constexpr double parallel = 1e-9;
         const double along = before ? now->direction.dot(before->direction) : 0;
         return along < parallel - 1 || (isBent && along > 1 - parallel);
     };
@@ -140,7 +140,6 @@ bool hasMovedAsWhole(const AlignmentCurve& line, const AlignmentCurve& old) {
     // reversed, or lies about where it did.
     const AlignmentPath reversed = old.reversed();
     if (!hasShapeOf(reversed)) return true;
-    constexpr double parallel = 1e-9;
     if (std::abs(std::remainder(line.path().direction - reversed.direction, 2 * std::numbers::pi)) < parallel)
         return false;
     const double apart =
