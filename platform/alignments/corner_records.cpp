@@ -73,36 +73,63 @@ double headingAfter(const Section& section, const PlanVector& direction) {
     return section.heading + section.turn + section.after.turnTo(direction);
 }
 
+/// Gives a section for each station, and places between two that stand so far apart in a bend that a straight edge
+/// would cut it.
+std::vector<Section> sectionsAlong(const AlignmentCurve& curve, std::span<const double> stations) {
+    constexpr double greatestTurn = 0.1, leastStep = 0.001; // from one place to the next
+    const auto& elements = curve.path().elements;
+    std::vector<Section> sections;
+    for (size_t i = 0; i < stations.size(); ++i) {
+        sections.push_back({.station = stations[i], .number = i});
+        const double from = inFirstRound(curve, stations[i]),
+                     length = i + 1 < stations.size() ? stations[i + 1] - stations[i] : 0;
+        const auto place = curve.placeAt(from, true);
+        for (size_t bend = place ? place->element : elements.size(); bend < elements.size(); ++bend) {
+            const double start = std::max(*curve.stationAt({bend, 0}), from) - from,
+                         end = std::min(*curve.stationAt({bend, 1}) - from, length);
+            if (start >= length) break;
+            const double turn = std::abs(greatestCurvature(elements[bend])) * (end - start),
+                         parts = std::min(std::ceil(turn / greatestTurn), std::floor((end - start) / leastStep));
+            for (double part = 1; part < parts; ++part) {
+                const double beyond = std::lerp(start, end, part / parts);
+                sections.push_back({.station = stations[i] + beyond, .number = i, .share = beyond / length});
+            }
+        }
+    }
+    return sections;
+}
+
 std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const double> stations,
                                    std::span<const Corner> corners) {
     const auto isAt = [&](size_t corner, double station) {
         return corner < corners.size() && std::abs(corners[corner].station - station) <= onCorner;
     };
-    const auto beginsRegion = [&](size_t i) { return i == 0 || stations[i] - stations[i - 1] <= onCorner; };
-    std::vector<Section> sections;
-    sections.reserve(stations.size());
+    std::vector<Section> sections = sectionsAlong(curve, stations);
+    const auto beginsRegion = [&](size_t i) {
+        return i == 0 || sections[i].station - sections[i - 1].station <= onCorner;
+    };
     size_t leg = 0;
-    for (size_t i = 0; i < stations.size(); ++i) {
-        while (leg < corners.size() && corners[leg].station < stations[i] - onCorner)
+    for (size_t i = 0; i < sections.size(); ++i) {
+        Section& section = sections[i];
+        while (leg < corners.size() && corners[leg].station < section.station - onCorner)
             ++leg;
-        const auto frame = curve.frameAt(inFirstRound(curve, stations[i]));
-        const PlanVector direction = frame->direction.inPlan();
-        Section& added = sections.emplace_back(
-            Section{.station = stations[i], .centre = frame->point.inPlan(), .before = direction, .after = direction});
-        if (isAt(leg, stations[i])) {
+        const auto frame = curve.frameAt(inFirstRound(curve, section.station));
+        section.centre = frame->point.inPlan();
+        section.before = section.after = frame->direction.inPlan();
+        if (isAt(leg, section.station)) {
             const Corner& corner = corners[leg];
-            if (corner.turn != 0) std::tie(added.before, added.after) = std::tie(corner.before, corner.after);
-            added.turn = corner.turn;
-            added.isFirst = i == 0 || !isAt(leg, stations[i - 1]);
-            added.isLast = i + 1 == stations.size() || !isAt(leg, stations[i + 1]);
-            added.hasRoadBefore = stations.front() < corner.station - onCorner;
-            added.hasRoadBehind = stations.back() > corner.station + onCorner;
+            if (corner.turn != 0) std::tie(section.before, section.after) = std::tie(corner.before, corner.after);
+            section.turn = corner.turn;
+            section.isFirst = i == 0 || !isAt(leg, sections[i - 1].station);
+            section.isLast = i + 1 == sections.size() || !isAt(leg, sections[i + 1].station);
+            section.hasRoadBefore = stations.front() < corner.station - onCorner;
+            section.hasRoadBehind = stations.back() > corner.station + onCorner;
         }
-        if (i > 0) added.heading = headingAfter(sections[i - 1], added.before);
-        added.first = beginsRegion(i) ? i : sections[i - 1].first;
+        if (i > 0) section.heading = headingAfter(sections[i - 1], section.before);
+        section.first = beginsRegion(i) ? i : sections[i - 1].first;
     }
-    for (size_t i = stations.size(); i-- > 0;)
-        sections[i].last = i + 1 == stations.size() || beginsRegion(i + 1) ? i : sections[i + 1].last;
+    for (size_t i = sections.size(); i-- > 0;)
+        sections[i].last = i + 1 == sections.size() || beginsRegion(i + 1) ? i : sections[i + 1].last;
     return sections;
 }
 
@@ -197,20 +224,21 @@ private:
 
 /// Ends sections of a bend in its centre that reach beyond it and meet nowhere else: where the road turns back, its
 /// edges before and behind the bend need not meet, and all its sections would cross in the centre.
-void endInCentres(const AlignmentCurve& curve, std::span<const double> stations, std::span<const double> offsets,
+void endInCentres(const AlignmentCurve& curve, std::span<const Section> sections, std::span<const double> offsets,
                   CornerRecords::Side& ends) {
-    for (size_t i = 0; i < stations.size(); ++i) {
+    for (size_t i = 0; i < sections.size(); ++i) {
         if (ends[i]) continue;
-        const double round = roundAt(curve, stations[i]), station = inFirstRound(curve, stations[i]);
+        const double round = roundAt(curve, sections[i].station), station = inFirstRound(curve, sections[i].station);
         for (const bool following : {true, false}) {
             const auto place = curve.placeAt(station, following);
             if (!place) continue;
             const AlignmentElement& bend = curve.path().elements[place->element];
             if (bend.startCurvature != bend.endCurvature || !reachesBendCentre(offsets[i], bend.startCurvature))
                 continue;
-            const CxGePoint2d centre = curve.frameAt(station)->pointAt(-1 / bend.startCurvature).inPlan();
-            const auto at = [&](double share) { return round + *curve.stationAt({place->element, share}); };
-            ends[i] = CornerRecord{at(0.5), at(0), at(1), centre};
+            const auto at = [&](double share) { return *curve.stationAt({place->element, share}); };
+            // Seen from one place, the centre is the same for all sections to the last bit.
+            const CxGePoint2d centre = curve.frameAt(at(0.5))->pointAt(-1 / bend.startCurvature).inPlan();
+            ends[i] = CornerRecord{round + at(0.5), round + at(0), round + at(1), centre};
             break;
         }
     }
@@ -222,8 +250,11 @@ std::vector<double> completed(std::span<const Section> sections, const std::vect
                               const IRvcCorridorCallbacks& corridor, bool isLeft) {
     constexpr double most = 0.5; // of its neighbours' width; slopes may end anywhere
     std::vector<double> whole = offsets;
-    for (size_t i = 0; i < sections.size(); ++i) {
-        if (i == sections[i].first || i == sections[i].last || corridor.endsAtTarget(i, isLeft)) continue;
+    for (size_t place = 0; place < sections.size(); ++place) {
+        const size_t i = sections[place].number;
+        if (sections[place].share > 0 || place == sections[place].first || place == sections[place].last ||
+            corridor.endsAtTarget(i, isLeft))
+            continue;
         const double before = offsets[i - 1], behind = offsets[i + 1];
         if (std::abs(offsets[i]) < most * std::min(std::abs(before), std::abs(behind)))
             whole[i] = std::midpoint(before, behind);
@@ -281,16 +312,24 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
     const bool begins = !curve.isClosed() && stations.front() <= first + onCorner,
                ends = !curve.isClosed() && stations.back() >= last - onCorner;
     const auto findEnds = [&](const std::vector<double>& offsets, bool isLeft) {
-        CornerRecords::Side found(sections.size());
-        const std::vector<double> whole = completed(sections, offsets, corridor, isLeft);
+        const std::vector<double> complete = completed(sections, offsets, corridor, isLeft);
+        std::vector<double> whole;
+        for (const Section& each : sections)
+            whole.push_back(each.share > 0 ? std::lerp(complete[each.number], complete[each.number + 1], each.share)
+                                           : complete[each.number]);
+        CornerRecords::Side found(sections.size()), own;
         for (size_t first = 0; first < sections.size(); first = sections[first].last + 1)
             RegionEdge{corners, sections, whole, first, sections[first].last, corridor, begins, ends, isLeft}.findEnds(
                 found);
-        endInCentres(curve, stations, whole, found);
+        endInCentres(curve, sections, whole, found);
         Borders(sections, whole, found, isLeft).keepApart();
-        for (size_t i = 0; i < found.size(); ++i)
-            if (found[i] && whole[i] != offsets[i]) shorten(sections[i], offsets[i] / whole[i], *found[i]);
-        return found;
+        for (size_t i = 0; i < found.size(); ++i) {
+            if (sections[i].share > 0) continue;
+            const double offset = offsets[sections[i].number];
+            if (found[i] && whole[i] != offset) shorten(sections[i], offset / whole[i], *found[i]);
+            own.push_back(found[i]);
+        }
+        return own;
     };
     return {findEnds(leftOffsets, true), findEnds(rightOffsets, false)};
 }

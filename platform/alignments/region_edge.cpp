@@ -318,9 +318,10 @@ private:
             const auto isWithin = [start, end](const Corner& each) {
                 return start < each.station && each.station < end;
             };
-            if (!corridor_.endsAtTarget(std::clamp(number, region_.first, region_.second), side_ > 0) ||
-                isNearOthers(section, width) || std::ranges::count_if(corners_, isWithin) > 1 ||
-                sections_[section.first].station > start || sections_[section.last].station < end)
+            const size_t own = std::clamp(number, region_.first, region_.second);
+            if (!corridor_.endsAtTarget(sections_[own].number, side_ > 0) || isNearOthers(section, width) ||
+                std::ranges::count_if(corners_, isWithin) > 1 || sections_[section.first].station > start ||
+                sections_[section.last].station < end)
                 return false;
             if (section.isLast) return true;
         }
@@ -483,7 +484,7 @@ private:
                 if (!meeting) break;
                 end.place = meeting->place;
                 end.kind = Vertex::ownEnd;
-                if (meeting->distance > parted + 1e-6) break;
+                if (meeting->distance > parted + 1e-6 && sections_[end.first].share == 0) break;
             }
     }
 

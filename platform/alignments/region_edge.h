@@ -8,9 +8,12 @@
 #include <cmath>
 #include <span>
 
-/// A cross-section before anything is known of its width.
+/// A cross-section before anything is known of its width, or a place between two of them through which the edges of a
+/// bend lead.
 struct UnmeasuredSection {
     double station = 0;
+    size_t number = 0; // the corridor's; between two cross-sections that of the first one
+    double share = 0;  // of the way to the next one; 0: a cross-section stands here
     CxGePoint2d centre;
     PlanVector before, after;           // directions of the alignment: two at a corner
     double turn = 0;                    // there

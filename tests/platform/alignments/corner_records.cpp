@@ -220,6 +220,23 @@ TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
     }
 }
 
+/// Straight from one section to the next the edge would cut the bend, and cross the section at the corner.
+TEST(CornerRecords, MeetAtACornerBehindABendWhereverOtherSectionsStand) {
+    const double corner = 50 + 7 * 3.1;
+    const std::vector<AlignmentElement> line{
+        {.length = 50}, {corner - 50, 1 / 7.0, 1 / 7.0}, {.length = 50, .corner = -0.8}};
+    const Road close(line, {{corner + 50, 0, 11.8}});
+    Road far(line, {{corner + 50, 0, 11.8}});
+    far.where = {0, 50, 54.9, 71.1, corner, 76, corner + 50};
+    const CornerRecords::Side among = cornerRecords(close.alignment, close).right,
+                              alone = cornerRecords(far.alignment, far).right;
+    for (size_t i = 0; i < far.where.size(); ++i) {
+        const auto same = among[std::ranges::lower_bound(close.where, far.where[i] - 1e-6) - close.where.begin()];
+        ASSERT_EQ(alone[i].has_value(), same.has_value()) << far.where[i];
+        if (same) EXPECT_LT(alone[i]->point.distanceTo(same->point), 0.1) << far.where[i];
+    }
+}
+
 TEST(CornerRecords, CoverAllSectionsThatMeetAroundTwoCorners) {
     const Road road({{.length = 60}, {.length = 100, .corner = 1.5}, {.length = 50, .corner = 2.2}}, {{210, 96, 0}});
     const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
@@ -442,10 +459,13 @@ TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
         Road road({{.length = 50}, {std::abs(turn) * 12, curvature, curvature}, {.length = 50}}, {{200, width, width}});
         const CornerRecords records = cornerRecords(road.alignment, road);
         const CornerRecords::Side& inside = turn > 0 ? records.left : records.right;
+        std::optional<CxGePoint2d> centre;
         for (size_t i = 0; i < road.where.size(); ++i)
             if (road.where[i] > 50 && road.where[i] < 50 + std::abs(turn) * 12) {
                 ASSERT_TRUE(inside[i]) << road.where[i];
                 EXPECT_NEAR(inside[i]->point.distanceTo({50, std::copysign(12, turn)}), 0, 1e-9) << road.where[i];
+                if (!centre) centre = inside[i]->point;
+                EXPECT_TRUE(inside[i]->point == *centre) << "else they would not count as one: " << road.where[i];
             }
     }
 }
