@@ -21,6 +21,7 @@ public:
 
     GridPoint at(const CxGePoint2d& place) const;
     CxGePoint2d placeOf(GridPoint point) const { return {origin_.x + point.x * step_, origin_.y + point.y * step_}; }
+    double step() const { return step_; }
     /// The box of the points with a margin of a few steps: what lies on its edge lies outside every triangle.
     const PlanBox& reach() const { return reach_; }
 

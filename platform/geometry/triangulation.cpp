@@ -327,26 +327,29 @@ uint32_t Triangulation::across(uint32_t triangle, size_t corner) const {
     return far.vertices[indexOf(far.neighbours, triangle)];
 }
 
-/// Whether a point lies beside an edge, not beyond its ends.
-bool Triangulation::liesAlong(const Edge& edge, GridPoint point) const {
+/// Whether a point lies nearer to both ends of an edge than they lie to each other. A way that is led through such
+/// points only gets shorter each time, so this comes to an end. Of two edges that cross, the end nearest to the
+/// crossing always is one for the other edge.
+bool Triangulation::isBetween(const Edge& edge, GridPoint point) const {
     const GridPoint a = points_[edge.first], b = points_[edge.second];
-    const Wide ahead = along(a, b, point);
-    return ahead > 0 && ahead < along(a, b, b);
+    const Wide length = along(a, b, b);
+    return along(a, point, point) < length && along(b, point, point) < length;
 }
 
-/// Whether a vertex lies on the way, or less than two steps from the whole edge but not from the ends of the way: the
-/// ways to and from there are shorter. Rounding moves the vertex and the ends by up to 0.7 steps each, so that three
-/// places in a line can lie 1.4 apart.
-bool Triangulation::isBeside(const Way& way, uint32_t vertex) const {
-    if (vertex == none || !liesAlong(way.ends, points_[vertex])) return false;
+/// Whether a vertex lies on the way, or beside the whole edge but not right at the ends of the way: less than `closest`
+/// steps away, or less than two. Rounding moves the vertex and the ends by up to 0.7 steps each, so that three places
+/// in a line can lie 1.4 apart.
+bool Triangulation::isBeside(const Way& way, uint32_t vertex, double closest) const {
+    if (vertex == none || !isBetween(way.ends, points_[vertex])) return false;
     if (side(way.ends.first, way.ends.second, vertex) == 0) return true;
     const GridPoint from = points_[way.ends.first], to = points_[way.ends.second];
     const GridPoint first = points_[way.whole.first], last = points_[way.whole.second];
     const auto length = static_cast<double>(along(from, to, to)), whole = static_cast<double>(along(first, last, last));
     const auto ahead = static_cast<double>(along(from, to, points_[vertex])), behind = length - ahead;
     const auto aside = static_cast<double>(cross(first, last, points_[vertex]));
-    constexpr double steps = 2, squared = steps * steps;
-    return ahead * ahead >= squared * length && behind * behind >= squared * length && aside * aside < squared * whole;
+    constexpr double rounding = 2, squared = rounding * rounding;
+    return ahead * ahead >= squared * length && behind * behind >= squared * length &&
+           aside * aside < std::max(squared, closest * closest) * whole;
 }
 
 void Triangulation::setMarks(uint32_t triangle, size_t corner, uint8_t marks) {
@@ -473,7 +476,7 @@ GridPoint Triangulation::crossingOf(const Edge& a, const Edge& b) const {
             static_cast<int64_t>(start.y + roundedQuotient((end.y - start.y) * along, all))};
 }
 
-void Triangulation::connect(uint32_t from, uint32_t to, uint8_t marks) {
+void Triangulation::connect(uint32_t from, uint32_t to, uint8_t marks, double closest) {
     // Each step ends a way or splits it into shorter ones.
     ways_.assign({{{from, to}, marks, {from, to}}});
     std::vector<Edge> unsettled;
@@ -495,7 +498,7 @@ void Triangulation::connect(uint32_t from, uint32_t to, uint8_t marks) {
             continue;
         }
         const Way earlier = wayOf(obstacle);
-        const uint32_t middle = meetingOf(earlier, way);
+        const uint32_t middle = meetingOf(earlier, way, closest);
         split(way, middle);
         if (middle == obstacle.first || middle == obstacle.second) continue;
         for (const uint32_t vertex : neighboursOf(middle))
@@ -509,15 +512,20 @@ void Triangulation::connect(uint32_t from, uint32_t to, uint8_t marks) {
     restore(std::move(unsettled));
 }
 
-/// Finds where two edges that cross meet: in a vertex of one that all but touches the other, else in a new one.
-uint32_t Triangulation::meetingOf(const Way& earlier, const Way& later) {
+/// Finds where two edges that cross meet: in a vertex that is beside both, else in a new one.
+uint32_t Triangulation::meetingOf(const Way& earlier, const Way& later, double closest) {
     const auto [start, end] = later.ends;
-    for (const uint32_t vertex : {start, end})
-        if (isBeside(earlier, vertex)) return vertex;
+    const auto [number, corner] = triangleAt(earlier.ends.first, earlier.ends.second);
+    const uint32_t left = triangles_[number].vertices[corner], right = across(number, corner);
+    const auto isOn = [&](const Way& way, uint32_t vertex) {
+        return vertex == way.ends.first || vertex == way.ends.second || isBeside(way, vertex, closest);
+    };
+    for (const uint32_t vertex : {start, end, earlier.ends.first, earlier.ends.second, left, right})
+        if (isOn(earlier, vertex) && isOn(later, vertex)) return vertex;
     const auto sideOf = [&](uint32_t vertex) { return side(earlier.whole.first, earlier.whole.second, vertex); };
     if (sideOf(later.whole.first) != sideOf(later.whole.second)) {
         const GridPoint place = crossingOf(earlier.whole, later.whole);
-        if (liesAlong(earlier.ends, place) && liesAlong(later.ends, place)) {
+        if (isBetween(earlier.ends, place) && isBetween(later.ends, place)) {
             const size_t count = points_.size();
             last_ = triangleOf_[earlier.ends.first];
             const uint32_t vertex = insert(place);
@@ -533,7 +541,7 @@ uint32_t Triangulation::meetingOf(const Way& earlier, const Way& later) {
         const GridPoint a = points_[other.first], b = points_[other.second];
         const double distance =
             static_cast<double>(absolute(side(other.first, other.second, vertex))) / std::hypot(b.x - a.x, b.y - a.y);
-        if (!liesAlong(other, points_[vertex]) || distance >= least) return;
+        if (!isBetween(other, points_[vertex]) || distance >= least) return;
         nearest = vertex;
         least = distance;
     };

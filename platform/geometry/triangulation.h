@@ -52,8 +52,9 @@ public:
     uint32_t insert(GridPoint point);
 
     /// Makes the edges from one vertex to another stand, and marks them with the bits, which are not 0. The way runs
-    /// through vertices less than a step of the grid away, and bends as little where it crosses other such edges.
-    void connect(uint32_t from, uint32_t to, uint8_t marks);
+    /// through vertices that only rounding has moved away from it. Where it crosses another such edge, both run through
+    /// a vertex that lies less than `closest` steps of the grid beside them, or else through a new one.
+    void connect(uint32_t from, uint32_t to, uint8_t marks, double closest = 0);
     /// Takes free edges away that pass a vertex by no more than the rounding of the grid, in favour of edges to it:
     /// what lies on a line in the data has its triangles along this line, however the line runs over the grid.
     void straighten();
@@ -97,8 +98,8 @@ private:
     /// The vertex on the other side of the edge opposite a corner.
     uint32_t across(uint32_t triangle, size_t corner) const;
 
-    bool liesAlong(const Edge& edge, GridPoint point) const;
-    bool isBeside(const Way& way, uint32_t vertex) const;
+    bool isBetween(const Edge& edge, GridPoint point) const;
+    bool isBeside(const Way& way, uint32_t vertex, double closest = 0) const;
     Trace trace(const Way& way) const;
     void setMarks(uint32_t triangle, size_t corner, uint8_t marks);
     /// Marks an edge that is there.
@@ -107,7 +108,7 @@ private:
     bool release(const Edge& edge);
     /// An edge with its marks, and the one that it is a piece of.
     Way wayOf(const Edge& edge) const;
-    uint32_t meetingOf(const Way& earlier, const Way& later);
+    uint32_t meetingOf(const Way& earlier, const Way& later, double closest);
     std::vector<uint32_t> neighboursOf(uint32_t vertex) const;
     /// Makes a way an edge, and marks it.
     void make(const Way& way, const std::vector<Edge>& crossing);

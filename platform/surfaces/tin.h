@@ -71,9 +71,9 @@ protected:
 /// A triangulated surface. A value: a copy has everything, options, clip and triangles included, and costs next to
 /// nothing until its data change.
 ///
-/// Points less than 0.0001 apart in plan are one, with the first elevation. Where breaklines cross, both get a point
-/// with the elevation of the first. Points and triangles are numbered from 0 in an order that depends on the data
-/// alone.
+/// Points less than 0.0001 apart in plan are one, with the first elevation. Where breaklines cross, both run through a
+/// point that lies as near to them, or else get one with the elevation of the first. Points and triangles are numbered
+/// from 0 in an order that depends on the data alone.
 class RvcSurfaceTin : public RvcSurface {
 public:
     explicit RvcSurfaceTin(std::string name = {}, std::string description = {});

@@ -72,7 +72,8 @@ uint32_t TinBuilder::noteVertex(GridPoint point, const CxGePoint3d& place) {
 }
 
 void TinBuilder::connect(uint32_t from, uint32_t to, Mark mark) {
-    triangles_.connect(from, to, mark);
+    // The edges of the surface stay where they are when they are cut.
+    triangles_.connect(from, to, mark, mark == breakline ? samePoint / grid_.step() : 0);
     for (auto known = places_.size(); known < triangles_.points().size(); known = places_.size()) {
         const auto& crossings = triangles_.crossings();
         // The newest crossings belong to the newest points.

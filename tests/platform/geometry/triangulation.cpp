@@ -108,7 +108,7 @@ TEST(Triangulation, EdgesStandWhateverIsInTheirWay) {
         std::mt19937 random(seed);
         for (int i = 0; i < 25; ++i) {
             const auto from = static_cast<uint32_t>(random() % 60), to = static_cast<uint32_t>(random() % 60);
-            mesh.connect(from, to, 1);
+            mesh.connect(from, to, 1, seed % 3 * 5);
             expectSound(mesh);
             if (testing::Test::HasFatalFailure()) FAIL() << seed << " " << i;
         }

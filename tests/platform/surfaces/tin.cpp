@@ -148,6 +148,22 @@ TEST(SurfaceTin, BreaklinesAreEdgesAndCrossAtTheFirstElevation) {
     EXPECT_LT(surface.getPoint3d(8).distanceTo(at(50, 50, 10)), 1e-4);
 }
 
+// A line ends on an earlier one, but for less than points may lie apart, and at any angle.
+TEST(SurfaceTin, ABreaklineKeepsItsElevationsUpToAPointThatIsAllButOnAnother) {
+    for (const double angle : {0.02, 0.3, 1.5})
+        for (const double beyond : {-0.00009, 0.0, 0.00003, 0.00009}) {
+            RvcSurfaceTin surface;
+            surface.addPointArray(square(0, 0, 100));
+            surface.addBreakline(Points{at(10, 50, 5), at(90, 50, 5)});
+            const double x = 30 * std::cos(angle), y = 30 * std::sin(angle);
+            surface.addBreakline(Points{at(50 - x, 50 - y, 9), at(50, 50 + beyond, 7)});
+            EXPECT_NEAR(surface.elevationAt(at(50 - x / 2, 50 - y / 2)).value_or(0), 8, 0.001)
+                << angle << " " << beyond;
+            EXPECT_NEAR(surface.elevationAt(at(50 - x / 100, 50 - y / 100)).value_or(0), 7.02, 0.001)
+                << angle << " " << beyond;
+        }
+}
+
 TEST(SurfaceTin, PointsThatAreOneKeepTheFirstElevation) {
     RvcSurfaceTin surface;
     surface.addPointArray(square(0, 0, 100));
