@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/corridor/rebuild/station_sets.h"
 #include "roadway/intersection/assembly_set.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/subassembly/subassembly.h"
@@ -128,9 +129,13 @@ struct OpenRegion {
     explicit operator bool() const { return index.has_value(); }
     const CorridorRegion& operator*() const { return corridor->imp().baselines[0].regions[*index]; }
     /// The first lane in the cross-section at a share of the way along the region. None: it has no cross-sections.
-    /// Those that lie beyond its ends until it is built go then, and what is entered there with them.
+    /// Those that lie beyond its ends or those of the road until it is built go then, and what is entered there with
+    /// them.
     std::optional<RvcDbCorridor::StationElement> laneAt(double share) const {
-        const StationSpan span = corridor->imp().baselines[0].regionSpan(*index);
+        const CorridorBaseline& baseline = corridor->imp().baselines[0];
+        const auto road = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+        const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read);
+        const StationSpan span = buildablePart(baseline.regionSpan(*index), *road, profile.get());
         std::vector<double> stations;
         for (const auto& [station, result] : (**this).stationData())
             if (span.covers(station)) stations.push_back(station);
