@@ -5,6 +5,7 @@
 void AlignmentElement::fields(FieldList& file) {
     for (double* value : {&length, &startCurvature, &endCurvature, &corner, &parallel})
         file.value(*value);
+    file.valueSince(1228, isAtCorner, false);
 }
 
 void AlignmentPath::fields(FieldList& file) {

@@ -22,7 +22,7 @@ double sharpestCurvature(const AlignmentElement& element) {
 }
 
 bool isValidElement(const AlignmentElement& element) {
-    const auto& [length, start, end, corner, parallel] = element;
+    const auto& [length, start, end, corner, parallel, isAtCorner] = element;
     return areMeasures({length, start, end, corner, parallel}) && length >= shortestElement &&
            1 + parallel * start > 0 && 1 + parallel * end > 0 && length * sharpestCurvature(element) <= longestTurn;
 }

@@ -24,6 +24,7 @@ struct AlignmentElement {
            endCurvature = 0; // 1 / radius, left turn positive. Both 0: tangent; equal: arc; else clothoid
     double corner = 0;       // turn before it, left positive; 0: it joins tangentially
     double parallel = 0;     // the element is the parallel of that curve, this far to the right
+    bool isAtCorner = false; // of a curb return: it leads around the corner, and is no widened lane beside that
 
     bool isTangent() const { return startCurvature == 0 && endCurvature == 0; }
     bool isArc() const { return startCurvature == endCurvature && startCurvature != 0; }

@@ -385,6 +385,8 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
         laid.path.append(coming.line.part(start, end));
     }
     laid.cornerStart = lengthOf(laid.path);
+    for (AlignmentElement& element : curve.elements)
+        element.isAtCorner = true;
     laid.path.append(curve);
     laid.path.startStation = 0;
     laid.cornerEnd = lengthOf(laid.path);

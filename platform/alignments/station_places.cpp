@@ -93,8 +93,32 @@ Followed movedWithElement(const AlignmentCurve& line, const AlignmentCurve& old,
     return {moved, moved >= line.startStation() - onLine && moved <= line.endStation() + onLine};
 }
 
+/// The stretch of a curb return that leads around the corner. None: the line is no curb return.
+std::optional<std::pair<double, double>> cornerOf(const AlignmentCurve& line) {
+    const auto& elements = line.path().elements;
+    const auto first = std::ranges::find(elements, true, &AlignmentElement::isAtCorner);
+    if (line.isEmpty() || first == elements.end()) return {};
+    const auto behind = std::find_if(first, elements.end(), [](const auto& element) { return !element.isAtCorner; });
+    return std::pair(*line.stationAt({static_cast<size_t>(first - elements.begin()), 0}),
+                     *line.stationAt({static_cast<size_t>(behind - elements.begin()) - 1, 1}));
+}
+
+/// Moves a place of a curb return that was laid anew, in whatever form: around the corner it stays at its share of the
+/// way, on the lanes beside that at its distance from the corner. None: the line is no curb return.
+std::optional<Followed> movedWithCorner(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
+    const auto corner = cornerOf(line), before = cornerOf(old);
+    if (!corner || !before) return {};
+    const auto [start, end] = *corner;
+    const auto [oldStart, oldEnd] = *before;
+    const double moved = station <= oldStart ? station + start - oldStart
+                         : station >= oldEnd ? station + end - oldEnd
+                                             : std::lerp(start, end, (station - oldStart) / (oldEnd - oldStart));
+    return Followed{moved, moved >= line.startStation() - onLine && moved <= line.endStation() + onLine};
+}
+
 /// Follows a station between two courses that run the same way.
 Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
+    if (const auto moved = movedWithCorner(line, old, station)) return *moved;
     if (!old.pointAt(station)) { // beyond an end it keeps its distance from there
         const double end = station > old.endStation() ? old.endStation() : old.startStation();
         return {follow(line, old, end).station + station - end};

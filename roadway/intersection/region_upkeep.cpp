@@ -150,7 +150,7 @@ public:
 
 private:
     /// The parts into which a user has split a region, each with its share of the new place. They get equal shares when
-    /// one has lost its length: on a curb return that was laid anew, the border between two parts may have come to lie
+    /// one has lost its length: on a road that got another course, the border between two parts may have come to lie
     /// beyond an end of both. None: the region is whole, or all parts were deleted.
     std::vector<Region> partsOf(uint32_t b, const Region& wanted) const {
         std::vector<Region> parts;

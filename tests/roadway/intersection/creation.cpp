@@ -628,32 +628,47 @@ TEST_F(IntersectionCreation, LeavesThePartsOfARegionThatAUserHasSplitInItsPlace)
     expect("Main 287-300\nMain 300-313\n");
 }
 
-TEST_F(IntersectionCreation, KeepsThePartsOfARegionInTheirOrderWhenItsCurbReturnIsLaidAnew) {
+TEST_F(IntersectionCreation, KeepsWhatAUserHasEnteredOnACurbReturnInItsPlaceWhateverFormThatGets) {
     auto wanted = request(addStraight("Main", 0), addStraight("Side", 90));
+    const CurbReturnLane lane{.widening = true, .widenedOffset = 6.5, .segmentLength = 6, .transitionLength = 8};
     for (auto& curbReturn : wanted.curbReturns) {
         curbReturn.form.radius = 8;
-        curbReturn.form.outgoing = {.widening = true, .widenedOffset = 6.5, .segmentLength = 6, .transitionLength = 8};
+        curbReturn.form.outgoing = lane;
     }
     ASSERT_EQ(create(wanted), Crvx::eOk);
     constexpr uint32_t corner = 1;
+    constexpr double border = 0.4, gate = 0.45; // of the way around the corner
     {
         const CommandScope command(drawing, "SPLIT");
         const auto region = collectBaselineRegionStationRanges(wanted.corridorId, corner, false).front();
-        ASSERT_TRUE(splitRegionAtStation(region, std::lerp(region.span.start, region.span.end, 0.4)));
+        ASSERT_TRUE(splitRegionAtStation(region, std::lerp(region.span.start, region.span.end, border)));
+        open<RvcDbCorridor>(wanted.corridorId, Access::write)
+            ->setBaselineAddedStations(corner, {{std::lerp(region.span.start, region.span.end, gate), "Gate"}});
     }
+    CurbReturnForm wide{.radius = 15}, lanes{.radius = 8}, arcs = wanted.curbReturns[corner].form, chamfer = arcs;
+    lanes.incoming = lanes.outgoing = lane;
+    arcs.type = CurbReturnForm::threeArcs;
+    arcs.outgoing = {};
+    chamfer.type = CurbReturnForm::chamfer;
     const auto corridor = [&] { return open<RvcDbCorridor>(wanted.corridorId, Access::read); };
-    {
-        const CommandScope command(drawing, "EDIT");
-        const auto line = open<RvcDbAlignment>(*corridor()->baselineAlignmentId(corner), Access::write);
-        CurbReturn data = *line->curbReturnData();
-        data.form.type = CurbReturnForm::threeArcs;
-        data.form.outgoing.widening = false;
-        ASSERT_EQ(line->setCurbReturnData(data), Crvx::eOk);
+    for (const CurbReturnForm& form : {arcs, lanes, wide, chamfer, arcs}) {
+        SCOPED_TRACE(testing::Message() << "form " << form.type << ", radius " << form.radius);
+        {
+            const CommandScope command(drawing, "EDIT");
+            const auto line = open<RvcDbAlignment>(*corridor()->baselineAlignmentId(corner), Access::write);
+            CurbReturn data = *line->curbReturnData();
+            data.form = form;
+            ASSERT_EQ(line->setCurbReturnData(data), Crvx::eOk);
+        }
+        const auto parts = collectBaselineRegionStationRanges(wanted.corridorId, corner, false);
+        const double start = parts.front().span.start, end = parts.back().span.end;
+        EXPECT_NEAR(parts.front().span.end, std::lerp(start, end, border), 1e-6);
+        EXPECT_EQ(parts.front().span.end, parts.back().span.start);
+        const AddedStations added = *corridor()->getBaselineAdditionalStations(corner);
+        const auto there = std::ranges::find(added, "Gate", &AddedStation::description);
+        ASSERT_NE(there, added.end());
+        EXPECT_NEAR(there->station, std::lerp(start, end, gate), 1e-6);
     }
-    const double border = corridor()->regionEndStation(corner, 0)->station;
-    EXPECT_LT(corridor()->regionStartStation(corner, 0)->station + 1, border);
-    EXPECT_EQ(corridor()->regionStartStation(corner, 1)->station, border);
-    EXPECT_GT(corridor()->regionEndStation(corner, 1)->station, border + 1);
 }
 
 TEST_F(IntersectionCreation, DoesNotTakeThePartsOfASplitRegionForItsNeighbours) {
