@@ -9,6 +9,8 @@
 #include "roadway/intersection/given_lines.h"
 #include "roadway/intersection/intersection.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace {
@@ -114,6 +116,12 @@ void RvcDbIntersection::onRelated(const RelatedChange& change) {
     if (change.kind != RelatedChange::Kind::unerased) return;
     returned_.push_back(change.source.objectId());
     if (!CommandScope::defer(objectId())) commandEnded({});
+}
+
+Crvx::ErrorStatus RvcDbIntersection::subErase(bool erasing) {
+    // Nobody will tell it which of its lines come back while it is away. Those that don't are no harm.
+    if (erasing) std::ranges::copy_if(model().lines(), std::back_inserter(returned_), &CxDbObjectId::isErased);
+    return RvcDbBridgeImpl::subErase(erasing);
 }
 
 bool RvcDbIntersection::commandEnded(std::string_view command) {

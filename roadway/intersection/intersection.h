@@ -136,6 +136,7 @@ public:
     /// Notes what comes back of the lines and the corridor. The intersection follows them again when the command ends.
     void onRelated(const RelatedChange& change) override;
     bool commandEnded(std::string_view command) override;
+    Crvx::ErrorStatus subErase(bool erasing) override;
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
     /// Copies the intersection under a free name: "Market Square (1)".
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
@@ -174,7 +175,7 @@ private:
     /// Lays out the regions. `isAssigned`: also those that are there take the assemblies that were given for them.
     Crvx::ErrorStatus layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface, bool isAssigned);
 
-    CxDbObjectIdArray returned_; // since the command began; not filed
+    CxDbObjectIdArray returned_; // since the command began, or since the intersection was erased; not filed
 };
 
 // ---- Asked by corridors and by the platform. These open the intersections of the drawing

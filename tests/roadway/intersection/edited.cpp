@@ -610,6 +610,12 @@ TEST_F(EditedJunction, FollowsItsRoadsAgainWhenSomethingComesBack) {
                 drawing.undo().undo();
             EXPECT_EQ(Description(id).text(), before);
         }
+    erase({corners[0]}, true);
+    reverse();
+    erase({id}, true);
+    erase({corners[0]}, false);
+    erase({id}, false);
+    expectLikeFresh("after its curb return");
 }
 
 TEST_F(EditedJunction, AimsAllItsRegionsAtAGroundThatComesBack) {
