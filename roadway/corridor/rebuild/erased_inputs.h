@@ -5,6 +5,7 @@
 #include "platform/host/db/object_id.h"
 
 #include <optional>
+#include <set>
 
 class RvcDbCorridor;
 
@@ -17,6 +18,9 @@ bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId erased);
 /// that has gone with objects which are there. Regions give way to junctions that have moved there. True: there is
 /// something.
 bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned);
+/// Brings back the baselines that have gone with a line, each in its old place; with the corridor itself those along
+/// all lines that are there. Gives their GUIDs.
+std::set<Guid> takeBackBaselines(RvcDbCorridor& corridor, CxDbObjectId source);
 /// Brings back one region that has gone with its assembly, whether that is there or not. Gives its place; none: it is
 /// not away.
 std::optional<uint32_t> takeBackRegion(RvcDbCorridor& corridor, uint32_t baseline, const Guid& region);

@@ -616,6 +616,12 @@ TEST_F(EditedJunction, FollowsItsRoadsAgainWhenSomethingComesBack) {
     erase({corners[0]}, false);
     erase({id}, false);
     expectLikeFresh("after its curb return");
+    erase({main}, true);
+    erase({corridorId}, true);
+    erase({main}, false);
+    reverse();
+    erase({corridorId}, false);
+    expectLikeFresh("with its corridor after its road");
 }
 
 TEST_F(EditedJunction, AimsAllItsRegionsAtAGroundThatComesBack) {
