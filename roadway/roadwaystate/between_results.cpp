@@ -273,22 +273,24 @@ private:
     const Pairing pairs_;
 };
 
-/// The place of a subassembly in a result. One that was taken out there would hang where the other result has it.
-CxGeVector3d placeIn(const RvcRoadwayStateData& result, const RvcRoadwayStateData& other, CxDbObjectId subassembly) {
-    if (result.getAssemblyData().findSubassembly(subassembly))
-        return result.subassemblyShift(subassembly).value_or(CxGeVector3d());
-    RvcRoadwayStateData whole = result;
-    whole.setAssemblyData(other.getAssemblyData());
-    return whole.subassemblyShift(subassembly).value_or(CxGeVector3d());
+/// Gives the subassemblies that only another result has a place in this one: where they would hang.
+void addPlaces(RvcRoadwayStateData& result, const RvcRoadwayStateData& other) {
+    RvcAssemblyData structure = result.getAssemblyData();
+    structure.addMissing(other.getAssemblyData());
+    result.setAssemblyData(structure);
 }
 
-/// The elevation offset of a subassembly in a result. One that was taken out there would have that of its group.
+CxGeVector3d placeIn(const RvcRoadwayStateData& result, CxDbObjectId subassembly) {
+    return result.subassemblyShift(subassembly).value_or(CxGeVector3d());
+}
+
+/// The elevation offset of a subassembly in a result. One that has no section there would have that of its group.
 double elevationOffsetIn(const RvcRoadwayStateData& result, const RvcRoadwayStateData& other,
                          CxDbObjectId subassembly) {
     if (const auto* section = result.getSubassemblyData(subassembly)) return section->elevationOffset();
-    const auto place = other.getAssemblyData().findSubassembly(subassembly);
-    const auto ofGroup = place.group ? result.elevationOffsetOfGroup(place.group->name) : std::nullopt;
-    return ofGroup.value_or(other.getSubassemblyData(subassembly)->elevationOffset());
+    const auto place = result.getAssemblyData().findSubassembly(subassembly);
+    return result.elevationOffsetOfGroup(place.group->name)
+        .value_or(other.getSubassemblyData(subassembly)->elevationOffset());
 }
 
 DrawnSection inAssembly(const RvcSubassemblyData& data, const CxGeVector3d& place) {
@@ -304,25 +306,26 @@ CxGePoint3dArray placesInOther(const DrawnSection& here, const DrawnSection& the
     return placesThere(here, there, Pairing(here.data, there.data).points.ofHere);
 }
 
-RvcRoadwayStateData betweenResults(const RvcRoadwayStateData& before, const RvcRoadwayStateData& behind, double share,
+RvcRoadwayStateData betweenResults(RvcRoadwayStateData before, RvcRoadwayStateData behind, double share,
                                    LooseParts loose) {
+    addPlaces(before, behind);
+    addPlaces(behind, before);
     RvcRoadwayStateData result;
-    const bool hasMore = behind.getSubassemblyIds().size() > before.getSubassemblyIds().size();
-    result.setAssemblyData((hasMore ? behind : before).getAssemblyData());
+    result.setAssemblyData(before.getAssemblyData());
     result.set(RvcRoadwayStateData::usesRunParams, before.has(RvcRoadwayStateData::usesRunParams));
     static const RvcSubassemblyData nothing;
     for (const CxDbObjectId id : result.getSubassemblyIds()) { // what hangs from another one stands behind that
         const RvcSubassemblyData *first = before.getSubassemblyData(id), *second = behind.getSubassemblyData(id);
         const bool isInBoth = first && second && first->pointCount() > 0 && second->pointCount() > 0;
         if ((!first && !second) || (loose == LooseParts::end && !isInBoth)) continue;
-        const DrawnSection from = inAssembly(first ? *first : nothing, placeIn(before, behind, id)),
-                           to = inAssembly(second ? *second : nothing, placeIn(behind, before, id));
+        const DrawnSection from = inAssembly(first ? *first : nothing, placeIn(before, id)),
+                           to = inAssembly(second ? *second : nothing, placeIn(behind, id));
         const bool isReversed = to.data.pointCount() > from.data.pointCount();
         RvcSubassemblyData section = isReversed ? Transition(to, from, 1 - share, loose).section()
                                                 : Transition(from, to, share, loose).section();
         section.setElevationOffset(
             std::lerp(elevationOffsetIn(before, behind, id), elevationOffsetIn(behind, before, id), share));
-        const CxGeVector3d place = result.subassemblyShift(id).value_or(CxGeVector3d());
+        const CxGeVector3d place = placeIn(result, id);
         for (uint32_t i = 0; i < section.pointCount(); ++i)
             section.point(i)->setLocation(section.point(i)->position() - place);
         result.setSubassemblyData(id, std::move(section));

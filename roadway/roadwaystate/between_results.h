@@ -26,5 +26,5 @@ enum class LooseParts {
 ///
 /// Points, links and shapes go on as those with the same codes, in their order and so that they move least. The points
 /// carry no station.
-RvcRoadwayStateData betweenResults(const RvcRoadwayStateData& before, const RvcRoadwayStateData& behind, double share,
+RvcRoadwayStateData betweenResults(RvcRoadwayStateData before, RvcRoadwayStateData behind, double share,
                                    LooseParts loose);

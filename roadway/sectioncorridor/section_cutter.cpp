@@ -28,20 +28,18 @@ uint64_t signatureOf(const RvcRoadwayStateData& section) {
             signature.add(code);
     };
     constexpr double rounding = 1e-6;
-    for (const CxDbObjectId id : section.getSubassemblyIds()) {
-        const RvcSubassemblyData* data = section.getSubassemblyData(id);
-        if (!data) continue;
-        for (const RvcSubassemblyPointData& point : data->points()) {
+    for (const auto& [subassembly, data] : section.records()) {
+        for (const RvcSubassemblyPointData& point : data.points()) {
             signature.add(std::round(point.y / rounding));
             signature.add(std::round(point.z / rounding));
             addCodes(point.codes);
         }
-        for (const RvcSubassemblyLinkData& link : data->links()) {
+        for (const RvcSubassemblyLinkData& link : data.links()) {
             addCodes(link.codes);
             for (const uint32_t point : link.pointIndices)
                 signature.addCount(point);
         }
-        for (const RvcSubassemblyShapeData& shape : data->shapes())
+        for (const RvcSubassemblyShapeData& shape : data.shapes())
             addCodes(shape.codes);
     }
     return signature.value();

@@ -214,6 +214,25 @@ bool RvcAssemblyData::removeSubassembly(CxDbObjectId id, const RvcSubassemblyDat
     return place && changeBaseline(place).removeSubassembly(id, layout);
 }
 
+void RvcAssemblyData::addMissing(const RvcAssemblyData& other) {
+    if (*this == other) return;
+    const auto add = [this](RvcAssemblyBaseline& baseline, const RvcAssemblyBaseline& from) {
+        for (const RvcAssemblySAGroup& group : from.groups)
+            for (const RvcAssemblyReferencePair& entry : group.entries) {
+                if (findSubassembly(entry.subassembly.id())) continue;
+                if (!baseline.findGroup(group.name)) baseline.addGroup(group.name);
+                baseline.findGroup(group.name)->entries.push_back(entry);
+            }
+    };
+    Structure& structure = structure_.write();
+    add(structure.main, other.getMainBaseline());
+    for (const RvcAssemblyBaseline& there : other.offsetBaselines()) {
+        if (!getOffsetBaselineByGuid(there.guid))
+            structure.offsets.push_back({there.offset, there.elevation, there.guid, there.name, {}});
+        add(*std::ranges::find(structure.offsets, there.guid, &RvcAssemblyBaseline::guid), there);
+    }
+}
+
 CxDbObjectIdArray RvcAssemblyData::getSubassemblyIds() const {
     CxDbObjectIdArray ids = getMainBaseline().getSubassemblyIds();
     for (const RvcAssemblyBaseline& baseline : offsetBaselines()) {

@@ -80,6 +80,8 @@ public:
     bool insertSubassemblyAfter(CxDbObjectId newId, CxDbObjectId existingId);
     /// Removes a subassembly. What hung from it stays in place, see RvcAssemblySAGroup.
     bool removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout = nullptr);
+    /// Adds the subassemblies that only another structure of the same assembly has, where they hang there.
+    void addMissing(const RvcAssemblyData& other);
     // Edits in the group of the existing subassembly; see RvcAssemblySAGroup.
     bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
     bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex);

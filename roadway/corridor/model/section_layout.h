@@ -10,6 +10,7 @@ class SectionLayout {
 public:
     explicit SectionLayout(const RvcAssemblyData& assembly);
 
+    const RvcAssemblyData& assembly() const { return assembly_; }
     bool serves(const RvcRoadwayStateData& result) const { return result.getAssemblyData() == assembly_; }
 
     struct Member {

@@ -159,9 +159,27 @@ void SectionWalk::numberGroups() {
     uint32_t next = 0;
     for (auto& [name, number] : numbers)
         number = next++;
-    for (Layout& layout : layouts_)
+    for (Layout& layout : layouts_) {
+        layout.groups.clear();
         for (const auto& member : layout.sections.members())
             layout.groups.push_back(numbers[*member.group]);
+    }
+}
+
+void SectionWalk::includeMissing() {
+    withMissing_ = true;
+    // A removed subassembly is no member any more, but of the structure at other stations; each of these may lack one.
+    std::map<uint32_t, std::vector<RvcAssemblyData>> structures; // by region
+    for (const Layout& layout : layouts_)
+        structures[layout.region].push_back(layout.sections.assembly());
+    for (auto& [region, all] : structures) {
+        RvcAssemblyData whole = *std::ranges::max_element(
+            all, {}, [](const RvcAssemblyData& each) { return each.getSubassemblyIds().size(); });
+        for (const RvcAssemblyData& each : all)
+            whole.addMissing(each);
+        addLayout(region, whole);
+    }
+    numberGroups();
 }
 
 // ---- The walk
@@ -212,11 +230,9 @@ bool SectionWalk::nextResult() {
 bool SectionWalk::nextMissing() {
     if (!withMissing_ || std::exchange(isAtMissing_, true)) return false;
     const Station& station = stations_[next_ - 1];
-    // A removed one is no member any more, but of the structure at other stations.
-    const auto membersOf = [&](const Layout& layout) {
-        return layout.region == station.region ? layout.sections.members().size() : 0;
-    };
-    layout_ = static_cast<uint32_t>(std::ranges::max_element(layouts_, {}, membersOf) - layouts_.begin());
+    const auto isWhole = [&](const Layout& layout) { return layout.region == station.region; };
+    const auto whole = std::ranges::find_if(layouts_.rbegin(), layouts_.rend(), isWhole); // see `includeMissing`
+    layout_ = static_cast<uint32_t>(layouts_.rend() - whole) - 1;
     sections_ = layouts_[layout_].sections.place(*station.result);
     return true;
 }

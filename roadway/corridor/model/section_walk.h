@@ -100,7 +100,7 @@ public:
 
     /// Gives an empty cross-section where a subassembly has drawn none, or a user has removed it: at the place where it
     /// hangs at other stations. These come last.
-    void includeMissing() { withMissing_ = true; }
+    void includeMissing();
 
     /// Leaves out all stations but those in a stretch, the last one before it and the first one behind it. Call it
     /// before the walk.

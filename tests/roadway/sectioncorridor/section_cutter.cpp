@@ -56,6 +56,29 @@ TEST_F(SectionCutter, CutsSolidsWhereTheLineRunsAskew) {
     EXPECT_FALSE(cut(alongTheAxis).empty());
 }
 
+// At one station the first of two lanes was taken out, at the next one the second.
+TEST_F(SectionCutter, HasAllThatLiesAtEitherOfTwoStations) {
+    const CxDbObjectId assembly = addAssembly(2);
+    const CxDbObjectIdArray lanes = open<RvcDbAssembly>(assembly, Access::read)->getAssemblyData().getSubassemblyIds();
+    {
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        edited->addBaseline(addStraight(drawing, {100, 0}, 10));
+        edited->insertRegionWithRange(1, assembly, {}, {0, 10});
+        edited->rebuildAll(false);
+        edited->removeSubassemblyAtStation({.baseline = 1, .station = 0, .subassembly = lanes[0]});
+        edited->removeSubassemblyAtStation({.baseline = 1, .station = 10, .subassembly = lanes[1]});
+    }
+    for (const double askew : {0.0, 0.5}) {
+        const auto sections = cut({{105 - askew, 10}, {105 + askew, -10}});
+        ASSERT_EQ(sections.size(), 1u);
+        for (const auto& [lane, edge] : {std::pair(lanes[0], 2), {lanes[1], 6}}) {
+            const RvcSubassemblyData* section = sections[0].data.getSubassemblyData(lane);
+            ASSERT_TRUE(section) << edge;
+            EXPECT_NEAR(section->getExtents().maxPoint().y, edge, askew / 2 + 1e-9);
+        }
+    }
+}
+
 TEST_F(SectionCutter, MeasuresFromTheAlignmentOfTheLine) {
     // Another baseline, 20 to the right of the road, runs back to its start.
     const CxDbObjectId back = addStraight(drawing, {40, -20}, 40, std::numbers::pi);
