@@ -1,6 +1,7 @@
 #include "roadway/roadwaystate/between_results.h"
 
 #include "platform/geometry/pairing.h"
+#include "roadway/sections/shape_boundary.h"
 
 #include <algorithm>
 #include <cmath>
@@ -167,26 +168,6 @@ CxGePoint3dArray placesThere(const DrawnSection& here, const DrawnSection& there
     return places;
 }
 
-/// Whether links lead all around a shape: a user may have removed one.
-bool isClosed(const RvcSubassemblyData& section, const RvcSubassemblyShapeData& shape) {
-    CxGePoint3dArray open; // ends of links that have met no other one
-    for (const uint32_t index : shape.linkIndices) {
-        const auto* link = section.link(index);
-        if (!link || link->pointIndices.empty()) continue;
-        for (const uint32_t end : {link->pointIndices.front(), link->pointIndices.back()}) {
-            const auto* point = section.point(end);
-            if (!point) continue;
-            const auto isThere = [&](const CxGePoint3d& other) { return other.isEqualTo(point->position()); };
-            const auto met = std::ranges::find_if(open, isThere);
-            if (met == open.end())
-                open.push_back(point->position());
-            else
-                open.erase(met);
-        }
-    }
-    return open.empty();
-}
-
 /// Leads the cross-section of one subassembly over into that of the other result.
 class Transition {
 public:
@@ -227,8 +208,10 @@ private:
     /// Whether a shape goes on, and is closed at both results: an open one has no solid.
     bool isClosedInBoth(uint32_t shape) const {
         const uint32_t partner = pairs_.shapes.ofHere[shape];
-        return partner != noIndex && isClosed(here_.data, here_.data.shapes()[shape]) &&
-               isClosed(there_.data, there_.data.shapes()[partner]);
+        return partner != noIndex && isClosed(here_, shape) && isClosed(there_, partner);
+    }
+    static bool isClosed(const DrawnSection& section, uint32_t shape) {
+        return isClosedBoundary(section.data, section.data.shapes()[shape].linkIndices);
     }
 
     /// Adds what only the other result has.
@@ -256,14 +239,15 @@ private:
         }
         const auto linkOf = [&](uint32_t index) { return index < links.size() ? links[index] : noIndex; };
         for (uint32_t i = 0; i < pairs_.shapes.ofThere.size(); ++i) {
-            if (pairs_.shapes.ofThere[i] != noIndex) continue;
+            const uint32_t partner = pairs_.shapes.ofThere[i]; // from which a user may have removed a link
+            if (partner != noIndex && (isClosed(here_, partner) || !isClosed(there_, i))) continue;
             RvcSubassemblyShapeData shape = there_.data.shapes()[i];
             for (uint32_t& link : shape.linkIndices)
                 link = linkOf(link);
             for (IndexList& hole : shape.innerLinkLists)
                 for (uint32_t& link : hole)
                     link = linkOf(link);
-            section.setShape(section.addShape(), shape);
+            section.setShape(partner != noIndex ? partner : section.addShape(), shape);
         }
     }
 

@@ -3,6 +3,7 @@
 #include "platform/geometry/box_clip.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/sectioncorridor/section_corridor.h"
+#include "roadway/sections/shape_boundary.h"
 
 #include <algorithm>
 
@@ -29,8 +30,8 @@ Crvx::ErrorStatus collectSectionCorridorShapes(CxDbObjectId id, const std::strin
         for (const auto& [subassembly, data] : piece.records())
             for (const uint32_t shape : data.getShapesWithCode(code)) {
                 const IndexList& links = data.shape(shape)->linkIndices;
+                if (!isClosedBoundary(data, links)) continue;
                 const std::vector<bool> backwards = data.linkChainDirections(links);
-                if (backwards.size() != links.size() || links.size() == 0) continue;
                 for (size_t i = 0; i < backwards.size(); ++i) {
                     CxGePoint3dArray points = data.linkPointLocations(links[i]);
                     if (backwards[i]) std::ranges::reverse(points);

@@ -4,28 +4,10 @@
 #include "platform/host/db/object_id.h"
 #include "platform/solid/body.h"
 #include "roadway/sections/code_list.h"
+#include "roadway/sections/shape_boundary.h"
 
 #include <string>
 #include <vector>
-
-/// A defect in the boundary of a shape. Only errors keep the shape from being closed.
-struct BoundaryDefect {
-    enum Code : uint32_t {
-        linkMissing = 1,
-        tooFewPoints = 2,
-        gap = 3,
-        noLinks = 4,
-        notClosed = 5,
-        repeatedPoint = 6,
-    };
-    static constexpr uint32_t noLink = 0xFFFFFFFF;
-
-    Code code{};
-    uint32_t link = noLink;
-
-    bool isError() const { return code == gap || code == noLinks || code == notClosed; }
-    bool operator==(const BoundaryDefect&) const = default;
-};
 
 /// A shape, link or point that is left out at one station: the solid or sheet that it belongs to ends there.
 struct SectionProblem {

@@ -2,9 +2,9 @@
 
 #include "platform/geometry/polygon.h"
 #include "roadway/common/stopwatches.h"
+#include "roadway/sections/shape_boundary.h"
 #include "roadway/solids/diagnostics.h"
 #include "roadway/solids/outline_runs.h"
-#include "roadway/solids/shape_boundary.h"
 #include "roadway/solids/solid_settings.h"
 
 #include <algorithm>

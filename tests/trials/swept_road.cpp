@@ -440,8 +440,9 @@ std::optional<SweptRoad::Across> SweptRoad::across(double station, const Station
         const auto behind = std::ranges::lower_bound(rows, station - corridorTolerance, {}, &Row::station);
         if (behind == rows.end() || (behind == rows.begin() && behind->station > station + corridorTolerance)) continue;
         Row& row = here.emplace_back(*behind);
-        if (row.hasGap) return {};
-        if (row.station <= station + corridorTolerance) continue;
+        const bool isHere = row.station <= station + corridorTolerance;
+        if (row.hasGap && (!isHere || kind_ != ElementKind::shape)) return {}; // an open shape encloses nothing
+        if (isHere) continue;
         const Row& before = *std::prev(behind);
         if (before.hasGap || !isAlike(before, row) || before.way.cross(row.way).length() > 1e-9) return {};
         const double share = (station - before.station) / (row.station - before.station);

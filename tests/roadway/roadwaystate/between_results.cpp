@@ -1,5 +1,6 @@
 #include "roadway/roadwaystate/between_results.h"
 
+#include "roadway/sections/shape_boundary.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 namespace {
@@ -127,12 +128,17 @@ TEST_F(BetweenResults, AShapeEndsAtTheResultFromWhichAUserHasRemovedOneOfItsLink
     section.setShape(section.addShape(), shape);
     RvcRoadwayStateData open = closed;
     open.getSubassemblyData(outer)->removeLink(0, true);
-    const auto shapesBetween = [&](const RvcRoadwayStateData& from, const RvcRoadwayStateData& to) {
-        return betweenResults(from, to, 0.5, LooseParts::end).getSubassemblyData(outer)->shapeCount();
+    const auto closedBetween = [&](const RvcRoadwayStateData& from, const RvcRoadwayStateData& to, LooseParts loose) {
+        const RvcRoadwayStateData between = betweenResults(from, to, 0.5, loose);
+        const RvcSubassemblyData& data = *between.getSubassemblyData(outer);
+        return std::ranges::count_if(data.shapes(),
+                                     [&](const auto& each) { return isClosedBoundary(data, each.linkIndices); });
     };
-    EXPECT_EQ(shapesBetween(closed, closed), 1u);
-    EXPECT_EQ(shapesBetween(closed, open), 0u);
-    EXPECT_EQ(shapesBetween(open, closed), 0u);
+    EXPECT_EQ(closedBetween(closed, closed, LooseParts::end), 1);
+    for (const auto& [from, to] : {std::pair(&closed, &open), {&open, &closed}}) {
+        EXPECT_EQ(closedBetween(*from, *to, LooseParts::end), 0);
+        EXPECT_EQ(closedBetween(*from, *to, LooseParts::shrink), 1);
+    }
 }
 
 // A lane was taken out at one station, and what hangs from it has moved inwards.

@@ -10,6 +10,7 @@
 #include "platform/settings/settings.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/sectioncorridor/section_cutter.h"
+#include "roadway/sectioncorridor/section_queries.h"
 #include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/code_set_style.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
@@ -278,6 +279,22 @@ TEST_F(SectionCorridor, HasTheWidthOfItsStationWhereThatChangesAlongTheRoad) {
     EXPECT_NEAR(updatedWidth(), 4.25, 1e-9) << "what was computed stays, though nobody can compute it any more";
     sectionOf(there, Access::write)->clearSectionData();
     EXPECT_NEAR(updatedWidth(), 4.5, 1e-9) << "this is what lies between the results";
+}
+
+TEST_F(SectionCorridor, GivesQuantitiesTheShapesThatAreClosed) {
+    RvcSubassemblyData& section = *region(baseline, 0).dataAtStationForWrite(10)->getSubassemblyData(laneOf(0));
+    const uint32_t below = section.addPoint(0, -1), shape = section.addShape("Base");
+    for (const uint32_t link : {0u, section.addLink(1, below), section.addLink(below, 0)})
+        section.addLinkToShape(shape, link);
+    const auto shapesThere = [&] {
+        const CxDbObjectId cut = open<RvcDbSampleLine>(addLine(10), Access::read)->sections().at(0);
+        ShapeLines boundaries, outlines;
+        EXPECT_EQ(collectSectionCorridorShapes(cut, "Base", boundaries, outlines), Crvx::eOk);
+        return outlines.size();
+    };
+    EXPECT_EQ(shapesThere(), 1u);
+    section.removeLink(0, true);
+    EXPECT_EQ(shapesThere(), 0u) << "as it has no solid";
 }
 
 TEST_F(SectionCorridor, LeavesReportsToTheRebuild) {

@@ -1,4 +1,4 @@
-#include "roadway/solids/shape_boundary.h"
+#include "roadway/sections/shape_boundary.h"
 
 #include <algorithm>
 
@@ -99,4 +99,9 @@ std::vector<BoundaryLink> chainShapeLinks(const RvcSubassemblyData& section, std
     for (size_t i = 0; i < links.size(); ++i)
         if (!chain.add(links[i], backwards[i])) return {};
     return chain.close();
+}
+
+bool isClosedBoundary(const RvcSubassemblyData& section, std::span<const uint32_t> links) {
+    std::vector<BoundaryDefect> defects;
+    return !chainShapeLinks(section, links, defects).empty() || defects.back().code == BoundaryDefect::noLinks;
 }

@@ -1,4 +1,4 @@
-#include "roadway/solids/shape_boundary.h"
+#include "roadway/sections/shape_boundary.h"
 
 #include <gtest/gtest.h>
 
