@@ -2,7 +2,6 @@
 
 #include "platform/common/text.h"
 #include "platform/geometry/box_clip.h"
-#include "platform/geometry/outlines.h"
 #include "platform/geometry/polygon.h"
 #include "platform/hooks/land_hooks.h"
 #include "platform/sections/section.h"
@@ -21,39 +20,21 @@ bool isUpperBound(int32_t condition) { return condition == Data::below || condit
 /// Elevations of a straight piece at the two ends of an interval that lies within it.
 using Ends = std::array<double, 2>;
 
+double at(double place, const Ends& piece) { return std::lerp(piece[0], piece[1], place); }
+
+Ends endsWithin(const CxGePoint2d& a, const CxGePoint2d& b, double from, double to) {
+    const auto height = [&](double x) { return a.y + (b.y - a.y) * (x - a.x) / (b.x - a.x); };
+    return {height(from), height(to)};
+}
+
 std::optional<Ends> endsWithin(const SectionLines& lines, double from, double to) {
     const double middle = (from + to) / 2;
     for (const CxGePoint2dArray& line : lines) {
         if (line.size() < 2 || middle < line.front().x || middle > line.back().x) continue;
         const auto after = std::ranges::lower_bound(line, middle, {}, &CxGePoint2d::x);
-        const CxGePoint2d& b = *after;
-        const CxGePoint2d& a = *std::prev(after);
-        const auto at = [&](double x) { return a.y + (b.y - a.y) * (x - a.x) / (b.x - a.x); };
-        return Ends{at(from), at(to)};
+        return endsWithin(*std::prev(after), *after, from, to);
     }
     return {};
-}
-
-/// Where along an interval (0 to 1) any two of the straight pieces cross; with both ends, in order.
-std::vector<double> crossings(const std::vector<Ends>& pieces) {
-    std::vector<double> places{0, 1};
-    for (size_t i = 0; i < pieces.size(); ++i)
-        for (size_t k = i + 1; k < pieces.size(); ++k) {
-            const double before = pieces[i][0] - pieces[k][0], after = pieces[i][1] - pieces[k][1];
-            if (before * after < 0) places.push_back(before / (before - after));
-        }
-    std::ranges::sort(places);
-    return places;
-}
-
-/// The piece that lies lowest or highest at a place of the interval.
-const Ends& lowest(const std::vector<Ends>& pieces, double place) {
-    return *std::ranges::min_element(pieces, {},
-                                     [&](const Ends& piece) { return std::lerp(piece[0], piece[1], place); });
-}
-const Ends& highest(const std::vector<Ends>& pieces, double place) {
-    return *std::ranges::max_element(pieces, {},
-                                     [&](const Ends& piece) { return std::lerp(piece[0], piece[1], place); });
 }
 
 /// What lies between two straight pieces.
@@ -61,42 +42,120 @@ struct Layer {
     Ends bottom, top;
 };
 
-/// The straight pieces around one area within an interval.
-struct PiecesAround {
-    std::vector<Ends> under, over;
-};
-
-/// The layers that areas fill at a place, from the lowest on. Those that touch or overlap are one.
-std::vector<Layer> layersAt(double place, const std::vector<PiecesAround>& areas) {
-    const auto at = [&](const Ends& piece) { return std::lerp(piece[0], piece[1], place); };
-    std::vector<Layer> all, layers;
-    for (const PiecesAround& area : areas)
-        if (const Layer layer{highest(area.over, place), lowest(area.under, place)}; at(layer.bottom) < at(layer.top))
-            all.push_back(layer);
-    std::ranges::sort(all, {}, [&](const Layer& layer) { return at(layer.bottom); });
+/// Joins the layers at a place that touch or overlap. They rise then.
+std::vector<Layer> united(double place, std::vector<Layer> all) {
+    std::vector<Layer> layers;
+    std::ranges::sort(all, {}, [&](const Layer& layer) { return at(place, layer.bottom); });
     for (const Layer& layer : all)
-        if (layers.empty() || at(layer.bottom) > at(layers.back().top))
+        if (layers.empty() || at(place, layer.bottom) > at(place, layers.back().top))
             layers.push_back(layer);
-        else if (at(layer.top) > at(layers.back().top))
+        else if (at(place, layer.top) > at(place, layers.back().top))
             layers.back().top = layer.top;
     return layers;
 }
 
-/// The area within a loop that runs counter-clockwise; the other way round it is negative.
-double signedArea(const CxGePoint2dArray& loop) { return RvcGeUtils::polygonArea(RvcGeUtils::inSpace(loop), false); }
-
-/// Joins the outline of a shape and the holes behind it into one line, which runs around the holes the other way.
-RvcGeUtils::Outline joined(std::vector<CxGePoint2dArray> loops) {
-    RvcGeUtils::Outline outline;
-    for (CxGePoint2dArray& loop : loops) {
-        if (loop.empty()) continue;
-        if ((signedArea(loop) < 0) == outline.empty()) std::ranges::reverse(loop);
-        const CxGePoint2d start = outline.empty() ? loop.front() : outline.front();
-        outline.insert(outline.end(), loop.begin(), loop.end());
-        outline.insert(outline.end(), {loop.front(), start});
+/// What is left of layers at a place without others; all rise.
+std::vector<Layer> without(double place, const std::vector<Layer>& layers, const std::vector<Layer>& others) {
+    std::vector<Layer> left;
+    for (Layer rest : layers) {
+        for (const Layer& other : others) {
+            if (at(place, other.top) <= at(place, rest.bottom) || at(place, other.bottom) >= at(place, rest.top))
+                continue;
+            if (at(place, other.bottom) > at(place, rest.bottom)) left.push_back({rest.bottom, other.bottom});
+            rest.bottom = other.top;
+        }
+        if (at(place, rest.bottom) < at(place, rest.top)) left.push_back(rest);
     }
-    return outline;
+    return left;
 }
+
+/// The straight pieces of surfaces and outlines between two offsets, none of which ends in between.
+class Interval {
+public:
+    Interval(const MaterialAreas& areas, double from, double to)
+        : from_(from),
+          to_(to),
+          shapes_(sidesOf(areas.shapes)),
+          takenAway_(sidesOf(areas.takenAway)) {
+        for (const LinesAround& area : areas.bounded)
+            if (Surfaces pieces; collect(area.under, pieces.under) && collect(area.over, pieces.over))
+                surfaces_.push_back(std::move(pieces));
+    }
+
+    /// The places (0 to 1) at which any two pieces cross; with both ends, in order. The layers between two of them lie
+    /// in the same order everywhere.
+    std::vector<double> crossings() const {
+        std::vector<Ends> pieces;
+        for (const Surfaces& each : surfaces_)
+            for (const auto* side : {&each.under, &each.over})
+                pieces.insert(pieces.end(), side->begin(), side->end());
+        for (const auto* sides : {&shapes_, &takenAway_})
+            std::ranges::transform(*sides, std::back_inserter(pieces), &Side::ends);
+        std::vector<double> places{0, 1};
+        for (size_t i = 0; i < pieces.size(); ++i)
+            for (size_t k = i + 1; k < pieces.size(); ++k) {
+                const double before = pieces[i][0] - pieces[k][0], after = pieces[i][1] - pieces[k][1];
+                if (before * after < 0) places.push_back(before / (before - after));
+            }
+        std::ranges::sort(places);
+        return places;
+    }
+
+    std::vector<Layer> layersAt(double place) const {
+        const auto height = [&](const Ends& piece) { return at(place, piece); };
+        std::vector<Layer> layers = layersOf(shapes_, place);
+        for (const Surfaces& each : surfaces_)
+            if (const Layer layer{*std::ranges::max_element(each.over, {}, height),
+                                  *std::ranges::min_element(each.under, {}, height)};
+                height(layer.bottom) < height(layer.top))
+                layers.push_back(layer);
+        return without(place, united(place, std::move(layers)), united(place, layersOf(takenAway_, place)));
+    }
+
+private:
+    /// Those around one area.
+    struct Surfaces {
+        std::vector<Ends> under, over;
+    };
+    /// A piece of an outline. The area lies above those that run to the right.
+    struct Side {
+        Ends ends;
+        bool runsRight;
+    };
+
+    bool collect(const std::vector<SectionLines>& surfaces, std::vector<Ends>& pieces) const {
+        return !surfaces.empty() && std::ranges::all_of(surfaces, [&](const SectionLines& lines) {
+            const auto ends = endsWithin(lines, from_, to_);
+            if (ends) pieces.push_back(*ends);
+            return ends.has_value();
+        });
+    }
+    std::vector<Side> sidesOf(const std::vector<CxGePoint2dArray>& outlines) const {
+        std::vector<Side> sides;
+        for (const CxGePoint2dArray& outline : outlines)
+            for (size_t i = 0; i < outline.size(); ++i) {
+                const CxGePoint2d &a = outline[i], &b = outline[(i + 1) % outline.size()];
+                if (std::min(a.x, b.x) <= from_ && std::max(a.x, b.x) >= to_)
+                    sides.push_back({endsWithin(a, b, from_, to_), a.x < b.x});
+            }
+        return sides;
+    }
+    static std::vector<Layer> layersOf(std::vector<Side> sides, double place) {
+        std::vector<Layer> layers;
+        std::ranges::sort(sides, {}, [&](const Side& side) { return at(place, side.ends); });
+        int around = 0; // how many outlines
+        for (const Side& side : sides) {
+            if (around == 0 && side.runsRight) layers.push_back({side.ends, side.ends});
+            around += side.runsRight ? 1 : -1;
+            if (around == 0 && !side.runsRight) layers.back().top = side.ends;
+        }
+        return layers;
+    }
+
+    const double from_, to_; // the offsets
+    const std::vector<Side> shapes_, takenAway_;
+    std::vector<Surfaces> surfaces_;
+};
 
 /// The sections of one sample line.
 class LineSections {
@@ -120,17 +179,20 @@ public:
     }
 
     /// Appends the outlines of a corridor's shapes, as far as the line reaches: their section shows the whole road.
-    void addShapes(const MaterialBoundary& boundary, std::vector<RvcGeUtils::Outline>& outlines) const {
+    void addShapes(const MaterialBoundary& boundary, std::vector<CxGePoint2dArray>& outlines) const {
         for (const auto& section : sections_) {
             if (!isOf(*section, boundary)) continue;
             ShapeLines boundaries, shapes;
             if (landHooks().sectionShapes(section->objectId(), boundary.name, boundaries, shapes) != Crvx::eOk)
                 continue;
-            for (auto& [number, loops] : shapes) {
-                for (CxGePoint2dArray& loop : loops)
-                    loop = RvcGeUtils::inPlan(RvcGeUtils::clipArea(reach_, RvcGeUtils::inSpace(loop)));
-                outlines.push_back(joined(std::move(loops)));
-            }
+            for (const auto& [number, loops] : shapes)
+                for (const CxGePoint2dArray& loop : loops) {
+                    CxGePoint3dArray seen = RvcGeUtils::clipArea(reach_, RvcGeUtils::inSpace(loop));
+                    const bool isHole = &loop != &loops.front(),
+                               runsClockwise = RvcGeUtils::polygonArea(seen, false) < 0;
+                    if (runsClockwise != isHole) std::ranges::reverse(seen);
+                    outlines.push_back(RvcGeUtils::inPlan(seen));
+                }
         }
     }
 
@@ -146,26 +208,20 @@ private:
     std::vector<Opened<RvcDbSection>> sections_;
 };
 
-/// The area of a material: that of its shapes and that of its groups. The surfaces of one group bound one area.
+/// The area of a material. The surfaces of one group bound one area.
 SectionArea areaOf(const MaterialResult& result, const LineSections& sections, bool turned) {
-    std::vector<LinesAround> groups;
+    MaterialAreas areas;
     for (const MaterialResult::Group& group : result.groups) {
-        LinesAround& lines = groups.emplace_back();
+        LinesAround& lines = areas.bounded.emplace_back();
         for (const MaterialBoundary& surface : group.surfaces)
             (isUpperBound(surface.condition) != turned ? lines.under : lines.over).push_back(sections.surface(surface));
     }
-    SectionArea area = areaIn(groups);
-    if (turned) return area; // a shape is built once
-    for (const bool isAdded : {true, false}) {
-        std::vector<RvcGeUtils::Outline> outlines;
-        for (const MaterialBoundary& shape : result.shapes)
-            if (isUpperBound(shape.condition) == isAdded) sections.addShapes(shape, outlines);
-        for (const auto& [ring, isHole] : RvcGeUtils::uniteOutlines(outlines)) {
-            const double size = signedArea(ring);
-            area.add({size, size * RvcGeUtils::polygonCentroid(ring).x}, isAdded != isHole ? 1 : -1);
-        }
-    }
-    return area;
+    for (const MaterialBoundary& shape : result.shapes)
+        if (!isUpperBound(shape.condition))
+            sections.addShapes(shape, areas.takenAway);
+        else if (!turned) // it is built once
+            sections.addShapes(shape, areas.shapes);
+    return areaIn(areas);
 }
 
 /// How far the road turns to the left between two stations, be it more than a circle. A corner at the end counts.
@@ -260,44 +316,29 @@ std::vector<MaterialSum> sumsFor(const MaterialList& list) {
 
 } // namespace
 
-SectionArea areaIn(std::span<const LinesAround> areas) {
+SectionArea areaIn(const MaterialAreas& areas) {
     std::vector<double> corners;
-    for (const LinesAround& area : areas)
+    const auto addCorners = [&](const std::vector<CxGePoint2dArray>& lines) {
+        for (const CxGePoint2dArray& line : lines)
+            std::ranges::transform(line, std::back_inserter(corners), &CxGePoint2d::x);
+    };
+    for (const LinesAround& area : areas.bounded)
         for (const auto* side : {&area.under, &area.over})
-            for (const SectionLines& lines : *side)
-                for (const CxGePoint2dArray& line : lines)
-                    for (const CxGePoint2d& point : line)
-                        corners.push_back(point.x);
+            std::ranges::for_each(*side, addCorners);
+    addCorners(areas.shapes);
+    addCorners(areas.takenAway);
     std::ranges::sort(corners);
     corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
 
     SectionArea sum;
     for (size_t i = 1; i < corners.size(); ++i) {
         const double width = corners[i] - corners[i - 1];
-        std::vector<PiecesAround> known;
-        std::vector<Ends> all;
-        const auto collect = [&](const std::vector<SectionLines>& surfaces, std::vector<Ends>& pieces) {
-            return !surfaces.empty() && std::ranges::all_of(surfaces, [&](const SectionLines& lines) {
-                const auto ends = endsWithin(lines, corners[i - 1], corners[i]);
-                if (ends) pieces.push_back(*ends);
-                return ends.has_value();
-            });
-        };
-        for (const LinesAround& area : areas)
-            if (PiecesAround pieces; collect(area.under, pieces.under) && collect(area.over, pieces.over)) {
-                all.insert(all.end(), pieces.under.begin(), pieces.under.end());
-                all.insert(all.end(), pieces.over.begin(), pieces.over.end());
-                known.push_back(std::move(pieces));
-            }
-        const std::vector<double> places = crossings(all);
+        const Interval interval(areas, corners[i - 1], corners[i]);
+        const std::vector<double> places = interval.crossings();
         for (size_t k = 1; k < places.size(); ++k) {
             const double from = places[k - 1], to = places[k];
-            // No pieces cross within, so that the layers lie in the same order everywhere.
-            for (const Layer& layer : layersAt((from + to) / 2, known)) {
-                const auto height = [&](double place) {
-                    return std::lerp(layer.top[0], layer.top[1], place) -
-                           std::lerp(layer.bottom[0], layer.bottom[1], place);
-                };
+            for (const Layer& layer : interval.layersAt((from + to) / 2)) {
+                const auto height = [&](double place) { return at(place, layer.top) - at(place, layer.bottom); };
                 const double before = height(from), after = height(to), length = (to - from) * width;
                 const double area = (before + after) / 2 * length;
                 const double start = corners[i - 1] + from * width;

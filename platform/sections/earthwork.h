@@ -2,10 +2,9 @@
 //
 // On each line a material fills the area under every surface that it lies below and over every one that it lies above,
 // and the shapes of corridors that belong to it, as far as the line reaches. What lies in one place counts once, also
-// where several corridors have it. Between two
-// lines it has the mean of both areas times the distance along the road from the middle of the one to that of the
-// other: in a bend that is longer on the outside. An askew line cuts larger areas than a square one; they count as seen
-// along the road.
+// where a shape lies between the surfaces, or several corridors have it. Between two lines it has the mean of both
+// areas times the distance along the road from the middle of the one to that of the other: in a bend that is longer on
+// the outside. An askew line cuts larger areas than a square one; they count as seen along the road.
 #pragma once
 
 #include "platform/sections/sample_line.h"
@@ -59,8 +58,13 @@ struct SectionArea {
 struct LinesAround {
     std::vector<std::vector<CxGePoint2dArray>> under, over;
 };
-/// What lies in any of these areas; where several have a place, it counts once.
-SectionArea areaIn(std::span<const LinesAround> areas);
+struct MaterialAreas {
+    std::vector<LinesAround> bounded;
+    /// The outlines of shapes: counter-clockwise, and around their holes the other way.
+    std::vector<CxGePoint2dArray> shapes, takenAway;
+};
+/// What lies in any of these areas and not in what is taken away; where several have a place, it counts once.
+SectionArea areaIn(const MaterialAreas& areas);
 
 /// The units in which a report counts; 0: as the drawing does.
 struct EarthworkUnits {

@@ -190,11 +190,27 @@ TEST_F(Earthwork, TakesAwayTheHolesOfShapes) {
     EXPECT_NEAR(materials.at(1).stations.at(0).area, 4 * 4 - 2 * 2, 1e-12) << "two corridors have it there";
 }
 
+// On the right the road is filled up to 1 high, all of it within a shape.
+TEST_F(Earthwork, LiesOnceWhereSurfacesAndShapesHaveIt) {
+    const HookEntry shapes =
+        landHooks().sectionShapes.set([](CxDbObjectId, const std::string&, ShapeLines&, ShapeLines& outlines) {
+            outlines[0] = {{{0, 4}, {10, 4}, {10, 5}, {0, 5}}};
+            return Crvx::eOk;
+        });
+    const MaterialResult::Group fill{"", {{Data::below, {formation}}, {Data::above, {ground}}}};
+    const auto areaWith = [&](int32_t condition) {
+        const MaterialList list{"", {}, {{{.name = "Fill"}, {fill}, {{condition, {ground}, {}, "Base"}}}}};
+        return computeEarthwork(*open<RvcDbSampleLineGroup>(group, Access::read), list).at(0).stations.at(0).area;
+    };
+    EXPECT_NEAR(areaWith(Data::added), 10, 1e-9);
+    EXPECT_NEAR(areaWith(Data::takenAway), 0, 1e-9);
+}
+
 TEST_F(Earthwork, LiesBetweenSurfacesWithStepsAndCrossings) {
     using Lines = std::vector<CxGePoint2dArray>;
     const Lines step{{{0, 0}, {2, 0}, {2, 1}, {4, 1}}}, level{{{0, 0.5}, {4, 0.5}}}, high{{{-1, 9}, {3, 9}}};
     const auto areaBetween = [](const std::vector<Lines>& under, const std::vector<Lines>& over) {
-        return areaIn(std::array{LinesAround{under, over}});
+        return areaIn({.bounded = {{under, over}}});
     };
     EXPECT_NEAR(areaBetween({step}, {level}).area, 1, 1e-12);
     EXPECT_NEAR(areaBetween({level}, {step}).area, 1, 1e-12);
@@ -207,8 +223,11 @@ TEST_F(Earthwork, LiesBetweenSurfacesWithStepsAndCrossings) {
 
     const LinesAround low{{{{{0, 3}, {4, 3}}}}, {{{{0, 0}, {4, 0}}}}},
         crossing{{{{{2, 1}, {6, 5}}}}, {{{{2, 1}, {6, 1}}}}}, above{{{{{0, 9}, {1, 9}}}}, {{{{0, 4}, {1, 4}}}}};
-    EXPECT_NEAR(areaIn(std::array{low, crossing, above, low}).area, 4 * 3 + 2 * 3 + 5, 1e-12)
+    EXPECT_NEAR(areaIn({.bounded = {low, crossing, above, low}}).area, 4 * 3 + 2 * 3 + 5, 1e-12)
         << "what several areas have counts once";
+    const CxGePoint2dArray shape{{1, 2}, {5, 2}, {5, 4}, {1, 4}}; // half of it lies higher, a fourth farther out
+    EXPECT_NEAR(areaIn({{low}, {shape}, {}}).area, 4 * 3 + 4 * 2 - 3 * 1, 1e-12);
+    EXPECT_NEAR(areaIn({{low}, {}, {shape, shape}}).area, 4 * 3 - 3 * 1, 1e-12) << "taken away";
 }
 
 TEST_F(Earthwork, HasSettingsForItsCommands) {
