@@ -75,6 +75,7 @@ private:
             const CxDbObjectId id = member.id();
             if (isSkipped(member)) {
                 results_.getSubassemblyData(id)->clear(); // of the pass before
+                results_.setSubassemblyElevationOffset(id, liftOf(member));
                 return;
             }
             const auto outcome = member.subassembly->runForRoadwayState(request_.baselineName, request_.targets);

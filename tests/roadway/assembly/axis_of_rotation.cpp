@@ -118,13 +118,14 @@ TEST_F(AxisOfRotationTest, DrawsWhatSuitsTheLiftedRoad) {
     const RvcImpRoadwayState& state = apply(AxisOfRotation::rightEdge); // from 9.8 to 10
     EXPECT_EQ(state.data.getSubassemblyData(slopes[false])->pointCount(), 0);
     EXPECT_EQ(state.data.getSubassemblyData(slopes[true])->pointCount(), 1);
+    for (const CxDbObjectId slope : slopes) // the road goes over from one to the other where they hang
+        EXPECT_NEAR(state.data.getSubassemblyData(slope)->elevationOffset(), 0.2, 1e-12);
 }
 
 TEST_F(AxisOfRotationTest, SuppressingItIsSaid) {
     const RvcImpRoadwayState& state = apply(AxisOfRotation::rightEdge, AxisOfRotation::undivided, true);
     EXPECT_EQ(state.data.getSubassemblyData(right)->elevationOffset(), 0);
     ASSERT_EQ(eventLog(&drawing).size(), 1);
-    EXPECT_EQ(
-        eventLog(&drawing)[0].message,
-        "The axis of rotation is not used at station 0+100.00 of \"\" (corridor \"\"), because the assembly has offsets.");
+    EXPECT_EQ(eventLog(&drawing)[0].message, "The axis of rotation is not used at station 0+100.00 of \"\" (corridor "
+                                             "\"\"), because the assembly has offsets.");
 }
