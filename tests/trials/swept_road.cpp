@@ -496,8 +496,29 @@ std::optional<SweptRoad::Across> SweptRoad::across(double station, const Station
     return across;
 }
 
+/// How much a surface may have more or less below the links of a cross-section because others end in the same places at
+/// other elevations, as in a bend as tight as the road is wide: it has one of these there.
+static double slackOfSharedEnds(const Row& row, const std::vector<Row>& rows) {
+    double sum = 0;
+    for (const auto& [key, links] : row.elements)
+        for (size_t number = 0; number < links.size(); ++number)
+            for (const size_t end : {0, 1}) {
+                double step = 0;
+                for (const Row& other : rows)
+                    if (isAlike(row, other))
+                        if (const CxGePoint3d& place = other.elements.at(key)[number][end];
+                            place.planDistanceTo(links[number][end]) < 1e-6)
+                            step = std::max(step, std::abs(place.z - links[number][end].z));
+                sum += step * links[number][0].planDistanceTo(links[number][1]) / 2;
+            }
+    return sum;
+}
+
 double SweptRoad::foldAt(double station) const {
     double sum = 0;
+    for (const std::vector<Row>& rows : regions_)
+        for (const Row& row : rows)
+            if (std::abs(row.station - station) <= corridorTolerance) sum += slackOfSharedEnds(row, rows);
     for (const std::vector<Row>& rows : regions_)
         for (size_t i = 1; i < rows.size(); ++i) {
             const Row &from = rows[i - 1], &to = rows[i];

@@ -47,7 +47,7 @@ public:
     std::optional<Across> across(double station, const StationSpan& offsets, double reach = 0) const;
 
     /// How much more or less than the links at a station a surface may have below it: it folds each strip that is
-    /// twisted from one cross-section to the next into two triangles.
+    /// twisted from one cross-section to the next into two triangles, and has one elevation where several of these end.
     double foldAt(double station) const;
 
     /// The corners of a shape, the ends of a link, or a point.
