@@ -11,17 +11,17 @@ AssemblyBuilder::AssemblyBuilder(CxDbDatabase& drawing, std::string_view name, c
 
 CxDbObjectId AssemblyBuilder::addSide(Side side, std::span<const Part> parts, std::string_view baseline) {
     const std::string group = assembly_->addGroup(side == right ? "Right" : "Left", baseline);
-    CxDbObjectId first, last;
+    CxDbObjectIdArray added;
     for (const Part& part : parts) {
         const CxDbObjectId id = addSubassembly(part, side);
-        if (last.isNull())
+        if (added.empty())
             assembly_->addSubassembly(id, group, baseline);
         else
-            assembly_->attachSubassembly(id, last, RvcAssemblyData::AttachTo::givenPoint, part.hangsFrom);
-        if (first.isNull()) first = id;
-        last = id;
+            assembly_->attachSubassembly(id, added[added.size() - part.back], RvcAssemblyData::AttachTo::givenPoint,
+                                         part.hangsFrom);
+        added.push_back(id);
     }
-    return first;
+    return added.empty() ? CxDbObjectId() : added.front();
 }
 
 CxDbObjectId AssemblyBuilder::finish() {
@@ -37,6 +37,6 @@ CxDbObjectId AssemblyBuilder::addSubassembly(const Part& part, Side side) {
     subassembly->setSubassemblyName(std::string(part.className) + (side == right ? " right" : " left"));
     subassembly->setIntParam("Side", side);
     for (const auto& [name, value] : part.values)
-        subassembly->setDoubleParam(name, value);
+        if (!subassembly->setDoubleParam(name, value)) subassembly->setIntParam(name, static_cast<int32_t>(value));
     return subassembly->objectId();
 }

@@ -20,8 +20,9 @@ public:
         std::string_view className;
         int32_t hangsFrom; // a point of the part before
         std::vector<std::pair<std::string_view, double>> values = {};
+        size_t back = 1; // how many parts before it that one stands, where the side has branches
     };
-    /// Adds parts, each of which hangs from the one before. Gives the first subassembly.
+    /// Adds parts, each of which hangs from one before it. Gives the first subassembly.
     CxDbObjectId addSide(Side side, std::span<const Part> parts, std::string_view baseline = {});
     void addOffsetBaseline(std::string_view name, double offset) { assembly_->addOffsetBaseline(name, offset, 0); }
 

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <unordered_map>
 #include <utility>
 
@@ -148,24 +149,33 @@ std::optional<CxGePoint3d> placeOnTheWay(uint32_t point, const DrawnSection& her
 /// The places that points have in the other cross-section, see `placesInOther`.
 CxGePoint3dArray placesThere(const DrawnSection& here, const DrawnSection& there,
                              const std::vector<uint32_t>& partners) {
-    CxGePoint3dArray places(partners.size(), there.origin);
-    std::vector<bool> isKnown(partners.size());
-    for (uint32_t i = 0; i < partners.size(); ++i) {
-        const auto place = partners[i] != noIndex ? there.points[partners[i]] : placeOnTheWay(i, here, there, partners);
-        isKnown[i] = place.has_value();
-        if (place) places[i] = *place;
-    }
+    std::vector<std::optional<CxGePoint3d>> places(partners.size());
+    // A point stays together with that of another subassembly, to which no link leads.
+    const auto setPlace = [&](uint32_t point, const CxGePoint3d& place) {
+        places[point] = place;
+        for (uint32_t i = 0; i < places.size(); ++i)
+            if (!places[i] && partners[i] == noIndex && here.owners[i] != here.owners[point] &&
+                here.points[i].isEqualTo(here.points[point]))
+                places[i] = place;
+    };
+    for (uint32_t i = 0; i < partners.size(); ++i)
+        if (const auto place =
+                partners[i] != noIndex ? there.points[partners[i]] : placeOnTheWay(i, here, there, partners))
+            setPlace(i, *place);
     for (bool isFound = true; std::exchange(isFound, false);)
         for (const RvcSubassemblyLinkData& link : here.data.links()) {
             const auto known = std::ranges::find_if(
-                link.pointIndices, [&](uint32_t point) { return point < isKnown.size() && isKnown[point]; });
+                link.pointIndices, [&](uint32_t point) { return point < places.size() && places[point]; });
             for (const uint32_t point : link.pointIndices) {
-                if (known == link.pointIndices.end() || point >= isKnown.size() || isKnown[point]) continue;
-                places[point] = places[*known];
-                isKnown[point] = isFound = true;
+                if (known == link.pointIndices.end() || point >= places.size() || places[point]) continue;
+                setPlace(point, *places[*known]);
+                isFound = true;
             }
         }
-    return places;
+    CxGePoint3dArray all;
+    for (size_t i = 0; i < places.size(); ++i)
+        all.push_back(places[i].value_or(there.origins[here.owners[i]]));
+    return all;
 }
 
 /// Leads the cross-section of one subassembly over into that of the other result.
@@ -277,14 +287,97 @@ double elevationOffsetIn(const RvcRoadwayStateData& result, const RvcRoadwayStat
         .value_or(other.getSubassemblyData(subassembly)->elevationOffset());
 }
 
-DrawnSection inAssembly(const RvcSubassemblyData& data, const CxGeVector3d& place) {
-    DrawnSection drawn{data, CxGePoint3d() + place, {}};
-    for (const RvcSubassemblyPointData& point : data.points())
-        drawn.points.push_back(point.position() + place);
-    return drawn;
+/// What subassemblies have drawn for a result.
+DrawnSection drawnBy(const CxDbObjectIdArray& subassemblies, const RvcRoadwayStateData& result) {
+    static const RvcSubassemblyData nothing;
+    std::optional<DrawnSection> all;
+    for (const CxDbObjectId id : subassemblies) {
+        const RvcSubassemblyData* data = result.getSubassemblyData(id);
+        const CxGeVector3d place = placeIn(result, id);
+        const DrawnSection drawn(data ? *data : nothing, place,
+                                 [&](const RvcSubassemblyPointData& point) { return point.position() + place; });
+        if (all)
+            all->add(drawn);
+        else
+            all = drawn;
+    }
+    return *all;
+}
+
+/// The subassemblies of two results, those together that take turns.
+std::vector<CxDbObjectIdArray> subassembliesOf(const RvcRoadwayStateData& before, const RvcRoadwayStateData& behind) {
+    const CxDbObjectIdArray ids = before.getSubassemblyIds(); // what hangs from another one stands behind that
+    std::map<const RvcAssemblySAGroup*, uint32_t> groups;
+    std::vector<DrawnWhere> drawn;
+    for (const CxDbObjectId id : ids) {
+        const auto group = groups.try_emplace(before.getAssemblyData().findSubassembly(id).group, groups.size()).first;
+        const auto isIn = [&](const RvcRoadwayStateData& result) {
+            return result.of(id, false, [](const auto& section) { return section.pointCount() > 0; });
+        };
+        drawn.push_back({{0, group->second}, isIn(before), isIn(behind)});
+    }
+    std::vector<CxDbObjectIdArray> all;
+    for (const std::vector<size_t>& together : findTurns(drawn)) {
+        CxDbObjectIdArray& added = all.emplace_back();
+        for (const size_t place : together)
+            added.push_back(ids[place]);
+    }
+    return all;
 }
 
 } // namespace
+
+DrawnSection::DrawnSection(const RvcSubassemblyData& drawn, const CxGeVector3d& hangsAt, const Locate& locate)
+    : data(drawn),
+      place(hangsAt),
+      origins{locate({})},
+      owners(drawn.pointCount()) {
+    std::ranges::transform(drawn.points(), std::back_inserter(points), locate);
+}
+
+void DrawnSection::add(const DrawnSection& other) {
+    const uint32_t firstPoint = data.pointCount(), firstLink = data.linkCount();
+    const auto moveUp = [](IndexList& indices, uint32_t by) {
+        for (uint32_t& index : indices)
+            index += by;
+    };
+    for (RvcSubassemblyPointData point : other.data.points()) {
+        point.setLocation(point.position() + (other.place - place));
+        *data.point(data.addPoint(0, 0)) = point;
+    }
+    for (RvcSubassemblyLinkData link : other.data.links()) {
+        moveUp(link.pointIndices, firstPoint);
+        data.setLink(data.addLink(), link);
+    }
+    for (RvcSubassemblyShapeData shape : other.data.shapes()) {
+        moveUp(shape.linkIndices, firstLink);
+        for (IndexList& hole : shape.innerLinkLists)
+            moveUp(hole, firstLink);
+        data.setShape(data.addShape(), shape);
+    }
+    for (const uint32_t owner : other.owners)
+        owners.push_back(owner + static_cast<uint32_t>(origins.size()));
+    points.insert(points.end(), other.points.begin(), other.points.end());
+    origins.insert(origins.end(), other.origins.begin(), other.origins.end());
+}
+
+std::vector<std::vector<size_t>> findTurns(std::span<const DrawnWhere> subassemblies) {
+    const auto takesTurns = [&](const DrawnWhere& each) {
+        return each.before != each.behind && std::ranges::any_of(subassemblies, [&](const DrawnWhere& other) {
+                   return other.group == each.group && other.before == each.behind && other.behind == each.before;
+               });
+    };
+    std::vector<std::vector<size_t>> all;
+    std::map<std::pair<uint32_t, uint32_t>, size_t> changing; // by their group
+    for (size_t i = 0; i < subassemblies.size(); ++i) {
+        const size_t next = all.size();
+        const size_t together =
+            takesTurns(subassemblies[i]) ? changing.try_emplace(subassemblies[i].group, next).first->second : next;
+        if (together == next) all.emplace_back();
+        all[together].push_back(i);
+    }
+    return all;
+}
 
 CxGePoint3dArray placesInOther(const DrawnSection& here, const DrawnSection& there) {
     return placesThere(here, there, Pairing(here.data, there.data).points.ofHere);
@@ -297,13 +390,13 @@ RvcRoadwayStateData betweenResults(RvcRoadwayStateData before, RvcRoadwayStateDa
     RvcRoadwayStateData result;
     result.setAssemblyData(before.getAssemblyData());
     result.set(RvcRoadwayStateData::usesRunParams, before.has(RvcRoadwayStateData::usesRunParams));
-    static const RvcSubassemblyData nothing;
-    for (const CxDbObjectId id : result.getSubassemblyIds()) { // what hangs from another one stands behind that
-        const RvcSubassemblyData *first = before.getSubassemblyData(id), *second = behind.getSubassemblyData(id);
-        const bool isInBoth = first && second && first->pointCount() > 0 && second->pointCount() > 0;
-        if ((!first && !second) || (loose == LooseParts::end && !isInBoth)) continue;
-        const DrawnSection from = inAssembly(first ? *first : nothing, placeIn(before, id)),
-                           to = inAssembly(second ? *second : nothing, placeIn(behind, id));
+    for (const CxDbObjectIdArray& together : subassembliesOf(before, behind)) {
+        const CxDbObjectId id = together.front();
+        const DrawnSection from = drawnBy(together, before), to = drawnBy(together, behind);
+        const bool isInBoth = together.size() == 1 && from.data.pointCount() > 0 && to.data.pointCount() > 0;
+        if ((!before.getSubassemblyData(id) && !behind.getSubassemblyData(id)) ||
+            (loose == LooseParts::end && !isInBoth))
+            continue;
         const bool isReversed = to.data.pointCount() > from.data.pointCount();
         RvcSubassemblyData section = isReversed ? Transition(to, from, 1 - share, loose).section()
                                                 : Transition(from, to, share, loose).section();

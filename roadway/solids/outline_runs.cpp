@@ -38,17 +38,28 @@ template <class Visit> static void forEachVertex(Outline& outline, const Visit& 
         forEachVertex(hole, visit);
 }
 
+static bool areInOnePlace(const Outline& outline, const Outline& other) {
+    const auto isSame = [](const Kgm::Edge& a, const Kgm::Edge& b) {
+        return a.start.position.isEqualTo(b.start.position, Kgm::leastLength) &&
+               a.end.position.isEqualTo(b.end.position, Kgm::leastLength);
+    };
+    return std::ranges::equal(outline.wire.edges, other.wire.edges, isSame);
+}
+
 void GapFiller::join(const CxGePoint3d& before, const CxGePoint3d& now) {
     onwards_.push_back({before, now});
     back_.push_back({now, before});
 }
 
-void GapFiller::add(OutlineRuns& runs) {
+void GapFiller::add(const CodeList& codes, OutlineRuns& runs) {
     for (OutlineRun& run : runs.all()) {
         const size_t count = run.stations.size();
         const bool isNow = run.stations.back() == now_;
         if (count == 1 || !isNow) {
-            if (isNow || (run.stations.back() == before_ && !run.isProlonged)) loose_.push_back(&run);
+            if (isNow)
+                begun_.push_back({&codes, &run});
+            else if (run.stations.back() == before_ && !run.isProlonged)
+                ended_.push_back({&codes, &run});
             continue;
         }
         const auto &before = run.outlines[count - 2].wire.edges, &now = run.outlines[count - 1].wire.edges;
@@ -59,14 +70,25 @@ void GapFiller::add(OutlineRuns& runs) {
 }
 
 void GapFiller::fill(const DrawnSection& before, const DrawnSection& now) {
-    if (loose_.empty()) return;
     const CxGePoint3dArray placesNow = placesInOther(before, now), placesBefore = placesInOther(now, before);
     for (size_t i = 0; i < placesNow.size(); ++i)
         onwards_.push_back({before.points[i], placesNow[i]});
     for (size_t i = 0; i < placesBefore.size(); ++i)
         back_.push_back({now.points[i], placesBefore[i]});
-    for (OutlineRun* run : loose_)
-        prolong(*run);
+    // Of two that go on as each other one is enough: that of the richer cross-section.
+    const bool isReversed = now.data.pointCount() > before.data.pointCount();
+    const auto &first = isReversed ? begun_ : ended_, &second = isReversed ? ended_ : begun_;
+    for (const Loose& each : first)
+        prolong(*each.run);
+    const auto outlineThere = [&](const OutlineRun& run) -> const Outline& {
+        return isReversed ? run.outlines.front() : run.outlines.back();
+    };
+    for (const Loose& each : second)
+        if (std::ranges::none_of(first, [&](const Loose& other) {
+                return *other.codes == *each.codes &&
+                       areInOnePlace(outlineThere(*other.run), each.run->outlines.back());
+            }))
+            prolong(*each.run);
 }
 
 void GapFiller::prolong(OutlineRun& run) const {

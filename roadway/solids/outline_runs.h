@@ -36,15 +36,18 @@ private:
     std::vector<size_t> open_;     // the places of those that the last station has, in their order there
 };
 
-/// Closes the gap between two neighbouring stations of one subassembly: what only one of them has grows out of what it
+/// Closes the gap between two neighbouring stations of subassemblies: what only one of them has grows out of what it
 /// touches there, so that a cut in between meets all of it.
 class GapFiller {
 public:
     GapFiller(double before, double now) : before_(before), now_(now) {}
 
-    /// Adds the elements that may begin or end there, or go on.
-    void add(OutlineRuns& runs);
-    /// Prolongs what is at one of the stations only up to the other one, by what the subassembly has drawn at both.
+    /// Adds the elements with some codes that may begin or end there, or go on.
+    void add(const CodeList& codes, OutlineRuns& runs);
+    /// Whether anything is at one of the stations only.
+    bool isOpen() const { return !ended_.empty() || !begun_.empty(); }
+    /// Prolongs what is at one of the stations only up to the other one, by what the subassemblies have drawn at both.
+    /// What goes on there as an element of another subassembly meets that.
     void fill(const DrawnSection& before, const DrawnSection& now);
 
 private:
@@ -59,5 +62,10 @@ private:
 
     double before_, now_;
     std::vector<Move> onwards_, back_; // from the station before to the present one, and from this to that
-    std::vector<OutlineRun*> loose_;   // they have an outline at one of the stations only
+    /// An element that has an outline at one of the stations only.
+    struct Loose {
+        const CodeList* codes;
+        OutlineRun* run;
+    };
+    std::vector<Loose> ended_, begun_;
 };

@@ -248,7 +248,7 @@ private:
         const SectionWalk::Line& line = walk_.lines()[section.line];
         if (!line.isInPlace() || (options_.only && line.owner.guid != options_.only->guid)) return;
         const RvcSubassemblyData& data = *section.data;
-        if (options_.codes) drawn_.emplace(std::pair(section.line, section.subassembly), inDrawing(section));
+        if (options_.codes) drawn_.emplace(std::pair(section.line, section.subassembly), drawnAs(section));
         const OutlineMaker outlines(section, options_);
         std::vector<uint32_t> openShapes;
         for (uint32_t i = 0; i < data.shapeCount(); ++i) {
@@ -288,27 +288,46 @@ private:
         track->found.push_back(std::move(*outline));
     }
 
-    /// What there is at a station, by line and subassembly. Only for what is cut.
-    using DrawnSections = std::map<std::pair<uint32_t, CxDbObjectId>, DrawnSection>;
+    /// What a subassembly has drawn at a station, and its group. Only for what is cut.
+    struct Drawn {
+        uint32_t group;
+        DrawnSection section;
+    };
+    using DrawnSections = std::map<std::pair<uint32_t, CxDbObjectId>, Drawn>; // by line and subassembly
 
-    static DrawnSection inDrawing(const PlacedSection& section) {
-        DrawnSection drawn{*section.data, section.locationOf({}), {}};
-        for (const RvcSubassemblyPointData& point : section.data->points())
-            drawn.points.push_back(section.locationOf(point));
-        return drawn;
+    static Drawn drawnAs(const PlacedSection& section) {
+        return {section.group,
+                {*section.data, section.origin, [&](const auto& point) { return section.locationOf(point); }}};
     }
 
-    /// Lets what a subassembly draws at one of two stations only grow up to that.
+    /// Lets what subassemblies draw at one of two stations only grow up to that.
     void fillGaps(double before, const DrawnSections& drawnBefore) {
-        std::map<DrawnSections::key_type, GapFiller> gaps;
-        for (Track& track : tracks_) {
-            const DrawnSections::key_type key(track.line, track.element.subassembly);
-            gaps.try_emplace(key, before, walk_.station()).first->second.add(track.runs);
-        }
-        for (auto& [key, gap] : gaps) {
-            const auto there = drawnBefore.find(key);
-            const auto here = drawn_.find(key);
-            if (there != drawnBefore.end() && here != drawn_.end()) gap.fill(there->second, here->second);
+        struct Both {
+            DrawnSections::key_type key;
+            const DrawnSection *before, *now;
+        };
+        std::vector<Both> known;
+        std::vector<DrawnWhere> where;
+        for (const auto& [key, now] : drawn_)
+            if (const auto there = drawnBefore.find(key); there != drawnBefore.end()) {
+                known.push_back({key, &there->second.section, &now.section});
+                where.push_back({{key.first, now.group},
+                                 known.back().before->data.pointCount() > 0,
+                                 known.back().now->data.pointCount() > 0});
+            }
+        for (const std::vector<size_t>& together : findTurns(where)) {
+            GapFiller gap(before, walk_.station());
+            for (Track& track : tracks_)
+                for (const size_t each : together)
+                    if (known[each].key == std::pair(track.line, track.element.subassembly))
+                        gap.add(track.element.codes, track.runs);
+            if (!gap.isOpen()) continue;
+            DrawnSection allBefore = *known[together[0]].before, allNow = *known[together[0]].now;
+            for (const size_t each : std::span(together).subspan(1)) {
+                allBefore.add(*known[each].before);
+                allNow.add(*known[each].now);
+            }
+            gap.fill(allBefore, allNow);
         }
     }
 

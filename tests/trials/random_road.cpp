@@ -57,14 +57,21 @@ AlignmentPath lineOf(const CxDbDatabase& drawing, Choices& choices, const Random
 /// One side of a street, up to a place that is chosen.
 std::vector<AssemblyBuilder::Part> sideOf(Choices& choices, double width, double slope) {
     const AssemblyBuilder::Part lane{"Lane", 0, {{"Width", width}, {"DefaultSlope", slope}}};
-    const std::array<std::vector<AssemblyBuilder::Part>, 4> whole{{
+    const std::array<std::vector<AssemblyBuilder::Part>, 5> whole{{
         {lane, {"ShoulderWidening", 1}, {"DaylightSlope", 2}},
         {lane, {"ShoulderWidening", 1}, {"Ditch", 2}, {"DaylightSlope", lastPoint}},
         {lane, {"CurbAndGutter", 1}, {"Sidewalk", 3}, {"DaylightSlope", 1}},
         {lane, {"ShoulderWidening", 1}, {"DaylightRockCut", 2}},
+        {lane,
+         {"ShoulderWidening", 1},
+         {"ConditionalCutOrFill", 2}, // a branch for cuts, and one for fills
+         {"Ditch", lastPoint},
+         {"DaylightSlope", lastPoint},
+         {"ConditionalCutOrFill", 2, {{"Type", 1}}, 4},
+         {"DaylightSlope", lastPoint}},
     }};
     std::vector<AssemblyBuilder::Part> parts = choices.oneOf(whole);
-    parts.resize(std::min(parts.size(), 1 + choices.below(4)));
+    if (const size_t length = 1 + choices.below(4); length < 4) parts.resize(std::min(parts.size(), length));
     return parts;
 }
 
@@ -279,7 +286,7 @@ RandomRoad::RandomRoad(CxDbDatabase& drawing, Choices& choices, const Kind& kind
         made->insertRegionWithRange(0, assemblies.back(), frequency, {start, end});
         choices.tell(formatText("It lies between %.4f and %.4f", start, end));
         start = end;
-        aim(*made, i, "Ground", road.ground, {"Ditch", "DaylightSlope", "DaylightRockCut"});
+        aim(*made, i, "Ground", road.ground, {"ConditionalCutOrFill", "Ditch", "DaylightSlope", "DaylightRockCut"});
         aim(*made, i, "Rock", rock, {"DaylightRockCut"});
         layPath(*made, choices, i, road);
     }

@@ -103,6 +103,41 @@ TEST_F(BetweenResults, AFillGoesOverIntoACutWithoutAFold) {
     }
 }
 
+// In a cut there is a ditch and a slope behind it, on a fill the slope of another branch.
+TEST_F(BetweenResults, ABranchGoesOverIntoTheOneThatTakesItsPlace) {
+    const CxDbObjectId ditch = inner, cutSlope = outer, fillSlope = addLane();
+    RvcAssemblyData structure;
+    structure.addGroup("Right");
+    structure.addSubassembly(ditch, "Right");
+    structure.attachSubassembly(cutSlope, ditch, RvcAssemblyData::AttachTo::lastPoint);
+    structure.addSubassembly(fillSlope, "Right");
+    RvcRoadwayStateData cut, fill;
+    for (RvcRoadwayStateData* result : {&cut, &fill}) {
+        result->setAssemblyData(structure);
+        for (const CxDbObjectId id : structure.getSubassemblyIds())
+            result->provideSubassemblyData(id);
+    }
+    const auto draw = [](RvcSubassemblyData& section, const std::vector<CxGePoint2d>& corners,
+                         const std::string& code) {
+        for (const CxGePoint2d& corner : corners) {
+            const uint32_t point = section.addPoint(corner.x, corner.y, code + std::to_string(section.pointCount()));
+            if (point > 0) section.addLinkWithCodes(point - 1, point, code);
+        }
+    };
+    draw(*cut.getSubassemblyData(ditch), {{0, 0}, {1, -0.5}, {2, 0}}, "Ditch");
+    draw(*cut.getSubassemblyData(cutSlope), {{0, 0}, {2, 1}}, "Slope");
+    draw(*fill.getSubassemblyData(fillSlope), {{0, 0}, {4, -2}}, "Slope");
+    for (const auto& [from, to] : {std::pair(&cut, &fill), {&fill, &cut}}) {
+        RvcRoadwayStateData between = betweenResults(*from, *to, 0.5, LooseParts::shrink);
+        between.transformAllSubassemblies();
+        std::vector<CxGePoint3dArray> slopes;
+        for (const auto& [subassembly, section] : between.records())
+            for (const uint32_t link : section.getLinksWithCode("Slope"))
+                slopes.push_back(section.linkPointLocations(link));
+        EXPECT_EQ(slopes, (std::vector<CxGePoint3dArray>{{{0, 1, 0}, {0, 4, -0.5}}}));
+    }
+}
+
 // A user has split a link of a road that leans more and more.
 TEST_F(BetweenResults, APointThatWasAddedToALinkStaysOnIt) {
     const auto slopeDownTo = [&](double elevation) {

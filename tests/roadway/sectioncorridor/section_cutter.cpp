@@ -56,8 +56,9 @@ TEST_F(SectionCutter, CutsSolidsWhereTheLineRunsAskew) {
     EXPECT_FALSE(cut(alongTheAxis).empty());
 }
 
-// At one station the first of two lanes was taken out, at the next one the second.
-TEST_F(SectionCutter, HasAllThatLiesAtEitherOfTwoStations) {
+// At one station the first of two lanes was taken out, at the next one the second. The surface leads over from the one
+// that is left to the other.
+TEST_F(SectionCutter, LeadsOverToWhatTakesThePlaceOfAnother) {
     const CxDbObjectId assembly = addAssembly(2);
     const CxDbObjectIdArray lanes = open<RvcDbAssembly>(assembly, Access::read)->getAssemblyData().getSubassemblyIds();
     {
@@ -71,11 +72,13 @@ TEST_F(SectionCutter, HasAllThatLiesAtEitherOfTwoStations) {
     for (const double askew : {0.0, 0.5}) {
         const auto sections = cut({{105 - askew, 10}, {105 + askew, -10}});
         ASSERT_EQ(sections.size(), 1u);
-        for (const auto& [lane, edge] : {std::pair(lanes[0], 2), {lanes[1], 6}}) {
-            const RvcSubassemblyData* section = sections[0].data.getSubassemblyData(lane);
-            ASSERT_TRUE(section) << edge;
-            EXPECT_NEAR(section->getExtents().maxPoint().y, edge, askew / 2 + 1e-9);
-        }
+        std::vector<CxGePoint3dArray> links;
+        for (const auto& [subassembly, section] : sections[0].data.records())
+            for (uint32_t link = 0; link < section.linkCount(); ++link)
+                links.push_back(section.linkPointLocations(link));
+        ASSERT_EQ(links.size(), 1u);
+        EXPECT_NEAR(links[0][0].y, 2, askew / 2 + 1e-9);
+        EXPECT_NEAR(links[0][1].y, 6, askew / 2 + 1e-9);
     }
 }
 
