@@ -523,7 +523,8 @@ private:
         const Section& section = sections_[number];
         const CxGePoint2d from = section.centre, to = section.endAt(offsetAt(number));
         const auto isBeyond = [&](const CxGePoint2d& place) { return section.after.dot(place - from) * step > 0; };
-        if (isBeyond(line.front()) && isBeyond(line.back())) return Meeting{line.front(), 0};
+        if (isBeyond(line.front()) && isBeyond(line.back()) && section.hasOnSide(side_, line.front()))
+            return Meeting{line.front(), 0};
         double covered = 0;
         for (size_t i = 1; i < line.size(); ++i) {
             if (const auto place = segmentCrossing(from, to, line[i - 1], line[i], 1e-6))

@@ -288,6 +288,7 @@ TEST(CornerRecords, StayBesideTheRoadWhereItComesBack) {
         {25, {bend(200, 60), tangent, bend(18, 12), bend(50, 300, 1.5), corner(1.5)}},
         {16, {tangent, bend(60, -180), tangent, bend(21.7, 7), tangent}},
         {31, {bend(50, -360), bend(21.7, 7), {115}, bend(18, -12), tangent}},
+        {30, {{100}, bend(21.7, 7), corner(0.3), corner(2.2)}},
     };
     for (const auto& [width, elements] : roads) {
         const Road road(elements, {{1000, width, width}});
