@@ -159,14 +159,18 @@ template <class Visit> void forEachPoint(SectionWalk& walk, const Visit& visit) 
 }
 
 /// Looks for cross-sections that do not reach straight across the road as far as they were drawn, though no corner and
-/// no tight bend is near. "": there are none.
+/// no tight bend is near, and no other leg of the road is nearer to where they would end. "": there are none.
 std::string findBent(const RvcImpCorridor& corridor) {
     std::string fault;
     for (const CorridorBaseline& baseline : corridor.baselines) {
         double widest = 0;
+        std::map<std::pair<double, bool>, double> ends; // the outermost offsets, by station and side
         for (SectionWalk walk(baseline); walk.nextStation();)
-            forEachPoint(
-                walk, [&](uint32_t, double offset, const PlanVector&) { widest = std::max(widest, std::abs(offset)); });
+            forEachPoint(walk, [&](uint32_t, double offset, const PlanVector&) {
+                double& end = ends[{walk.station(), offset > 0}];
+                if (std::abs(offset) > std::abs(end)) end = offset;
+                widest = std::max(widest, std::abs(offset));
+            });
         const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         const double reach = widest * std::tan(AlignmentCorner::largestTurn / 2);
         const auto isNearCorner = [&](double station) {
@@ -184,10 +188,16 @@ std::string findBent(const RvcImpCorridor& corridor) {
             }
             return false;
         };
+        const auto endsBesideAnotherLeg = [&](double station, bool isRight) {
+            const double end = ends[{station, isRight}];
+            const auto nearest = alignment->curve().stationOffsetOf(*alignment->pointAt(station, end));
+            return std::abs(nearest->offset) < std::abs(end) - 0.001;
+        };
         for (SectionWalk walk(baseline); walk.nextStation();)
             forEachPoint(walk, [&](uint32_t, double offset, const PlanVector& way) {
                 const double away = way.length();
-                if (fault.empty() && std::abs(away - std::abs(offset)) > 0.001 && !isNearCorner(walk.station()))
+                if (fault.empty() && std::abs(away - std::abs(offset)) > 0.001 && !isNearCorner(walk.station()) &&
+                    !endsBesideAnotherLeg(walk.station(), offset > 0))
                     fault = formatText("At %.4f a place %.4f beside the road lies %.4f away", walk.station(),
                                        std::abs(offset), away);
             });
