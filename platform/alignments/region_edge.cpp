@@ -518,7 +518,7 @@ private:
         double distance; // along the line
     };
     /// Where a section meets the line behind a narrow end first; `step` leads away from that. Beside a bend a section
-    /// may lean back over the place where the line begins, and ends there.
+    /// may lean back over the place where the line begins, and ends there if that lies on its side of the road.
     std::optional<Meeting> meetingWith(std::span<const CxGePoint2d> line, size_t number, int step) const {
         const Section& section = sections_[number];
         const CxGePoint2d from = section.centre, to = section.endAt(offsetAt(number));
