@@ -130,29 +130,41 @@ CxDbObjectId addSampleLines(CxDbDatabase& drawing, const RandomRoad& road, const
     return id;
 }
 
+/// The area within an outline between two offsets.
+double areaBetween(const RvcGeUtils::Outline& outline, const StationSpan& offsets) {
+    double area = 0;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const CxGePoint2d &from = outline[i], &to = outline[(i + 1) % outline.size()];
+        const double start = std::clamp(from.x, offsets.start, offsets.end),
+                     end = std::clamp(to.x, offsets.start, offsets.end);
+        if (start != end)
+            area += (end - start) * std::lerp(from.y, to.y, ((start + end) / 2 - from.x) / (to.x - from.x));
+    }
+    return std::abs(area);
+}
+
+/// The area that shapes cover, and how much more they have in sum: an edit may have moved one over another.
+struct ShapesArea {
+    double covered = 0, twice = 0;
+};
 /// The area of shapes, as far as they lie between two offsets. At a border it is that of the earlier region, and of
 /// paths that begin there.
-double areaOfShapes(const SweptRoad::Across& across, const StationSpan& offsets) {
-    double sum = 0;
+ShapesArea areaOfShapes(const SweptRoad::Across& across, const StationSpan& offsets) {
+    ShapesArea sum;
     std::set<uint32_t> known;
     for (const std::vector<SweptRoad::Piece>& region : across) {
         std::set<uint32_t> lines{0};
         std::vector<RvcGeUtils::Outline> outlines;
         for (const auto& [line, shape] : region) {
             lines.insert(line);
-            if (!known.contains(line)) outlines.push_back(shape);
+            if (known.contains(line)) continue;
+            outlines.push_back(shape);
+            sum.twice += areaBetween(shape, offsets);
         }
-        for (const auto& [shape, isHole] :
-             RvcGeUtils::uniteOutlines(outlines)) { // an edit may have moved one over another
-            double area = 0;
-            for (size_t i = 0; i < shape.size(); ++i) {
-                const CxGePoint2d &from = shape[i], &to = shape[(i + 1) % shape.size()];
-                const double start = std::clamp(from.x, offsets.start, offsets.end),
-                             end = std::clamp(to.x, offsets.start, offsets.end);
-                if (start != end)
-                    area += (end - start) * std::lerp(from.y, to.y, ((start + end) / 2 - from.x) / (to.x - from.x));
-            }
-            sum += isHole ? -std::abs(area) : std::abs(area);
+        for (const auto& [shape, isHole] : RvcGeUtils::uniteOutlines(outlines)) {
+            const double area = areaBetween(shape, offsets) * (isHole ? -1 : 1);
+            sum.covered += area;
+            sum.twice -= area;
         }
         known.merge(lines);
     }
@@ -280,6 +292,9 @@ public:
             return {};
         SweptRoad::Amount volume = shapes_.between({from.station, to.station}, false);
         volume.unknown += volume.atEnds + turn * turn / 4 * volume.value;
+        for (const Line& line : {from, to}) // what lies in one place counts once
+            if (const auto shapes = shapes_.across(line.station, line.offsets))
+                volume.unknown += areaOfShapes(*shapes, line.offsets).twice * (to.station - from.station) / 2;
         return volume;
     }
 
@@ -312,7 +327,7 @@ private:
         const auto isNear = [station](double other) { return other != station && std::abs(other - station) < 0.002; };
         const auto shapes = shapes_.across(station, offsets, reach);
         if (!shapes || isWidening(station) || std::ranges::any_of(stations_, isNear)) return {NAN, NAN, NAN};
-        const double area = areaOfShapes(*shapes, offsets);
+        const double area = areaOfShapes(*shapes, offsets).covered;
         const auto across = formation_.across(station, offsets, reach);
         const auto surface = across ? surfaceOf(*across) : std::nullopt;
         const bool areBreaklines = corridor_->surfaces()[1].linkCodes.begin()->second;
