@@ -33,8 +33,11 @@ double bulgeThrough(const CxGePoint2d& a, const CxGePoint2d& middle, const CxGeP
 /// Gives the turn without its full turns, in (-pi, pi].
 double shortestTurn(double angle) { return std::remainder(angle, 2 * std::numbers::pi); }
 
+/// Whether a parallel leaves nothing of a curve, or so little that rounding decides what.
 bool reachesCentre(const AlignmentElement& element) {
-    return !(1 + element.parallel * element.startCurvature > 0 && 1 + element.parallel * element.endCurvature > 0);
+    constexpr double least = 1e-9; // of the radius
+    return !(1 + element.parallel * element.startCurvature > least &&
+             1 + element.parallel * element.endCurvature > least);
 }
 
 /// Cuts two neighbours that have been moved to the inside of the corner between them. False: nothing is left of one.

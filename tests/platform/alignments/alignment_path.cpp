@@ -488,7 +488,8 @@ TEST(AlignmentCurve, ParallelsMitreTheirCorners) {
         }
         EXPECT_GT(aside, beside.length() - 20);
     }
-    EXPECT_FALSE(road.parallel(500, 900, -100)); // the centre of the arc
+    for (const double offset : {-100.0, -100 + 1e-12}) // the centre of the arc, and as good as there
+        EXPECT_FALSE(road.parallel(500, 900, offset));
     EXPECT_FALSE(road.parallel(2000, 3000, 1));
 }
 
