@@ -233,14 +233,29 @@ private:
         const bool hasSlope = side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance());
         const auto ground = hasSlope && !meeting.isLevel ? elevationOf(surfaceAt(section, left), end) : std::nullopt;
         if (!ground && !meeting.point) return {};
-        if (!ground)
-            return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), end, level - levelAt(meeting.station))};
+        if (!ground) {
+            const double higher = hasSlope || meeting.isLevel ? 0 : heightOverCorner(section, left, meeting.station);
+            return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), end,
+                                level - levelAt(meeting.station) + higher)};
+        }
         const CxGePoint2d start = placeOf(side.slope);
         RvcSectionTransform transform =
             transformOf(start, placeOf(side.end.x), meeting.ofRoad ? meeting.ofRoad->point : start, end, *ground);
         if (meeting.ofRoad && roadMeetsOthers(section, left))
             transform.edgeDrop = level - levelAt(meeting.ofRoad->station);
         return {transform, true, side.slope};
+    }
+    /// How much higher over the profile a side ends than that of the section at the corner. What sides aim at need not
+    /// rise as the profile does.
+    double heightOverCorner(size_t section, bool left, double corner) const {
+        const SectionSide& side = sideOf(section, left);
+        if (!side.hasTargets) return 0;
+        const std::span<const double> stations = sections_.stations();
+        const auto first = std::ranges::lower_bound(stations, corner - tolerance());
+        for (auto i = static_cast<size_t>(first - stations.begin());
+             i < stations.size() && stations[i] <= corner + tolerance(); ++i)
+            if (sections()[i].region == sections()[section].region) return side.end.y - sideOf(i, left).end.y;
+        return 0;
     }
     /// Whether the road ends in one place there with that of the section before or behind.
     bool roadMeetsOthers(size_t section, bool left) const {
