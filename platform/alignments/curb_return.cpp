@@ -38,21 +38,26 @@ AlignmentCurve prolonged(const AlignmentCurve& line, double atStart, double atEn
     return AlignmentCurve(std::move(path));
 }
 
-/// An edge in the direction of the curb return, prolonged into the corner but not away from it.
+/// An edge that runs to the corner or away from it. It goes on into the corner, but not beyond its own end.
 struct Leg {
     AlignmentCurve line;
     double corner = 0; // station where the two edges meet
     std::optional<AlignmentFrame> at(double beyondCorner) const { return line.frameAt(corner + beyondCorner); }
+    Leg reversed() const { return {AlignmentCurve(line.reversed()), line.startStation() + line.endStation() - corner}; }
+    /// Where on the way to the corner it first lies beside one of these places; beyond this one none counts.
+    double firstBeside(const CxGePoint3dArray& places, double beyondCorner) const {
+        for (const CxGePoint3d& place : places)
+            beyondCorner = std::min(beyondCorner, line.stationOffsetOf(place)->station - corner);
+        return beyondCorner;
+    }
 };
 
-/// The leg along an edge: it runs towards the corner, or away from it, on the side that lies outside the other road.
-Leg legOf(const AlignmentCurve& edge, const CxGePoint3d& corner, const PlanVector& outOfOther, double reach,
-          bool comesToCorner) {
+/// The leg that comes to the corner along an edge, on the side that lies outside the other road.
+Leg legOf(const AlignmentCurve& edge, const CxGePoint3d& corner, const PlanVector& outOfOther, double reach) {
     const auto beside = edge.stationOffsetOf(corner);
     const auto frame = edge.frameAt(std::clamp(beside->station, edge.startStation(), edge.endStation()));
     const bool runsOut = frame->direction.inPlan().dot(outOfOther) > 0;
-    const AlignmentCurve way = runsOut == comesToCorner ? AlignmentCurve(edge.reversed()) : edge;
-    Leg leg{prolonged(way, comesToCorner ? 0 : reach, comesToCorner ? reach : 0)};
+    Leg leg{prolonged(runsOut ? AlignmentCurve(edge.reversed()) : edge, 0, reach)};
     leg.corner = leg.line.stationOffsetOf(corner)->station;
     return leg;
 }
@@ -117,23 +122,23 @@ CurbReturnFault findTouch(const Leg& incoming, const Leg& outgoing, const CurbRe
     return miss && miss->length() < 1e-6 ? CurbReturnFault::none : CurbReturnFault::noRoom;
 }
 
-AlignmentPath straightLine(const CxGePoint3d& from, const CxGePoint3d& to) {
-    return {from.inPlan(), std::atan2(to.y - from.y, to.x - from.x), 0, {{from.planDistanceTo(to)}}};
+/// The way between the places where it leaves one leg and meets the other.
+struct Turn {
+    AlignmentPath path;
+    Touch touch;
+    Touch clear; // beyond these places sections of the legs do not cross those of the turn
+};
+
+/// Lays the arcs that touch both legs. On failure the turn stays as it is.
+CurbReturnFault layArcs(const Leg& incoming, const Leg& outgoing, const CurbReturnForm& form, Turn& laid) {
+    Touch touch;
+    if (const auto fault = findTouch(incoming, outgoing, form, touch); fault != CurbReturnFault::none) return fault;
+    laid = {curveFrom(*incoming.at(touch.incoming), *outgoing.at(touch.outgoing), form)->path(), touch, touch};
+    return CurbReturnFault::none;
 }
 
-/// Goes on along another line behind a small arc, which leaves the way and touches the line near the place where the
-/// two meet. Where they hardly turn there is no arc.
-void goOnRounded(AlignmentPath& way, const Leg& line, double end) {
-    const AlignmentCurve before(way);
-    const Leg coming{before, before.endStation()};
-    const CurbReturnForm arc{.radius = CurbReturn::rounding};
-    Touch touch;
-    if (findTouch(coming, line, arc, touch) == CurbReturnFault::none) {
-        way = before.part(before.startStation(), coming.corner + touch.incoming);
-        way.append(curveFrom(*coming.at(touch.incoming), *line.at(touch.outgoing), arc)->path());
-    } else
-        touch = {};
-    way.append(line.line.part(line.corner + touch.outgoing, end));
+AlignmentPath straightLine(const CxGePoint3d& from, const CxGePoint3d& to) {
+    return {from.inPlan(), std::atan2(to.y - from.y, to.x - from.x), 0, {{from.planDistanceTo(to)}}};
 }
 
 /// The line beside a road, as far as it runs on both ways from a station: up to the last joint before a bend that is
@@ -155,7 +160,7 @@ std::optional<AlignmentCurve> parallelAround(const AlignmentCurve& road, double 
 
 /// Where the lines part that lie this far beside two legs, in the corner between these. Where the legs end or come
 /// together again before, it is where they stand farthest apart.
-Touch findParting(const Leg& incoming, const Leg& outgoing, double width) {
+CxGePoint3d findParting(const Leg& incoming, const Leg& outgoing, double width) {
     const auto comes = incoming.at(0), leaves = outgoing.at(0);
     const double side = comes->direction.inPlan().turnTo(leaves->direction.inPlan()) > 0 ? -1 : 1; // left negative
     const auto partingAt = [&](double distance) -> std::optional<CxGePoint3d> {
@@ -171,39 +176,52 @@ Touch findParting(const Leg& incoming, const Leg& outgoing, double width) {
             parting = *place;
             parted += step;
         }
-    return {incoming.line.stationOffsetOf(parting)->station - incoming.corner,
-            outgoing.line.stationOffsetOf(parting)->station - outgoing.corner};
+    return parting;
 }
 
-/// The way between the places where a chamfer cuts the edges. It comes along one of them and goes on along the other,
-/// so far that sections which reach this much out of the road do not cross those of the roads.
-CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, double width, Touch& touch, AlignmentPath& way) {
-    if (!incoming.at(touch.incoming) || !outgoing.at(touch.outgoing)) return CurbReturnFault::noRoom;
+/// How far from a corner sections that reach this much out of the road cross those behind it.
+double reachAround(double turn, double width) { return width * std::tan(std::abs(turn) / 2); }
+
+/// Lays the straight line between the places where a chamfer cuts the edges, with rounded corners.
+CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, const CurbReturnForm& form, double width,
+                           Turn& laid) {
+    if (!(form.chamferIncoming > 0 && form.chamferOutgoing > 0)) return CurbReturnFault::noCurve;
+    if (!incoming.at(-form.chamferIncoming) || !outgoing.at(form.chamferOutgoing)) return CurbReturnFault::noRoom;
     // Where a road ends with the chamfer, a little of its edge is left for the arc.
     const double least = CurbReturn::rounding * std::tan(AlignmentCorner::largestTurn / 2);
-    touch.incoming = std::max(touch.incoming, incoming.line.startStation() + least - incoming.corner);
-    touch.outgoing = std::min(touch.outgoing, outgoing.line.endStation() - least - outgoing.corner);
-    const auto start = incoming.at(touch.incoming), end = outgoing.at(touch.outgoing);
+    const Leg first{incoming.line,
+                    std::max(incoming.corner - form.chamferIncoming, incoming.line.startStation() + least)},
+        last{outgoing.line, std::min(outgoing.corner + form.chamferOutgoing, outgoing.line.endStation() - least)};
+    const auto start = first.at(0), end = last.at(0);
     const AlignmentCurve line(straightLine(start->point, end->point));
     const PlanVector along = end->point.inPlan() - start->point.inPlan();
+    const double turnIn = start->direction.inPlan().turnTo(along), turnOut = along.turnTo(end->direction.inPlan());
     // In a sharp corner it may cut so much more of one edge that it turns nearly back there. No road goes around that.
-    for (const AlignmentFrame& edge : {*start, *end})
-        if (std::abs(edge.direction.inPlan().turnTo(along)) > AlignmentCorner::largestTurn)
-            return CurbReturnFault::noCurve;
-    const auto reachAround = [&](const AlignmentFrame& edge) {
-        return width * std::tan(std::abs(edge.direction.inPlan().turnTo(along)) / 2);
-    };
-    const Touch parting = findParting(incoming, outgoing, width); // a short chamfer is as good as one corner
-    const double first = incoming.corner + touch.incoming, last = outgoing.corner + touch.outgoing;
-    way = incoming.line.part(std::min(first - reachAround(*start), incoming.corner + parting.incoming), first);
-    const AlignmentPath behind =
-        outgoing.line.part(last, std::max(last + reachAround(*end), outgoing.corner + parting.outgoing));
-    const double lengthBehind = AlignmentCurve(behind).length();
-    touch.incoming -= AlignmentCurve(way).length();
-    touch.outgoing += lengthBehind;
-    goOnRounded(way, {line, line.startStation()}, line.endStation());
-    goOnRounded(way, {outgoing.line, last}, last + lengthBehind);
+    if (std::max(std::abs(turnIn), std::abs(turnOut)) > AlignmentCorner::largestTurn) return CurbReturnFault::noCurve;
+
+    const CurbReturnForm arc{.radius = CurbReturn::rounding};
+    Turn in, out; // without an arc where the lines hardly turn
+    layArcs(first, {line, line.startStation()}, arc, in);
+    const AlignmentCurve rest(line.part(in.touch.outgoing, line.endStation()));
+    layArcs({rest, rest.endStation()}, last, arc, out);
+    laid.path = in.path;
+    laid.path.append(rest.part(rest.startStation(), rest.endStation() + out.touch.incoming));
+    laid.path.append(out.path);
+    const Touch cut{first.corner - incoming.corner, last.corner - outgoing.corner};
+    laid.touch = {cut.incoming + in.touch.incoming, cut.outgoing + out.touch.outgoing};
+    laid.clear = {cut.incoming - reachAround(turnIn, width), cut.outgoing + reachAround(turnOut, width)};
     return CurbReturnFault::none;
+}
+
+/// Lays a fillet or three arcs between the corner and the next place where the edges cross.
+CurbReturnFault layCurve(const Leg& incoming, const Leg& outgoing, const CurbReturnForm& form, Turn& laid) {
+    if (const auto fault = layArcs(incoming, outgoing, form, laid); fault != CurbReturnFault::none) return fault;
+    const auto turnAt = [&](const Touch& at) {
+        return incoming.at(at.incoming)->direction.inPlan().turnTo(outgoing.at(at.outgoing)->direction.inPlan());
+    };
+    const bool isBehindNextCrossing = turnAt(laid.touch) * turnAt({}) < 0; // of two edges that bend: there is more room
+    const bool isInCorner = laid.touch.incoming <= exact && laid.touch.outgoing >= -exact;
+    return isInCorner && !isBehindNextCrossing ? CurbReturnFault::none : CurbReturnFault::noRoom;
 }
 
 /// The way out of one line in an arc and into another in the reverse one, with a straight line between. None: the arcs
@@ -254,44 +272,85 @@ std::optional<AlignmentPath> reverseCurve(const PlanFrame& from, const PlanFrame
     return path;
 }
 
-/// The way from the edge to a place of the widened lane, straight or in curves; `onwards` is 1 when the curb return
-/// leaves the edge. Curves that need more than the given length take it.
+/// The way from an edge to a place of the widened lane farther on, straight or in curves. Curves that need more than
+/// the given length take it.
 std::optional<AlignmentPath> transition(const AlignmentCurve& edge, const AlignmentFrame& widened,
-                                        const CurbReturnLane& lane, double onwards) {
+                                        const CurbReturnLane& lane) {
     const auto beside = edge.stationOffsetOf(widened.point);
     const bool isStraight = lane.transitionType == CurbReturnLane::straight;
     const double length =
         isStraight && lane.linearType == 1 ? lane.taperRatio * std::abs(beside->offset) : lane.transitionLength;
     if (isStraight) {
-        const auto start = edge.pointAt(beside->station - onwards * length);
+        const auto start = edge.pointAt(beside->station - length);
         if (!start || start->planDistanceTo(widened.point) < exact) return {};
-        return onwards > 0 ? straightLine(*start, widened.point) : straightLine(widened.point, *start);
+        return straightLine(*start, widened.point);
     }
-    const PlanFrame end{widened.point.inPlan(), widened.direction.inPlan() * onwards};
+    const PlanFrame end{widened.point.inPlan(), widened.direction.inPlan()};
     const auto pathOver = [&](double distance) -> std::optional<AlignmentPath> {
-        const auto frame = edge.frameAt(beside->station - onwards * distance);
+        const auto frame = edge.frameAt(beside->station - distance);
         if (!frame) return {};
-        const PlanFrame start{frame->point.inPlan(), frame->direction.inPlan() * onwards};
+        const PlanFrame start{frame->point.inPlan(), frame->direction.inPlan()};
         if (lane.transitionType == CurbReturnLane::twoCurvesAndReverse)
             return reverseCurve(start, end, lane.radius1, lane.radius2, lane.reverseRadius);
         return reverseCurve(start, end, lane.radius1,
                             lane.transitionType == CurbReturnLane::equalCurves ? lane.radius1 : lane.reverseRadius);
     };
-    auto path = pathOver(length);
-    if (!path) {
-        // Arcs that turn by less than a right angle need no more than all their radii.
-        double tooShort = length, enough = length + lane.radius1 + lane.radius2 + lane.reverseRadius;
-        for (int step = 0; step < 60; ++step) {
-            const double middle = (tooShort + enough) / 2;
-            if (auto found = pathOver(middle)) {
-                path = std::move(found);
-                enough = middle;
-            } else
-                tooShort = middle;
-        }
+    if (auto path = pathOver(length)) return path;
+    // Arcs that turn by less than a right angle need no more than all their radii.
+    std::optional<AlignmentPath> path;
+    double tooShort = length, enough = length + lane.radius1 + lane.radius2 + lane.reverseRadius;
+    for (int step = 0; step < 60; ++step) {
+        const double middle = (tooShort + enough) / 2;
+        if (auto found = pathOver(middle)) {
+            path = std::move(found);
+            enough = middle;
+        } else
+            tooShort = middle;
     }
-    if (!path || onwards > 0) return path;
-    return AlignmentCurve(std::move(*path)).reversed();
+    return path;
+}
+
+/// One of the roads at a corner, as a curb return comes along it.
+struct Side {
+    Leg edge;
+    Leg lane; // the same, unless the lane widens
+};
+
+/// The line of a curb return up to the turn: it leaves the edge where the lane gets wider.
+struct Approach : Leg {
+    struct Transition {
+        double start, end; // stations
+        double turn;       // where it leaves the edge
+    };
+    std::optional<Transition> transition = {};
+
+    /// The station where the corner begins: from there on sections of the curb return reach all these places, and those
+    /// of the road do not cross them. That is not where the lane gets wider: there sections of both lie askew.
+    double cornerStart(double clear, const CxGePoint3dArray& places, double width) const {
+        double start = corner + firstBeside(places, clear);
+        if (transition && start < transition->end)
+            start = std::min(start, transition->start - reachAround(transition->turn, width));
+        return std::max(start, line.startStation());
+    }
+};
+
+/// Lets a lane that widens be wide as long as it should, up to a place before the corner. None: the edge has no room
+/// for that.
+std::optional<Approach> approachAlong(const Side& side, const CurbReturnLane& form, double beyondCorner) {
+    if (!form.widening) return Approach{side.edge};
+    const double wide = side.lane.corner + beyondCorner - form.segmentLength;
+    const auto begin = side.lane.line.frameAt(wide);
+    const auto way = begin ? transition(side.edge.line, *begin, form) : std::nullopt;
+    if (!way) return {};
+    const AlignmentCurve& edge = side.edge.line;
+    AlignmentPath path = edge.part(edge.startStation(), edge.stationOffsetOf({way->start.x, way->start.y, 0})->station);
+    path.startStation = 0;
+    const size_t joint = path.elements.size();
+    const double start = AlignmentCurve(path).length(), end = start + AlignmentCurve(*way).length();
+    path.append(*way);
+    const double turn = path.elements[joint].corner;
+    path.append(side.lane.line.part(wide, side.lane.line.endStation()));
+    return Approach{{AlignmentCurve(std::move(path)), end + side.lane.corner - wide}, {{start, end, turn}}};
 }
 
 /// How far the edge runs beside the road where it begins, left negative.
@@ -299,11 +358,44 @@ double offsetOf(const CornerRoad& road) {
     return road.middle->stationOffsetOf(*road.edge->pointAt(road.edge->startStation()))->offset;
 }
 
-/// The edge near the junction as it is where the lane has widened.
-std::optional<AlignmentCurve> widenedEdge(const CornerRoad& road, const CurbReturnLane& lane,
-                                          const CxGePoint3d& junction) {
+/// The edge near the junction, as it is where a lane that widens is wide.
+std::optional<AlignmentCurve> laneEdge(const CornerRoad& road, const CurbReturnLane& lane,
+                                       const CxGePoint3d& junction) {
+    if (!lane.widening) return *road.edge;
     return parallelAround(*road.middle, road.middle->stationOffsetOf(junction)->station,
                           std::copysign(lane.widenedOffset, offsetOf(road)));
+}
+
+/// Where the lines meet across from a curb return, which has to lie beside all these places: else it would leave out
+/// some of the corner.
+CxGePoint3dArray meetingsInside(const CornerRoad& incoming, const CornerRoad& outgoing, const CxGePoint3d& junction,
+                                double reach, const AlignmentCurve* behind) {
+    CxGePoint3dArray inside{junction};
+    for (const auto& [a, b] : {std::pair(incoming.middle, outgoing.edge),
+                               {incoming.edge, outgoing.middle},
+                               {incoming.middle, behind},
+                               {outgoing.middle, behind}})
+        if (const auto place = RvcGeUtils::getClosestPoint(
+                b ? prolonged(*a, reach, reach).crossings(*b) : CxGePoint3dArray(), junction))
+            inside.push_back(*place);
+    return inside;
+}
+
+/// Finds the corner in which the edges meet near the junction, and both roads up to there. `reach`: how far a road that
+/// ends at the junction may leave its edge short of the other one.
+CurbReturnFault findSides(const CornerRoad& incoming, const CornerRoad& outgoing, const CxGePoint3d& junction,
+                          const CurbReturnForm& form, double reach, Side& comes, Side& leaves) {
+    const auto first = laneEdge(incoming, form.incoming, junction),
+               second = laneEdge(outgoing, form.outgoing, junction);
+    if (!first || !second) return CurbReturnFault::noRoom;
+    const auto meetings = prolonged(*first, reach, reach).crossings(prolonged(*second, reach, reach));
+    const auto corner = RvcGeUtils::getClosestPoint(meetings, junction);
+    if (!corner) return CurbReturnFault::edgesDoNotMeet;
+    const auto outOfIncoming = outward(*incoming.middle, *corner), outOfOutgoing = outward(*outgoing.middle, *corner);
+    if (!outOfIncoming || !outOfOutgoing) return CurbReturnFault::edgesDoNotMeet;
+    comes = {legOf(*incoming.edge, *corner, *outOfOutgoing, reach), legOf(*first, *corner, *outOfOutgoing, reach)};
+    leaves = {legOf(*outgoing.edge, *corner, *outOfIncoming, reach), legOf(*second, *corner, *outOfIncoming, reach)};
+    return CurbReturnFault::none;
 }
 
 /// Whether a way lies beyond a line anywhere, on the side of a place.
@@ -319,86 +411,39 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     laid = {};
     for (const CornerRoad& road : {incoming, outgoing})
         if (road.middle->isEmpty() || road.edge->isEmpty()) return CurbReturnFault::edgesDoNotMeet;
-    const auto edgeOf = [&](const CornerRoad& road, const CurbReturnLane& lane) {
-        return lane.widening ? widenedEdge(road, lane, junction) : std::optional(*road.edge);
-    };
-    const auto first = edgeOf(incoming, form.incoming), second = edgeOf(outgoing, form.outgoing);
-    if (!first || !second) return CurbReturnFault::noRoom;
+    const double first = std::abs(offsetOf(incoming)), second = std::abs(offsetOf(outgoing)),
+                 width = std::max(first, second),
+                 reach = 5 * (first + second + form.incoming.widenedOffset + form.outgoing.widenedOffset);
+    Side comes, leaves;
+    if (const auto fault = findSides(incoming, outgoing, junction, form, reach, comes, leaves);
+        fault != CurbReturnFault::none)
+        return fault;
 
-    // A road that ends at the junction may leave its edge short of the other one.
-    const double reach = 5 * (std::abs(offsetOf(incoming)) + std::abs(offsetOf(outgoing)) +
-                              form.incoming.widenedOffset + form.outgoing.widenedOffset);
-    const auto meetings = prolonged(*first, reach, reach).crossings(prolonged(*second, reach, reach));
-    const auto corner = RvcGeUtils::getClosestPoint(meetings, junction);
-    if (!corner) return CurbReturnFault::edgesDoNotMeet;
-    const auto outOfIncoming = outward(*incoming.middle, *corner), outOfOutgoing = outward(*outgoing.middle, *corner);
-    if (!outOfIncoming || !outOfOutgoing) return CurbReturnFault::edgesDoNotMeet;
-    const Leg coming = legOf(*first, *corner, *outOfOutgoing, reach, true),
-              leaving = legOf(*second, *corner, *outOfIncoming, reach, false);
+    Turn turn;
+    const Leg onwards = leaves.lane.reversed();
+    const auto fault = form.type == CurbReturnForm::chamfer ? layChamfer(comes.lane, onwards, form, width, turn)
+                                                            : layCurve(comes.lane, onwards, form, turn);
+    if (fault != CurbReturnFault::none) return fault;
+    CxGePoint3dArray places = meetingsInside(incoming, outgoing, junction, reach, behind);
+    const auto before = approachAlong(comes, form.incoming, comes.lane.firstBeside(places, turn.clear.incoming)),
+               after = approachAlong(leaves, form.outgoing, leaves.lane.firstBeside(places, -turn.clear.outgoing));
+    if (!before || !after) return CurbReturnFault::noRoom;
+    places.push_back(findParting(*before, after->reversed(), width));
+    const double start = before->cornerStart(turn.clear.incoming, places, width),
+                 end = after->cornerStart(-turn.clear.outgoing, places, width);
+    AlignmentPath corner = before->line.part(start, before->corner + turn.touch.incoming);
+    corner.append(turn.path);
+    corner.append(AlignmentCurve(after->line.part(end, after->corner - turn.touch.outgoing)).reversed());
+    if (behind && reachesOver(*behind, AlignmentCurve(corner), junction)) return CurbReturnFault::noRoom;
 
-    Touch touch{-form.chamferIncoming, form.chamferOutgoing};
-    AlignmentPath curve;
-    if (form.type == CurbReturnForm::chamfer) {
-        if (!(form.chamferIncoming > 0 && form.chamferOutgoing > 0)) return CurbReturnFault::noCurve;
-        const double width = std::max(std::abs(offsetOf(incoming)), std::abs(offsetOf(outgoing)));
-        if (const auto fault = layChamfer(coming, leaving, width, touch, curve); fault != CurbReturnFault::none)
-            return fault;
-    } else {
-        if (const auto fault = findTouch(coming, leaving, form, touch); fault != CurbReturnFault::none) return fault;
-        const auto turnAt = [&](const Touch& at) {
-            return coming.at(at.incoming)->direction.inPlan().turnTo(leaving.at(at.outgoing)->direction.inPlan());
-        };
-        const bool isBehindNextCrossing = turnAt(touch) * turnAt({}) < 0; // of two edges that bend: there is more room
-        if (touch.incoming > exact || touch.outgoing < -exact || isBehindNextCrossing) return CurbReturnFault::noRoom;
-        curve = curveFrom(*coming.at(touch.incoming), *leaving.at(touch.outgoing), form)->path();
-    }
-
-    // The lines in which the roads meet lie across from the curb return: else it would leave out some of the corner.
-    CxGePoint3dArray inside{junction};
-    for (const auto& [a, b] : {std::pair(incoming.middle, outgoing.edge),
-                               {incoming.edge, outgoing.middle},
-                               {incoming.middle, behind},
-                               {outgoing.middle, behind}})
-        if (const auto place = RvcGeUtils::getClosestPoint(
-                b ? prolonged(*a, reach, reach).crossings(*b) : CxGePoint3dArray(), junction))
-            inside.push_back(*place);
-    double start = coming.corner + touch.incoming, end = leaving.corner + touch.outgoing;
-    for (const CxGePoint3d& place : inside) {
-        start = std::min(start, coming.line.stationOffsetOf(place)->station);
-        end = std::max(end, leaving.line.stationOffsetOf(place)->station);
-    }
-    AlignmentPath whole = coming.line.part(start, coming.corner + touch.incoming);
-    whole.append(curve);
-    whole.append(leaving.line.part(leaving.corner + touch.outgoing, end));
-    if (behind && reachesOver(*behind, AlignmentCurve(whole), junction)) return CurbReturnFault::noRoom;
-    curve = std::move(whole);
-    touch = {start - coming.corner, end - leaving.corner};
-
-    const auto lengthOf = [](const AlignmentPath& path) { return AlignmentCurve(path).length(); };
-    if (form.incoming.widening) {
-        const double end = coming.corner + touch.incoming, start = end - form.incoming.segmentLength;
-        const auto widened = coming.line.frameAt(start);
-        const Leg edge = legOf(*incoming.edge, *corner, *outOfOutgoing, reach, true);
-        const auto way = widened ? transition(edge.line, *widened, form.incoming, 1) : std::nullopt;
-        if (!way) return CurbReturnFault::noRoom;
-        laid.path = *way;
-        laid.path.append(coming.line.part(start, end));
-    }
-    laid.cornerStart = lengthOf(laid.path);
-    for (AlignmentElement& element : curve.elements)
+    if (before->transition) laid.path = before->line.part(before->transition->start, start);
+    laid.cornerStart = AlignmentCurve(laid.path).length();
+    for (AlignmentElement& element : corner.elements)
         element.isAtCorner = true;
-    laid.path.append(curve);
+    laid.path.append(corner);
     laid.path.startStation = 0;
-    laid.cornerEnd = lengthOf(laid.path);
-    if (form.outgoing.widening) {
-        const double start = leaving.corner + touch.outgoing, end = start + form.outgoing.segmentLength;
-        const auto widened = leaving.line.frameAt(end);
-        const Leg edge = legOf(*outgoing.edge, *corner, *outOfIncoming, reach, false);
-        const auto way = widened ? transition(edge.line, *widened, form.outgoing, -1) : std::nullopt;
-        if (!way) return CurbReturnFault::noRoom;
-        laid.path.append(leaving.line.part(start, end));
-        laid.path.append(*way);
-    }
+    laid.cornerEnd = AlignmentCurve(laid.path).length();
+    if (after->transition) laid.path.append(AlignmentCurve(after->line.part(after->transition->start, end)).reversed());
     return CurbReturnFault::none;
 }
 

@@ -52,7 +52,9 @@ struct CornerRoad {
 
 struct CurbReturnPath {
     AlignmentPath path;
-    double cornerStart = 0, cornerEnd = 0; // stations of the curve without the widened lanes
+    /// The corner lies between these stations: up to there sections beside the curb return would cross those of the
+    /// other road. Widened lanes may lie in it.
+    double cornerStart = 0, cornerEnd = 0;
 };
 
 /// Why there is no curb return.

@@ -478,7 +478,7 @@ private:
         const std::vector<CxGePoint2d> halfWay = lineBehind(loop);
         const double parted = std::min(reachOfLeg(loop.first - 1, -1, halfWay), reachOfLeg(loop.last + 1, 1, halfWay));
         for (const int step : {-1, 1}) // below 0 the number is greater than any other
-            for (size_t i = narrowEnd + step; i < line_.size() && line_[i].kind == Vertex::straightAcross; i += step) {
+            for (size_t i = narrowEnd + step; i < line_.size() && leadsAway(line_[i]); i += step) {
                 Vertex& end = line_[i];
                 const auto meeting = meetingWith(halfWay, end.first, step);
                 if (!meeting) break;
@@ -488,13 +488,27 @@ private:
             }
     }
 
+    /// Whether a section reaches out of the road without meeting others: straight across, or at a corner that turns
+    /// away.
+    bool leadsAway(const Vertex& end) const {
+        return end.kind == Vertex::straightAcross ||
+               (end.kind == Vertex::ownEnd && sections_[end.first].turn * side_ < 0);
+    }
+    /// Whether the road leads from one section to another without a corner on this side. Where it turns away it only
+    /// gets farther from what lies beside it.
+    bool areOnOneLeg(size_t one, size_t other) const {
+        const auto [from, to] = std::minmax({legOf(sections_[one]), legOf(sections_[other])});
+        return std::all_of(corners_.begin() + ptrdiff_t(from), corners_.begin() + ptrdiff_t(to),
+                           [this](const Corner& each) { return each.turn * side_ < 0; });
+    }
+
     /// The line half way between the two legs that run back from a narrow end.
     std::vector<CxGePoint2d> lineBehind(const Vertex& narrowEnd) const {
         const size_t last = std::max(narrowEnd.first, size_t{1}) - 1,
                      first = std::min(narrowEnd.last + 1, sections_.size() - 1);
         PlanVector away = sections_[first].before - sections_[last].after;
         std::vector<CxGePoint2d> line{narrowEnd.place};
-        for (size_t i = first; i < sections_.size() && legOf(sections_[i]) == legOf(sections_[first]); ++i) {
+        for (size_t i = first; i < sections_.size() && areOnOneLeg(first, i); ++i) {
             const auto across = centreAt(narrowEnd.start + narrowEnd.station - sections_[i].station);
             if (!across) break;
             const PlanVector way = sections_[i].centre + (*across - sections_[i].centre) * 0.5 - line.back();
@@ -521,7 +535,9 @@ private:
     /// may lean back over the place where the line begins, and ends there if that lies on its side of the road.
     std::optional<Meeting> meetingWith(std::span<const CxGePoint2d> line, size_t number, int step) const {
         const Section& section = sections_[number];
-        const CxGePoint2d from = section.centre, to = section.endAt(offsetAt(number));
+        const double offset = offsetAt(number);
+        const CxGePoint2d from = section.centre,
+                          to = section.turn * side_ < 0 ? onCornerLine(section, offset) : section.endAt(offset);
         const auto isBeyond = [&](const CxGePoint2d& place) { return section.after.dot(place - from) * step > 0; };
         if (isBeyond(line.front()) && isBeyond(line.back()) && section.hasOnSide(side_, line.front()))
             return Meeting{line.front(), 0};
@@ -537,7 +553,7 @@ private:
     /// to where the leg ends.
     double reachOfLeg(size_t number, int step, std::span<const CxGePoint2d> line) const {
         double reach = 0;
-        for (size_t i = number; i < sections_.size() && legOf(sections_[i]) == legOf(sections_[number]); i += step) {
+        for (size_t i = number; i < sections_.size() && areOnOneLeg(number, i); i += step) {
             const auto meeting = meetingWith(line, i, step);
             if (!meeting) break;
             reach = meeting->distance;

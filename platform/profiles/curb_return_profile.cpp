@@ -45,29 +45,28 @@ struct Stretch {
 };
 
 /// The stretch of a curb return that leads from one edge to the other. Before and behind it the curb return may run
-/// along the edges for a while.
+/// along the edges for a while, and lanes may get wider there.
 Stretch betweenEdges(const AlignmentCurve& line, const CurbReturn& curbReturn) {
     constexpr double exact = 1e-6;
     const CurbReturnForm& form = curbReturn.form;
     const bool isChamfer = form.type == CurbReturnForm::chamfer, hasThreeArcs = form.type == CurbReturnForm::threeArcs;
     const double usual = isChamfer ? CurbReturn::rounding : form.radius;
     const Stretch corner{line.startStation() + curbReturn.cornerStart, line.startStation() + curbReturn.cornerEnd};
-    std::vector<double> begins, ends;
+    std::vector<double> begins, ends, sharp;
     const auto& elements = line.path().elements;
     for (size_t i = 0; i < elements.size(); ++i) {
         const double start = *line.stationAt({i, 0}), end = *line.stationAt({i, 1});
         if (start < corner.start - exact || end > corner.end + exact) continue;
-        if (isChamfer && elements[i].corner != 0) {
-            begins.push_back(start);
-            ends.push_back(start);
-        }
+        if (elements[i].corner != 0) sharp.push_back(start);
         const auto isArc = [&](double radius) {
             return elements[i].parallel == 0 && std::abs(std::abs(elements[i].startCurvature) * radius - 1) < exact;
         };
         if (isArc(hasThreeArcs ? form.radius1 : usual)) begins.push_back(start);
         if (isArc(hasThreeArcs ? form.radius3 : usual)) ends.push_back(end);
     }
-    return begins.empty() || ends.empty() ? corner : Stretch{begins.front(), ends.back()};
+    if (!begins.empty() && !ends.empty()) return {begins.front(), ends.back()};
+    // A chamfer of an older drawing has no arcs at its corners.
+    return isChamfer && !sharp.empty() ? Stretch{sharp.front(), sharp.back()} : corner;
 }
 
 } // namespace

@@ -372,7 +372,7 @@ private:
 
     CurbReturnForm randomCorner() {
         const std::array types{CurbReturnForm::fillet, CurbReturnForm::chamfer, CurbReturnForm::threeArcs};
-        const std::array lengths{8.0, 10.0, 5.0, 12.0, 3.0, 15.0};
+        const std::array lengths{8.0, 10.0, 5.0, 12.0, 3.0, 15.0, 1.0};
         CurbReturnForm form = wanted_.curbReturns.front().form;
         form.type = choices_.oneOf(types);
         const double radius = choices_.oneOf(lengths), incoming = choices_.oneOf(lengths),

@@ -175,6 +175,19 @@ TEST(CornerRecords, EndTheFirstSectionThatLiesBeyondTheOtherLegHalfWay) {
     EXPECT_LT(ends[0]->point.distanceTo(ends[1]->point), 0.6);
 }
 
+/// As beside a chamfer between lanes that get narrower before the roads part.
+TEST(CornerRecords, LetNoSectionsCrossWhereBothLegsTurnAwayBehindANarrowEnd) {
+    for (const double away : {0.1, 0.3}) {
+        const Road road({{.length = 20},
+                         {.length = 6, .corner = -away},
+                         {.length = 1.5, .corner = 1.45},
+                         {.length = 5, .corner = 1.45},
+                         {.length = 20, .corner = -away}},
+                        {{52.5, 2.5, 0}});
+        EXPECT_EQ(road.crossings(), 0) << away;
+    }
+}
+
 /// The edges of the legs would meet far off, but just near enough for the region that gets narrower behind the corners.
 TEST(CornerRecords, EndSectionsOfTwoRegionsAlikeBeforeANarrowEnd) {
     constexpr double border = 42.6;

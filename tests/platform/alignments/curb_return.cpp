@@ -186,6 +186,33 @@ TEST(CurbReturn, LeadsToWidenedLanes) {
     EXPECT_NEAR(curve.pointAt(curve.endStation())->x, -4, 1e-9);
 }
 
+/// Sections of the curb return and of the road fit together only where both run along with each other.
+TEST(CurbReturn, EndsTheCornerBesideAWidenedLaneOrBehindIt) {
+    const AlignmentCurve main({{-100, 0}, 0, 0, {{200}}}), edge = beside(main, -4);
+    for (const auto& [degrees, isBehind] : {std::pair(70.0, false), {20.0, true}})
+        for (const int32_t type : {CurbReturnLane::straight, CurbReturnLane::equalCurves}) {
+            const double direction = degrees * degree;
+            const AlignmentCurve side(
+                {{-100 * std::cos(direction), -100 * std::sin(direction)}, direction, 0, {{200}}});
+            const AlignmentCurve sideEdge = beside(side, 4);
+            CurbReturnForm form{.type = CurbReturnForm::chamfer, .chamferIncoming = 8, .chamferOutgoing = 8};
+            form.incoming = form.outgoing = {.widening = true,
+                                             .widenedOffset = 6,
+                                             .segmentLength = 6,
+                                             .transitionType = type,
+                                             .transitionLength = 8,
+                                             .radius1 = 10};
+            CurbReturnPath laid;
+            ASSERT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, {0, 0, 0}, form, laid), CurbReturnFault::none);
+            const AlignmentCurve curve(laid.path);
+            const double offset = isBehind ? 4 : 6;
+            EXPECT_NEAR(std::abs(main.stationOffsetOf(*curve.pointAt(laid.cornerStart))->offset), offset, 1e-6)
+                << degrees << ", " << type;
+            EXPECT_NEAR(std::abs(side.stationOffsetOf(*curve.pointAt(laid.cornerEnd))->offset), offset, 1e-6)
+                << degrees << ", " << type;
+        }
+}
+
 TEST(CurbReturn, CurvesLeadToWidenedLanesTangentially) {
     const std::vector<AlignmentElement> straight{{400}}, bend{{400, 0.002, 0.002}};
     using Lane = CurbReturnLane;

@@ -119,13 +119,14 @@ TEST_P(JunctionPavement, IsWholeBehindSharpChamfers) {
     const struct {
         const char* what;
         double angle, incoming, outgoing;
-        bool isWidened;
-    } cases[]{{"the lines meet straight across the end of the chamfer", 30, 8, 8, false},
-              {"the road goes on before the chamfer", 135, 15, 3, true}};
+        bool isWidened, areBothWidened;
+    } cases[]{{"the lines meet straight across the end of the chamfer", 30, 8, 8, false, false},
+              {"the road goes on before the chamfer", 135, 15, 3, true, false},
+              {"the lanes get narrower before the roads part", 20, 8, 8, true, true}};
     const CxDbObjectId main = addEvenRoad("Main", 0, 100, 100, 0);
     setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, GetParam());
-    for (const auto& [what, angle, incoming, outgoing, isWidened] : cases) {
-        const CxDbObjectId side = addEvenRoad("Side", angle * degree, 100, 100, 0);
+    for (const auto& [what, angle, incoming, outgoing, isWidened, areBothWidened] : cases) {
+        const CxDbObjectId side = addEvenRoad("Side", angle * degree, 100, 100, areBothWidened ? 2 : 0);
         auto wanted = RvcIntersectionCreationData::ofDrawing({main, side}, {});
         wanted.assemblySet = stockJunctionAssemblies();
         for (auto& road : wanted.roads)
@@ -135,6 +136,7 @@ TEST_P(JunctionPavement, IsWholeBehindSharpChamfers) {
             corner.form.chamferIncoming = incoming;
             corner.form.chamferOutgoing = outgoing;
             (GetParam() ? corner.form.outgoing : corner.form.incoming).widening = isWidened;
+            (GetParam() ? corner.form.incoming : corner.form.outgoing).widening = areBothWidened;
         }
         ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
         EXPECT_EQ(faultsOf(intersectionId()), "") << what;
