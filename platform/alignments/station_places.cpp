@@ -146,29 +146,43 @@ bool liesWhereItWas(const AlignmentCurve& line, const AlignmentCurve& old) {
     return isOnPiece(line.startStation() + visiblyApart) || isOnPiece(line.endStation() - visiblyApart);
 }
 
+/// Whether a line has the shape of a path, wherever both lie.
+bool hasShapeOf(const AlignmentCurve& line, const AlignmentPath& path) {
+    AlignmentPath there = line.path();
+    there.elements = path.elements;
+    return there.isNearly(line.path());
+}
+
 /// Whether a line was moved, turned or mirrored as a whole: it has its old shape, and not its old place. Its places go
 /// along with it then, also where it crosses its old course.
 bool hasMovedAsWhole(const AlignmentCurve& line, const AlignmentCurve& old) {
     if (line.isEmpty() || old.isEmpty()) return false;
-    const auto hasShapeOf = [&line](const AlignmentPath& path) {
-        AlignmentPath there = line.path();
-        there.elements = path.elements;
-        return there.isNearly(line.path());
-    };
     AlignmentPath mirrored = old.path();
     std::ranges::for_each(mirrored.elements, &AlignmentElement::mirror);
-    if (!hasShapeOf(old.path()) && !hasShapeOf(mirrored)) return false;
+    if (!hasShapeOf(line, old.path()) && !hasShapeOf(line, mirrored)) return false;
     const CxGePoint3d start = *old.pointAt(old.startStation()), end = *old.pointAt(old.endStation());
     if ((line.stationOf(start, onLine) && line.stationOf(end, onLine)) || liesWhereItWas(line, old)) return false;
     // A straight line that was reversed and then moved has its old shape, too. It still runs as that would when
     // reversed, or lies about where it did.
     const AlignmentPath reversed = old.reversed();
-    if (!hasShapeOf(reversed)) return true;
+    if (!hasShapeOf(line, reversed)) return true;
     if (std::abs(std::remainder(line.path().direction - reversed.direction, 2 * std::numbers::pi)) < parallel)
         return false;
     const double apart =
         line.pointAt(line.startStation())->planDistanceTo(end) + line.pointAt(line.endStation())->planDistanceTo(start);
     return apart > old.length() / 2;
+}
+
+/// Gives the place that a third line gets when it goes along with one that was moved as a whole.
+std::shared_ptr<const AlignmentCurve> movedAsWhole(const AlignmentCurve& other, const AlignmentCurve& line,
+                                                   const AlignmentCurve& old) {
+    const auto placeOf = [](const AlignmentCurve& course, double left) {
+        const auto [start, ahead] = *course.frameAt(course.startStation());
+        return CxGeMatrix3d::fromCoordSystem({start, ahead, CxGeVector3d{-ahead.y, ahead.x, 0} * left, {0, 0, 1}});
+    };
+    AlignmentPath path = other.path();
+    path.transformBy(placeOf(line, hasShapeOf(line, old.path()) ? 1 : -1) * *placeOf(old, 1).inverse());
+    return std::make_shared<const AlignmentCurve>(std::move(path));
 }
 
 /// Whether a line runs the other way than its old course. One that still lies on that somewhere shows it there. Another
@@ -197,17 +211,19 @@ bool isTurned(const AlignmentCurve& line, const AlignmentCurve& old) {
     return inOppositeOrder < inOrder - onLine;
 }
 
-/// How stations follow from one course of a line to another.
+/// How stations follow from one course of a line to another. `mayHaveMoved`: false if the line has not been moved as a
+/// whole between both, though it may look like that after several changes of its ends.
 class Way {
 public:
-    Way(const AlignmentCurve& line, const AlignmentCurve& old)
+    Way(const AlignmentCurve& line, const AlignmentCurve& old, bool mayHaveMoved = true)
         : line_(line),
           old_(old),
-          hasMoved_(hasMovedAsWhole(line, old)),
+          hasMoved_(mayHaveMoved && ::hasMovedAsWhole(line, old)),
           isReversed_(!hasMoved_ && isTurned(line, old)),
           turned_(isReversed_ ? line.reversed() : AlignmentPath()) {}
 
     bool isReversed() const { return isReversed_; }
+    bool hasMovedAsWhole() const { return hasMoved_; }
     Followed operator()(double station) const {
         if (line_.isEmpty() || old_.isEmpty()) return {station};
         if (hasMoved_) return {station + line_.startStation() - old_.startStation()};
@@ -266,9 +282,17 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
                 known_.insert(*undone->known_.find(numberThen));
             }
     }
-    std::map<Line, Way> ways;
-    const auto followed = [&](const Origin& from) {
-        return ways.try_emplace(from.line, *line_, *from.line).first->second(from.station);
+    const Way lastWay(line, *old);
+    std::map<Line, Line> movedLines; // what the line has lost goes along with it
+    for (auto& [number, place] : places)
+        if (place.lost.line && lastWay.hasMovedAsWhole()) {
+            Line& moved = movedLines[place.lost.line];
+            if (!moved) moved = movedAsWhole(*place.lost.line, line, *old);
+            place.lost.line = moved;
+        }
+    std::map<std::pair<Line, bool>, Way> ways;
+    const auto followed = [&](const Origin& from, bool isLost) {
+        return ways.try_emplace({from.line, isLost}, *line_, *from.line, !isLost).first->second(from.station);
     };
     const auto nearOthers = [&](double station) {
         return std::ranges::subrange(taken.lower_bound(station - visiblyApart / 2),
@@ -276,10 +300,11 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
     };
     for (auto& [number, place] : places) {
         if (moves.contains(number)) continue;
-        const Origin from = place.lost.line ? place.lost : Origin{old, number};
-        auto [station, isThere] = followed(from);
+        const bool isLost = place.lost.line != nullptr;
+        const Origin from = isLost ? place.lost : Origin{old, number};
+        auto [station, isThere] = followed(from, isLost);
         // Whatever way led here, undo and redo too: the number is the same to the last bit.
-        if (const double fromFirst = followed(place.first).station; std::abs(fromFirst - station) <= onLine)
+        if (const double fromFirst = followed(place.first, false).station; std::abs(fromFirst - station) <= onLine)
             station = fromFirst;
         // Places that the line has lost stay visibly apart where they have come nearer to each other.
         const auto hasComeNear = [&](const auto& other) {
@@ -294,7 +319,7 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
         moves[number] = station;
         known_[station] = place;
     }
-    moveAll({[&](double station) { return moves.at(station); }, Way(*line_, *old).isReversed()});
+    moveAll({[&](double station) { return moves.at(station); }, lastWay.isReversed()});
 }
 
 void StationPlaces::fields(FieldList& file) {

@@ -76,7 +76,7 @@ private:
     };
     struct Known {
         Origin first; // where it was entered
-        Origin lost;  // where the line reached it for the last time; without a line: it does so now
+        Origin lost;  // where the line reached it last, on a course that is moved along; without a line: it does so now
     };
 
     Line line_ = std::make_shared<const AlignmentCurve>();

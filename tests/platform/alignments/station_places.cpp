@@ -1,5 +1,6 @@
 #include "platform/alignments/station_places.h"
 
+#include "platform/geometry/plane.h"
 #include "platform/host/db/field_list.h"
 
 #include <gtest/gtest.h>
@@ -114,6 +115,23 @@ TEST_F(StationPlacesTest, StayBeyondTheirOwnEndWhereTheRoadComesBackNearIt) {
         followed({{0, 0}, 0, 0, {bend, {last}}});
         EXPECT_NEAR(stations[0], -35, 1e-6) << last;
         EXPECT_NEAR(stations[1], 100, 1e-6) << last;
+    }
+}
+
+TEST_F(StationPlacesTest, GoAlongWithARoadThatIsMovedAlsoWhereItHasLostThem) {
+    for (const double curvature : {0.0, 0.01}) {
+        const AlignmentCurve whole({{0, 0}, 0, 0, {{55, curvature, curvature}}});
+        const auto moved = [&](double from, double to) {
+            AlignmentPath part = whole.part(from, to);
+            part.transformBy(CxGeMatrix3d::mirroring({{0, 30, 0}, {0.6, 0.8, 0}}));
+            return part;
+        };
+        places = StationPlaces(AlignmentCurve(whole.part(5, 55)));
+        stations = {55};
+        followed(whole.part(5, 50));
+        followed(moved(5, 50));
+        followed(moved(0, 50)); // as long as at first
+        EXPECT_NEAR(stations[0], 55, 1e-6) << curvature;
     }
 }
 
