@@ -151,8 +151,9 @@ void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const Alignm
         places.countAlong(line);
     baseline.places = std::move(all);
     if (along != baseline.alignmentId) return;
-    for (CorridorRegion& region : baseline.regions)
-        region.alignEnds(line);
+    for (RegionList* all : {&baseline.regions, &baseline.regionsAway})
+        for (CorridorRegion& region : *all)
+            region.alignEnds(line);
     const RvcDbCorridor* corridor = owningCorridor();
     if (corridor && !undone)
         tellPlaceKeepers(corridor->objectId(), [&](auto& keeper) { keeper.followBaselines(*corridor); });

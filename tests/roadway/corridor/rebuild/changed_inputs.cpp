@@ -204,6 +204,12 @@ TEST_F(ChangedInputs, BringBackTheRegionsThatWentWithThem) {
     erase(second, true);
     erase(second, false);
     EXPECT_EQ(regions(), 2u) << "undo had brought it back, and it lies elsewhere now";
+
+    edit<RvcDbCorridor>(id, [](auto& corridor) { corridor.setRegionEndStation(0, 1, 0, true); });
+    erase(first, true);
+    edit<RvcDbAlignment>(road.alignment, [](auto& alignment) { alignment.setPath({{0, 0}, 0, 0, {{300}}}); });
+    erase(first, false);
+    EXPECT_EQ(region(0, 1).stations.range.end(), 300) << "it ends with the road";
 }
 
 // What the corridor has follows from what is there, in whatever order that went and came.
