@@ -61,10 +61,11 @@ bool copyCorridorSurface(RvcDbSurfaceTin& surface, CxDbObjectId id, Guid definit
     if (!corridor) return false;
     auto& all = drawingData<ShownSurfaces>(*corridor->database()).byDefinition;
     const bool isShown = !surface.objectId().isNull();
-    CorridorSurfaceRevision now;
+    const auto known = all.find({id, definition});
+    const bool mayCopy = !isShown && known != all.end();
+    CorridorSurfaceRevision now = mayCopy ? known->second.made : CorridorSurfaceRevision();
     const bool isKnown = updateCorridorSurfaceRevision(id, definition, now);
-    if (const auto known = all.find({id, definition});
-        !isShown && isKnown && known != all.end() && known->second.made == now) {
+    if (mayCopy && isKnown && known->second.made == now) {
         const auto shown = open<RvcDbSurfaceTin>(known->second.surface, Access::read);
         if (shown && shown->revision() == known->second.revision &&
             settingsOf(shown->surface()) == settingsOf(surface.surface())) {

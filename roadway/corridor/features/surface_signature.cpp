@@ -157,6 +157,10 @@ struct KnownSurfaces {
     std::map<std::pair<CxDbObjectId, Guid>, std::pair<uint64_t, RvcSignature>> ofData;
 };
 
+/// Marks the revision of a surface that was made while its corridor was out of date: old results between the new ends
+/// of their regions. It is made again as soon as the corridor is up to date, also when that is because of undo.
+constexpr uint64_t madeMeanwhile = 1;
+
 /// A signature of the codes of a surface. Point codes count although the same points may come from links: they come
 /// first then, and that decides where several triangulations are as good as each other.
 RvcSignature signatureOfCodes(const CorridorSurface& surface) {
@@ -260,13 +264,14 @@ bool RvcImpCorridor::updateSurfaceRevision(const Guid& guid, CorridorSurfaceRevi
         auto& [lastBasis, signature] = all.signatures[key];
         if (lastBasis != basis) signature = computeSurfaceSourceSignature(surface);
         lastBasis = basis;
-        known.results = signature;
+        known.results = known.isWaiting ? combinedRevision(signature, madeMeanwhile) : signature;
     }
     if (made.results != *known.results || !isSameSurface) made = {known.definition, *known.results};
     return true;
 }
 
 std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(const Guid& guid) const {
-    CorridorSurfaceRevision now;
-    return updateSurfaceRevision(guid, now) ? std::optional(now.results) : std::nullopt;
+    const auto index = surfaceIndexFromGuid(guid);
+    if (!index || !database()) return {};
+    return computeSurfaceSourceSignature(surfaceDefinitions[*index]);
 }

@@ -1,4 +1,5 @@
 #include "platform/attributes/attribute_ids.h"
+#include "platform/hooks/corridor_surface_revision.h"
 #include "platform/host/db/undo.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -145,6 +146,19 @@ TEST_F(CorridorSurfaces, AreOutOfDateAfterAChangeOfTheirCorridor) {
     corridor.close();
     EXPECT_TRUE(open<RvcDbSurfaceTin>(shown, Access::read)->isOutOfDate())
         << "the same points in another order can give other triangles";
+}
+
+TEST_F(CorridorSurfaces, AreMadeAgainWhenTheirCorridorWasOutOfDate) {
+    const Guid guid = model.surfaceDefinitions[0].guid;
+    CorridorSurfaceRevision made;
+    corridor->setRegionEndStation(0, 0, 60, false);
+    ASSERT_TRUE(model.updateSurfaceRevision(guid, made)); // with the old results, but other ends of the region
+    CorridorSurfaceRevision now = made;
+    ASSERT_TRUE(model.updateSurfaceRevision(guid, now));
+    EXPECT_EQ(now, made) << "until the corridor is built they stay as they are";
+    settle();
+    ASSERT_TRUE(model.updateSurfaceRevision(guid, now));
+    EXPECT_NE(now, made);
 }
 
 TEST_F(CorridorSurfaces, KeepTheirFeatureLinesWhenAnotherBaselineGoes) {
