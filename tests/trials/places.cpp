@@ -61,13 +61,14 @@ std::vector<Piece> linesOf(const RvcDbSection& section) {
 /// A sample line, and what the stored cross-sections say of the places along it.
 class Places {
 public:
-    Places(const RvcDbSampleLine& line, const LaidRoad& road)
+    Places(const RvcDbSampleLine& line, const LaidRoad& road, const LaidRoad& otherSide)
         : left_(line.vertices(AlignmentSide::left).back().inPlan()),
           right_(line.vertices(AlignmentSide::right).back().inPlan()),
           start_(-line.width(AlignmentSide::left)),
           end_(line.width(AlignmentSide::right)),
           isAtStart_(line.station() < 0.001),
-          road_(road) {}
+          road_(road),
+          otherSide_(otherSide) {}
 
     /// Compares what a way of measuring shows. "": it agrees.
     std::string compare(const std::string& way, const std::vector<Piece>& shown,
@@ -98,7 +99,6 @@ private:
     CxGePoint2d placeAt(double offset) const {
         return left_ + (right_ - left_) * ((offset - start_) / (end_ - start_));
     }
-    bool isOnRoad(double offset) const { return !road_.at(placeAt(offset)).layers.empty(); }
     std::string compareAt(double offset, const std::vector<Piece>& shown, const CorridorSurface* surface) const {
         const CxGePoint2d place = placeAt(offset);
         LaidRoad::Answer answer = road_.at(place);
@@ -114,12 +114,8 @@ private:
             for (LaidRoad::Layer& layer : answer.layers)
                 std::tie(layer.low, layer.high) = std::pair(low, high);
         }
-        // Its triangles span the gap that a part of the road leaves when it is moved away from the next one or the
-        // axis.
-        const auto isHeldAt = [&](double side) { return side * offset < 0 || isOnRoad(side); };
-        if (surface && answer.layers.empty() && isHeldAt(offset - RandomRoad::moved) &&
-            isHeldAt(offset + RandomRoad::moved))
-            return {};
+        // It reaches as far as the works, of which the other side may lie farther out: a user may move that alone.
+        if (surface && answer.layers.empty() && !otherSide_.at(place).layers.empty()) return {};
         std::vector<double> found;
         for (const Piece& piece : shown)
             if (const auto elevation = piece.at(offset)) found.push_back(*elevation);
@@ -145,7 +141,7 @@ private:
     const CxGePoint2d left_, right_;
     const double start_, end_;
     const bool isAtStart_;
-    const LaidRoad& road_;
+    const LaidRoad &road_, &otherSide_; // the top and the underside of the road, or the other way round
 };
 
 /// Visits the points of the cross-sections at which a walk stands, but for those on lines of their own: with the offset
@@ -328,9 +324,9 @@ std::string playPlaces(Choices& choices) {
         choices.tell(formatText("A line across station %.6f, turned by %g", station, turn));
         const auto section = open<RvcDbSectionCorridor>(road.cut(station, turn), Access::read);
         const auto line = open<RvcDbSampleLine>(section->imp().sampleLineId, Access::read);
-        for (const auto& [code, laid] : {std::pair{"Top", &top}, {"Datum", &datum}})
-            if (std::string fault =
-                    Places(*line, *laid).compare(formatText("The links \"%s\"", code), linksOf(*section, code));
+        const Places onTop(*line, top, datum), onDatum(*line, datum, top);
+        for (const auto& [code, places] : {std::pair{"Top", &onTop}, {"Datum", &onDatum}})
+            if (std::string fault = places->compare(formatText("The links \"%s\"", code), linksOf(*section, code));
                 !fault.empty())
                 return fault;
         if (turn != 0 || isToldOfJumps) continue;
@@ -342,7 +338,7 @@ std::string playPlaces(Choices& choices) {
             if (!index) continue;
             const CorridorSurface& definition = corridor->surfaces()[*index];
             if (std::string fault =
-                    Places(*line, *index == 0 ? top : datum).compare(definition.name, linesOf(*surface), &definition);
+                    (*index == 0 ? onTop : onDatum).compare(definition.name, linesOf(*surface), &definition);
                 !fault.empty())
                 return fault;
         }

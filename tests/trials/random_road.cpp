@@ -227,7 +227,7 @@ void changeSection(RvcDbCorridor& corridor, Choices& choices) {
          [](auto& corridor, auto& link) { corridor.splitLinkAtStation(link, "Mine"); }},
         {"lies 0.3 higher", [](auto& corridor, auto& link) { corridor.movePointsAtStation(link, {}, 0, 0.3); }},
         {"lies farther to the right",
-         [](auto& corridor, auto& link) { corridor.movePointsAtStation(link, {}, RandomRoad::moved, 0); }},
+         [](auto& corridor, auto& link) { corridor.movePointsAtStation(link, {}, 0.4, 0); }},
         {"lacks its first link", [](auto& corridor, auto& link) { corridor.removeLinkAtStation(link); }},
         {"is removed", [](auto& corridor, auto& link) { corridor.removeSubassemblyAtStation(link); }},
     };

@@ -26,8 +26,6 @@ struct RandomRoad {
         bool hasEdits = false; // it may lean, its lanes may widen, and cross-sections are changed by hand
     };
 
-    static constexpr double moved = 0.4; // how far an edit moves a part of a cross-section aside
-
     /// Makes a road and tells what it is like.
     RandomRoad(CxDbDatabase& drawing, Choices& choices) : RandomRoad(drawing, choices, Kind{}) {}
     RandomRoad(CxDbDatabase& drawing, Choices& choices, const Kind& kind);
