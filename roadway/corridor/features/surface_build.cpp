@@ -32,8 +32,6 @@ namespace {
 constexpr double seam = 0.001;
 /// Links that are no wider than this are steps, on which a surface has no elevation of its own.
 constexpr double widestStep = 0.01;
-/// Places that are no farther apart are one.
-constexpr double exactly = 1e-6;
 
 /// How far a place lies ahead on the line through two others. None: it lies beside that, or they are one place.
 std::optional<double> distanceAlong(const CxGePoint3d& from, const CxGePoint3d& to, const CxGePoint3d& place) {
@@ -90,7 +88,6 @@ public:
                 rows[i].addOpposite(before, rows[i].behindBorder - before.behindBorder);
             }
             const bool isEnd = station.lines() != last.lines();
-            if (!last.rows.empty()) last.rows.back().dropStepsBeyond(station.rows);
             addStation(last, keepsLinks || isDense || isEnd);
             keepsLinks = last.isDense || isDense || isEnd;
             last = std::move(station);
@@ -123,8 +120,7 @@ private:
         uint32_t line = 0; // of the walk
         CodeList codes;
         bool isCutAtStart = false, isCutAtEnd = false;
-        bool isDropped = false; // it counts among those like it, but is no part of the surface
-        size_t whole = 0;       // the place of the link of which a cut one is the rest
+        size_t whole = 0; // the place of the link of which a cut one is the rest
 
         bool isLike(const CodedLink& other) const {
             return line == other.line && codes == other.codes && !other.isCutAtStart;
@@ -177,21 +173,6 @@ private:
                 if (!isToHere && !isWhole) lead(to, from, link);
             }
             links.insert(links.end(), beyond.begin(), beyond.end());
-        }
-        /// Drops steps behind a border in whose place the next cross-section ends, too, as all do in the middle of a
-        /// tight bend. There the road does not go on: the seam carries the step beyond that section, whose links would
-        /// run through it, and as low as it.
-        void dropStepsBeyond(const std::vector<Row>& next) {
-            if (behindBorder == CxGeVector3d()) return;
-            for (CodedLink& link : links) {
-                if (link.from.planDistanceTo(link.to) > exactly) continue;
-                const CxGePoint3d place = link.from - behindBorder;
-                const auto endsThere = [&](const CodedLink& other) {
-                    return other.from.planDistanceTo(place) < exactly || other.to.planDistanceTo(place) < exactly;
-                };
-                link.isDropped = std::ranges::any_of(
-                    next, [&](const Row& row) { return std::ranges::any_of(row.links, endsThere); });
-            }
         }
         /// The first end of a link on the way from one place to another; that one if there is none.
         CxGePoint3d firstEndBetween(const CxGePoint3d& from, const CxGePoint3d& to) const {
@@ -366,7 +347,6 @@ private:
         std::vector<CxGePoint3dArray> lines;
         RvcLineCombine breaklines;
         for (const CodedLink& link : links) {
-            if (link.isDropped) continue;
             if (link.isBreakline || keepsLinks)
                 breaklines.go(link.from, link.to);
             else
@@ -386,7 +366,7 @@ private:
         using Side = SectionEnvelope::Side;
         SectionEnvelope envelope(frame.point, frame.right());
         for (const CodedLink& link : links)
-            if (!link.isDropped) envelope.addLink(link.from, link.to, link.plane);
+            envelope.addLink(link.from, link.to, link.plane);
         const bool isLower = definition_.linkMergeMode == RvcImpCorridor::LinkMerge::lowerEnvelope;
         std::vector<CxGePoint3dArray> outline = envelope.outline(isLower ? Side::lower : Side::upper);
         spreadSteps(outline);

@@ -219,10 +219,12 @@ bool SectionWalk::nextResult() {
     for (size_t i = 0; i < layout.lines.size(); ++i)
         if (layout.lines[i] != noLine) lines_[layout.lines[i]].placement.setOwnProfile(layout.profiles[i]);
     sections_ = layout.sections.place(*station.result);
+    if (placed_.region != station.region) placed_.border = {};
     placed_.region = station.region;
     placed_.isBehindBorder = station.isBehindBorder;
     const double room = end_ < stations_.size() ? stations_[end_].station - station.station : PlanBox::nowhere;
     placed_.seam = lines_[0].placement.direction() * (station.isBehindBorder ? std::min(seam_, room / 2) : 0);
+    if (station.isBehindBorder && seam_ > 0) placed_.border = {placed_.seam, station.result->sectionPlacement()};
     ++placed_.result;
     return true;
 }

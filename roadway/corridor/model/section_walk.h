@@ -38,6 +38,19 @@ private:
     SectionLine line_;
 };
 
+/// The cross-section with which a region begins behind another one, see SectionWalk::setSeam.
+struct BorderSection {
+    CxGeVector3d seam;                               // how far it stands behind the border, in the drawing
+    const RvcSectionSideTransforms* bends = nullptr; // null: it stands straight across the road
+
+    /// Whether one of its sides was bent to end in a place.
+    bool endsAt(const CxGePoint3d& place) const {
+        constexpr double exactly = 1e-6;
+        const auto isThere = [&](const auto& side) { return side && side->point.planDistanceTo(place) < exactly; };
+        return bends && (isThere(bends->left) || isThere(bends->right));
+    }
+};
+
 /// What one subassembly drew at one station.
 struct PlacedSection {
     using Point = RvcSubassemblyPointData;
@@ -56,11 +69,13 @@ struct PlacedSection {
     /// The offset of a point from the alignment.
     double alignmentOffsetOf(const Point& point) const { return offsetOf(point) + beside.y; }
     CxGePoint3d locationOf(const Point& point) const {
-        return placement->at(alignmentOffsetOf(point), origin.z + point.z + beside.z, bends) + seam;
+        const CxGePoint3d place = placement->at(alignmentOffsetOf(point), origin.z + point.z + beside.z, bends);
+        return place + (bends && border.endsAt(place) ? border.seam : seam);
     }
 
     CxGeVector3d origin, beside; // in the assembly; from the alignment to the baseline of the assembly
     CxGeVector3d seam;           // in the drawing, see SectionWalk::setSeam
+    BorderSection border;        // with which its region has begun; only where the walk has a seam
     const SectionPlacement* placement = nullptr;
     const RvcSectionSideTransforms* bends = nullptr;
 };
@@ -95,7 +110,8 @@ public:
     /// Counts all stations; where two regions meet there are two.
     size_t resultCount() const { return stations_.size(); }
     /// Places what is behind a border this far behind it along the road, so that it does not lie on what ends there; or
-    /// half the way to the next station, where that is less.
+    /// half the way to the next station, where that is less. Cross-sections of the region that end in one place with
+    /// the one at the border, as all do inside a tight bend, still do.
     void setSeam(double width) { seam_ = width; }
 
     /// Gives an empty cross-section where a subassembly has drawn none, or a user has removed it: at the place where it
