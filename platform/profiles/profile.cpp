@@ -201,7 +201,8 @@ bool RvcDbVAlignment::takeFromSource() {
 
 void RvcDbVAlignment::follow() {
     if (takeFromSource()) return;
-    if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read))
+    // Also one that is away now: it may have changed before it went.
+    if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read, {.acceptErased = true}))
         alignment->eachCourseSince(stations_.line().path(), [&](const AlignmentCurve& line) { followAlignment(line); });
 }
 

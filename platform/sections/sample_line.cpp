@@ -95,7 +95,8 @@ void RvcDbSampleLineGroup::noteAlignment() {
 }
 
 void RvcDbSampleLineGroup::followAlignment() {
-    const auto alignment = open<RvcDbAlignment>(alignment_, Access::read);
+    // Also one that is away now: it may have changed before it went.
+    const auto alignment = open<RvcDbAlignment>(alignment_, Access::read, {.acceptErased = true});
     const WriteAccess write(*this);
     if (!alignment || !write || alignment->path() == stations_.line().path()) return;
     assertWriteEnabled(true, false); // undo brings the lines and this back together

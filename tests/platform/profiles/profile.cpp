@@ -108,6 +108,7 @@ TEST(Profile, HasMissedNoneOfTheEditsOfItsAlignmentWhenItComesBack) {
     lay({{-10, 20}, 0, 100, {{360}}}); // and moved: now it looks as if it had got longer at its end
     drawing.undo().undo();
     lay({{-15, 30}, 0, 100, {{360}}});
+    open<RvcDbAlignment>(road, Access::write)->erase(); // does not keep it from coming back
     open<RvcDbVAlignment>(away, Access::write, {.acceptErased = true})->erase(false);
     EXPECT_EQ(open<RvcDbVAlignment>(there, Access::read)->startStation(), 160);
     EXPECT_EQ(open<RvcDbVAlignment>(away, Access::read)->points(),
