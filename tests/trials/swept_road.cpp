@@ -434,6 +434,18 @@ double SweptRoad::shareLaidTwice(const StationSpan& stretch) const {
     return sum > 0 ? 1 - covered / sum : 0;
 }
 
+/// Whether the road comes to a cross-section and leaves it on the same side, as a path does that runs across a sharp
+/// corner: a line there only touches it.
+static bool turnsBackAt(const Row& row, const Row& before, const Row& behind) {
+    if (!isAlike(before, row) || !isAlike(row, behind)) return false;
+    const auto aheadOf = [&](const CxGePoint3d& place) { return row.way.dot(place - row.centre); };
+    for (const auto& [key, elements] : before.elements)
+        for (size_t i = 0; i < elements.size(); ++i)
+            for (size_t corner = 0; corner < elements[i].size(); ++corner)
+                if (aheadOf(elements[i][corner]) * aheadOf(behind.elements.at(key)[i][corner]) > 1e-6) return true;
+    return false;
+}
+
 std::optional<SweptRoad::Across> SweptRoad::across(double station, const StationSpan& offsets, double reach) const {
     std::vector<Row> here;
     for (const std::vector<Row>& rows : regions_) {
@@ -442,6 +454,9 @@ std::optional<SweptRoad::Across> SweptRoad::across(double station, const Station
         Row& row = here.emplace_back(*behind);
         const bool isHere = row.station <= station + corridorTolerance;
         if (row.hasGap && (!isHere || kind_ != ElementKind::shape)) return {}; // an open shape encloses nothing
+        if (isHere && behind != rows.begin() && std::next(behind) != rows.end() &&
+            turnsBackAt(row, *std::prev(behind), *std::next(behind)))
+            return {};
         if (isHere) continue;
         const Row& before = *std::prev(behind);
         if (before.hasGap || !isAlike(before, row) || before.way.cross(row.way).length() > 1e-9) return {};
