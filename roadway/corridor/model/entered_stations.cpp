@@ -173,11 +173,11 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
 void RvcImpCorridor::followLines(uint32_t index) {
     CxDbObjectIdArray changed;
     for (const auto& [id, places] : *baselines[index].places)
-        if (const auto alignment = open<RvcDbAlignment>(id, Access::read);
+        if (const auto alignment = open<RvcDbAlignment>(id, Access::read, {.acceptErased = true});
             alignment && places.line().path() != alignment->path())
             changed.push_back(id);
     for (const CxDbObjectId id : changed)
-        if (const auto alignment = open<RvcDbAlignment>(id, Access::read))
+        if (const auto alignment = open<RvcDbAlignment>(id, Access::read, {.acceptErased = true}))
             relocateBaselineStationReferences(index, *alignment);
 }
 

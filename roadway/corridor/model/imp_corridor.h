@@ -230,7 +230,8 @@ public:
     /// Lets all that users have entered along an alignment of a baseline follow it after it was edited, see
     /// entered_stations.cpp.
     Crvx::ErrorStatus relocateBaselineStationReferences(uint32_t baseline, const RvcDbAlignment& alignment);
-    /// Does so for all alignments of a baseline: where these were made anew, or changed while nobody listened.
+    /// Does so for all alignments of a baseline, also erased ones: where these were made anew, or changed while nobody
+    /// listened.
     void followLines(uint32_t baseline);
 
     /// The baseline whose feature line the given one runs along, when both are of this corridor.

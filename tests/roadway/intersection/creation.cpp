@@ -524,6 +524,44 @@ TEST_F(IntersectionCreation, MovesRegionsThatWereErasedMeanwhileLikeAllOthers) {
             }
 }
 
+TEST_F(IntersectionCreation, LeavesRegionsInTheirPlaceWhoseRoadCountsOtherwiseSinceTheyWereErased) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const auto [start, end] = *open<RvcDbIntersection>(intersectionId(), Access::read)->getStationRange(main);
+    const CxDbObjectId street = drawing.add(std::make_unique<RvcDbAssembly>())->objectId(),
+                       ofUser = RvcIntersectionCreator::createCorridor(&drawing);
+    {
+        const auto corridor = open<RvcDbCorridor>(ofUser, Access::write);
+        const uint32_t line = corridor->addBaseline(main);
+        corridor->insertRegionWithRange(line, street, {}, {100, start});
+        corridor->insertRegionWithRange(line, street, {}, {end, 400});
+    }
+    const auto erase = [&](CxDbObjectId part, bool erasing) {
+        const CommandScope command(drawing, "ERASE");
+        open<CxDbObject>(part, Access::write, {.acceptErased = true})->erase(erasing);
+    };
+    const auto countFrom = [&](double station) {
+        const CommandScope command(drawing, "EDIT");
+        const auto road = open<RvcDbAlignment>(main, Access::write);
+        AlignmentPath path = road->path();
+        path.startStation = station;
+        road->setPath(std::move(path));
+    };
+    for (const CxDbObjectId other : {main, street})
+        for (const bool isCorridorFirst : {true, false}) {
+            if (other == street) erase(street, true);
+            erase(ofUser, true);
+            countFrom(100); // the junction lies now where the second region did
+            if (other == main) erase(main, true);
+            erase(isCorridorFirst ? ofUser : other, false);
+            erase(isCorridorFirst ? other : ofUser, false);
+            EXPECT_EQ(stretchesOf(ofUser), "Main 200-387\nMain 413-500\n")
+                << (other == main ? "alignment" : "assembly") << (isCorridorFirst ? " last" : " first");
+            countFrom(0);
+        }
+}
+
 TEST_F(IntersectionCreation, LaysOutRegionsInItsCorridorThatWereErasedMeanwhileLikeAllOthers) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90),
                        street = drawing.add(std::make_unique<RvcDbAssembly>())->objectId();
