@@ -2,6 +2,7 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
+#include "platform/profiles/profile.h"
 #include "platform/settings/units.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -71,7 +72,13 @@ Pavement::Pavement(const RvcDbCorridor& corridor, double slack)
 }
 
 void Pavement::addRegion(const CorridorBaseline& baseline, const CorridorRegion& region) {
+    const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read);
     std::map<std::pair<CxDbObjectId, uint32_t>, std::array<CxGePoint3d, 2>> before;
+    const auto climbsWall = [&](double from, double to) {
+        const auto grade = profile ? profile->gradeAt((from + to) / 2) : std::nullopt;
+        return grade && std::abs(*grade) > 1;
+    };
+    double stationBefore = 0;
     for (const auto& [station, result] : region.stationData()) {
         RvcRoadwayStateData placed = result;
         placed.transformToAlignment(baseline.alignmentId, baseline.profileId, "", false, false);
@@ -82,13 +89,17 @@ void Pavement::addRegion(const CorridorBaseline& baseline, const CorridorRegion&
                 const auto points = section.linkPointLocations(i);
                 auto& last = before[{subassembly.id(), i}];
                 if (station > region.stationData().begin()->first) {
-                    Strip strip{{last[0], last[1], points[1], points[0]}, codes.contains("Pave"), {}};
+                    Strip strip{{last[0], last[1], points[1], points[0]},
+                                codes.contains("Pave"),
+                                climbsWall(stationBefore, station),
+                                {}};
                     for (const CxGePoint3d& corner : strip.corners)
                         strip.box.addPoint(corner);
                     strips_.push_back(strip);
                 }
                 last = {points[0], points[1]};
             }
+        stationBefore = station;
     }
 }
 
@@ -197,7 +208,9 @@ std::string Pavement::unevenness() const {
             const Range beside = strip.elevationsBeside(corner), // none of a piece that is next to nothing
                 own{std::min(beside.low, corner.z), std::max(beside.high, corner.z)};
             for (const Strip& other : strips_) {
-                if (!other.isPavement) continue;
+                // Where two roads part so slowly that their edges differ more in height than they lie apart, the curb
+                // return between them climbs a wall, and the pavement with it.
+                if (!other.isPavement || strip.isWall || other.isWall) continue;
                 const Range there = other.elevationsBeside(corner);
                 if (own.isEmpty() || there.isEmpty()) continue;
                 const double height = std::max(there.low - own.high, own.low - there.high);

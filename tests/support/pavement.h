@@ -28,7 +28,7 @@ public:
 
     /// Says what is wrong with a junction of the corridor: places of its roads and corners that are not paved once,
     /// steps in the pavement, and sidewalks where they are none. "": it is as it must be. The sliver may stay open that
-    /// a bend hides from the sections of a corner.
+    /// a bend hides from the sections of a corner, and a corner may have steps whose curb return has to climb a wall.
     std::string faultsOf(const RvcDbIntersection& junction) const;
 
 private:
@@ -40,6 +40,7 @@ private:
     struct Strip {
         CxGePoint3d corners[4]; // in their order around it
         bool isPavement;
+        bool isWall; // the baseline climbs there more than it goes on
         CxDbExtents box;
 
         bool isNear(const CxGePoint3d& place) const;
