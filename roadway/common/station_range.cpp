@@ -5,6 +5,11 @@
 #include <algorithm>
 #include <utility>
 
+void StationSpan::fields(FieldList& file) {
+    file.value(start);
+    file.value(end);
+}
+
 std::optional<StationSpan> intersectRanges(const StationSpan& a, const StationSpan& b) {
     const double tolerance = CxGeContext::gTol.equalPoint;
     if (!RvcGeUtils::fuzzyLessThan(b.start, a.end, tolerance) ||
@@ -39,6 +44,7 @@ void StationRange::set(RangeEnd which, double station, bool follows) {
     const bool isStart = which == RangeEnd::start;
     (isStart ? start_ : end_)->setStation(station);
     (isStart ? followsStart : followsEnd) = follows;
+    (isStart ? ownStart : ownEnd).reset();
 }
 
 StationSpan StationRange::on(const RvcDbAlignment* alignment) const {
@@ -61,6 +67,9 @@ void StationRange::move(const StationMove& move) {
     move.exchange(followsStart, followsEnd);
     setStart(move(start()));
     setEnd(move(end()));
+    move.exchange(ownStart, ownEnd);
+    for (auto* own : {&ownStart, &ownEnd})
+        if (*own) *own = move(**own);
 }
 
 void StationRange::fields(FieldList& file, StationReferenceKind kind) {
@@ -78,4 +87,8 @@ void StationRange::fields(FieldList& file, StationReferenceKind kind) {
     }
     file.value(followsStart);
     file.value(followsEnd);
+    if (file.version() < 1229) return;
+    file.optional(ownStart);
+    file.optional(ownEnd);
+    file.value(hasAdjoined);
 }

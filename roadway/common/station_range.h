@@ -66,6 +66,7 @@ struct StationSpan {
         return covers(part.start, tolerance) && covers(part.end, tolerance);
     }
     bool operator==(const StationSpan&) const = default;
+    void fields(FieldList& file);
 };
 constexpr StationSpan everywhere{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()};
 /// The stretch that both spans cover; none when they only touch, within the point tolerance.
@@ -87,6 +88,9 @@ public:
     void setEnd(double station) { end_->setStation(station); }
     void set(RangeEnd which, double station, bool follows);
     bool followsStart = true, followsEnd = true;
+    /// The stations that users gave to ends which make room for a junction: these go back there when it leaves.
+    std::optional<double> ownStart, ownEnd;
+    bool hasAdjoined = false; // whether the stretch reached up to the junction that covers all of it now
 
     /// The stretch of its alignment that a region really covers; without an alignment the span as it is stored.
     StationSpan on(const RvcDbAlignment* alignment) const;

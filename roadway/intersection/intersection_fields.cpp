@@ -54,8 +54,7 @@ void IntersectionRoad::TakenStretch::fields(FieldList& file) {
     file.value(isKnown);
     if (!isKnown) return;
     if (!span) span.emplace();
-    file.value(span->start);
-    file.value(span->end);
+    file.value(*span);
     if (file.kind() == FilerKind::file) { // the road may be another one by then
         AlignmentPath road = places.line().path();
         file.value(road);

@@ -24,11 +24,6 @@ using State = RvcCSVEditorState;
 using Stations = std::vector<double>;
 using Station = std::optional<double>;
 
-static void fields(FieldList& file, StationSpan& span) {
-    file.value(span.start);
-    file.value(span.end);
-}
-
 namespace {
 
 double tolerance() { return CxGeContext::gTol.equalPoint; }

@@ -361,12 +361,10 @@ std::string playReturns(Choices& choices) {
             choices.tell(formatText("The region around its first corner is split at %g of its length", share));
             for (const RandomJob* each : {&job, &other})
                 editCorner(*each, share);
-            // A longer lane would hide regions of the road for a while, and these have no way to remember their ends.
             CurbReturnForm form = firstCorner(job)->curbReturnData()->form;
             form.type = CurbReturnForm::chamfer + static_cast<int32_t>(choices.below(3));
             form.radius = choices.between(5, 15, 5);
-            if (choices.oneIn(2))
-                form.incoming = {.widening = true, .widenedOffset = 6, .segmentLength = 3, .transitionLength = 5};
+            if (choices.oneIn(2)) form.incoming.widening = true;
             const bool isBuilt = choices.oneIn(2);
             choices.tell(formatText("One of two tries form %d for that corner, with a radius of %g%s%s", form.type,
                                     form.radius, form.incoming.widening ? " and a widened lane" : "",

@@ -14,66 +14,84 @@ namespace {
 
 bool isSame(double a, double b) { return std::abs(a - b) <= corridorTolerance; }
 
-/// The length that a region keeps while a junction hides it: just enough for two different ends.
-constexpr double hiddenLength = 2 * corridorTolerance;
+/// The length that a region keeps while a junction covers it: just enough for two different ends.
+constexpr double coveredLength = 2 * corridorTolerance;
 
-/// The end of a region that moves with a junction, and the station at which this begins or ends there now.
+/// What a junction does to a region beside it.
 struct Touch {
-    RangeEnd end;
-    double station;
-    bool wasThere; // else it only lies in the way
-    bool grows;
+    StationSpan own;        // where the region lies without this junction
+    EndsAtJunction adjoins; // ends that move with the junction; a region without one only makes room for it
+    RangeEnd end;           // that lies at the junction now
+    double station;         // of this end, if no other region is in its way
+    EndsAtJunction were;    // ends that lay at the junction before; without one the region had made no room for it
+
+    bool wasThere() const { return were.start || were.end; }
+    bool isFollower() const { return adjoins.start || adjoins.end; }
+    /// Regions move in this order: those that follow the junction grow into the room that others have left.
+    int turn() const { return isFollower() ? (end == RangeEnd::end) == (station > own.at(end)) ? 2 : 1 : 0; }
 };
 
-/// Finds the end at which a region reached up to a junction, or with which it lies in its way now.
+/// Finds what a junction does to a region that reached up to it, has made room for it, or lies in its way now.
 std::optional<Touch> touchOf(const CorridorRegion& region, const StationSpan& before, const StationSpan& now) {
-    const double start = region.stations.range.start(), end = region.stations.range.end(),
-                 leftBefore = now.start - start, leftBehind = end - now.end;
-    const auto [wasBehind, wasBefore] = endsAtJunction(region, before);
-    const bool isInTheWay = start < now.end && end > now.start && (end <= before.start || start >= before.end);
-    if (!wasBehind && !wasBefore && !isInTheWay) return {};
-    // One that the junction has passed lies on the other side of it, and a hidden one below its nearer end.
-    const bool staysBehind = wasBehind && leftBehind > corridorTolerance,
-               staysBefore = wasBefore && leftBefore > corridorTolerance,
+    const StationRange& range = region.stations.range;
+    const double start = range.start(), end = range.end();
+    const EndsAtJunction were = endsAtJunction(region, before);
+    const bool wasThere = were.start || were.end,
+               isInTheWay = start < now.end && end > now.start && (end <= before.start || start >= before.end);
+    if (!wasThere && !isInTheWay) return {};
+    const StationSpan own{were.start ? range.ownStart.value_or(start) : start,
+                          were.end ? range.ownEnd.value_or(end) : end};
+    const EndsAtJunction adjoins{were.start && (range.hasAdjoined || !range.ownStart),
+                                 were.end && (range.hasAdjoined || !range.ownEnd)};
+    // One that the junction has passed lies on the other side of it.
+    const double leftBefore = now.start - own.start, leftBehind = own.end - now.end;
+    const bool staysBehind = adjoins.start && leftBehind > corridorTolerance,
+               staysBefore = adjoins.end && leftBefore > corridorTolerance,
                isBehind = staysBehind || (!staysBefore && leftBehind > leftBefore);
-    const bool wasThere = wasBehind || wasBefore;
-    if (isBehind) return Touch{RangeEnd::start, now.end, wasThere, now.end < start};
-    return Touch{RangeEnd::end, now.start, wasThere, now.start > end};
+    Touch touch{own, adjoins, isBehind ? RangeEnd::start : RangeEnd::end, isBehind ? now.end : now.start, were};
+    if (!touch.isFollower()) touch.station = isBehind ? std::max(now.end, own.start) : std::min(now.start, own.end);
+    return touch;
 }
 
-/// Moves the end of a region to the junction.
-void moveEnd(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Touch& touch) {
+/// Gives a region its place beside the junction.
+void moveEnds(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Touch& touch) {
     const CorridorBaseline& baseline = std::as_const(corridor).imp().baselines[b];
-    const auto spanOf = [](const CorridorRegion& region) {
-        return StationSpan{region.stations.range.start(), region.stations.range.end()};
-    };
-    const StationSpan span = spanOf(baseline.regions[r]);
+    const StationRange& range = baseline.regions[r].stations.range;
+    const StationSpan& own = touch.own;
     const bool isEnd = touch.end == RangeEnd::end;
-    double station =
-        isEnd ? std::max(touch.station, span.start + hiddenLength) : std::min(touch.station, span.end - hiddenLength);
+    StationSpan now = own;
+    (isEnd ? now.end : now.start) = touch.station;
     for (const RegionList* all : {&baseline.regions, &baseline.regionsAway}) // to these their place is kept
         for (const CorridorRegion& other : *all) {
-            const StationSpan beside = spanOf(other);
-            if (isEnd && beside.start >= span.end - corridorTolerance) station = std::min(station, beside.start);
-            if (!isEnd && beside.end <= span.start + corridorTolerance) station = std::max(station, beside.end);
+            const double start = other.stations.range.start(), end = other.stations.range.end();
+            if (start >= range.end() - corridorTolerance) now.end = std::min(now.end, start);
+            if (end <= range.start() + corridorTolerance) now.start = std::max(now.start, end);
         }
-    if (isSame(station, span.at(touch.end))) return;
+    const bool isCovered = now.end - now.start <= corridorTolerance;
+    if (isCovered)
+        now = isEnd ? StationSpan{own.start, own.start + coveredLength} : StationSpan{own.end - coveredLength, own.end};
+    const bool startMoves = !isSame(now.start, range.start()), endMoves = !isSame(now.end, range.end());
+    if (!startMoves && !endMoves) return;
     const WriteAccess access(corridor);
     if (!access) return;
-    if (isEnd)
-        corridor.setRegionEndStation(b, r, station, false);
-    else
-        corridor.setRegionStartStation(b, r, station, false);
+    if (startMoves) corridor.setRegionStartStation(b, r, now.start, false);
+    if (endMoves) corridor.setRegionEndStation(b, r, now.end, false);
+    StationRange& kept = corridor.imp().editRegion(b, r)->stations.range;
+    const auto belongsTo = [&](double place, double station) {
+        return isCovered || (!touch.isFollower() && !isSame(place, station)) ? std::optional(place) : std::nullopt;
+    };
+    if (touch.were.start || startMoves) kept.ownStart = belongsTo(own.start, now.start);
+    if (touch.were.end || endMoves) kept.ownEnd = belongsTo(own.end, now.end);
+    kept.hasAdjoined = isCovered && touch.isFollower();
 }
 
 } // namespace
 
 EndsAtJunction endsAtJunction(const CorridorRegion& region, const StationSpan& taken) {
     const StationRange& range = region.stations.range;
-    const bool isHidden =
-        isSame(range.end() - range.start(), hiddenLength) && taken.covers({range.start(), range.end()});
-    return {.start = !range.followsStart && (isHidden || isSame(range.start(), taken.end)),
-            .end = !range.followsEnd && (isHidden || isSame(range.end(), taken.start))};
+    const bool isCovered = (range.ownStart || range.ownEnd) && taken.covers({range.start(), range.end()});
+    return {.start = !range.followsStart && (isCovered || isSame(range.start(), taken.end)),
+            .end = !range.followsEnd && (isCovered || isSame(range.end(), taken.start))};
 }
 
 bool giveWay(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const StationSpan& taken) {
@@ -101,8 +119,8 @@ void followJunction(RvcDbCorridor& corridor, CxDbObjectId road, const StationSpa
         if (touch && !intersectionHooks().hasLaidOut(corridor.objectId(), baseline, region.stations.guid))
             all.push_back({b, r, *touch});
     }
-    if (std::ranges::none_of(all, [](const Found& each) { return each.touch.wasThere; })) return;
-    for (const bool grows : {false, true}) // those that give way make room for the others
-        for (const auto& [b, r, touch] : all)
-            if (touch.grows == grows) moveEnd(corridor, b, r, touch);
+    if (std::ranges::none_of(all, [](const Found& each) { return each.touch.wasThere(); })) return;
+    std::ranges::stable_sort(all, {}, [](const Found& each) { return each.touch.turn(); });
+    for (const auto& [b, r, touch] : all)
+        moveEnds(corridor, b, r, touch);
 }

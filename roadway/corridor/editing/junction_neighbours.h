@@ -12,7 +12,7 @@ struct CorridorRegion;
 /// sides keeps its longer part. False: it lay wholly inside, and was deleted.
 bool giveWay(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, const StationSpan& taken);
 
-/// The ends with which a region reaches up to a junction. One that the junction hides does so with both.
+/// The ends with which a region reaches up to a junction. One that the junction covers does so with both.
 struct EndsAtJunction {
     bool start, end;
 };
@@ -20,8 +20,8 @@ EndsAtJunction endsAtJunction(const CorridorRegion& region, const StationSpan& t
 
 /// The stretch that a junction took of its road when a region last lay beside it.
 using JunctionBefore = std::function<StationSpan(const CorridorRegion& region)>;
-/// Lets the regions that reached up to a junction reach up to where it lies now, and those give way that lie there. One
-/// grows up to the next region at most. One of which nothing would be left keeps a trace of its length below the
-/// junction, from which it grows again as soon as that leaves it room. Where none reached up to the junction the road
-/// passes below it on purpose, and all stay.
+/// Lets the regions that reached up to a junction reach up to where it lies now, and those give way that lie there:
+/// they get their own ends back when it leaves. One grows up to the next region at most. One of which nothing would be
+/// left keeps a trace of its length below the junction until that leaves it room again. Where none reached up to the
+/// junction the road passes below it on purpose, and all stay.
 void followJunction(RvcDbCorridor& corridor, CxDbObjectId road, const StationSpan& now, const JunctionBefore& before);

@@ -226,10 +226,7 @@ void CorridorBaseline::fileLineState(FieldList& file) {
         lineRules.fields(file);
         file.value(mayLinesCross);
         file.list(linesBuiltFrom);
-        file.list(linesBuiltAlong, [&](StationSpan& span) {
-            file.value(span.start);
-            file.value(span.end);
-        });
+        file.list(linesBuiltAlong);
         file.value(cornersBuiltFrom);
         return;
     }
