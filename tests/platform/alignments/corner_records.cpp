@@ -246,7 +246,9 @@ TEST(CornerRecords, MeetAtACornerBehindABendWhereverOtherSectionsStand) {
     for (size_t i = 0; i < far.where.size(); ++i) {
         const auto same = among[std::ranges::lower_bound(close.where, far.where[i] - 1e-6) - close.where.begin()];
         ASSERT_EQ(alone[i].has_value(), same.has_value()) << far.where[i];
-        if (same) EXPECT_LT(alone[i]->point.distanceTo(same->point), 0.1) << far.where[i];
+        if (same) {
+            EXPECT_LT(alone[i]->point.distanceTo(same->point), 0.1) << far.where[i];
+        }
     }
 }
 
