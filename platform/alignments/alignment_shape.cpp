@@ -1,4 +1,5 @@
 #include "platform/alignments/alignment_path.h"
+#include "platform/alignments/bend_centre.h"
 #include "platform/geometry/crossings.h"
 
 #include <algorithm>
@@ -32,13 +33,6 @@ double bulgeThrough(const CxGePoint2d& a, const CxGePoint2d& middle, const CxGeP
 
 /// Gives the turn without its full turns, in (-pi, pi].
 double shortestTurn(double angle) { return std::remainder(angle, 2 * std::numbers::pi); }
-
-/// Whether a parallel leaves nothing of a curve, or so little that rounding decides what.
-bool reachesCentre(const AlignmentElement& element) {
-    constexpr double least = 1e-9; // of the radius
-    return !(1 + element.parallel * element.startCurvature > least &&
-             1 + element.parallel * element.endCurvature > least);
-}
 
 /// Cuts two neighbours that have been moved to the inside of the corner between them. False: nothing is left of one.
 bool endWhereTheyCross(AlignmentElement& before, AlignmentElement& after, double offset) {
@@ -218,13 +212,15 @@ std::vector<CxGePoint3d> AlignmentCurve::crossings(const AlignmentCurve& other) 
 
 std::optional<AlignmentPath> AlignmentCurve::parallel(double from, double to, double offset) const {
     AlignmentPath path = part(from, to);
-    if (path.elements.empty()) return {};
+    if (path.elements.empty() || std::isnan(offset)) return {};
     const auto elements = std::exchange(path.elements, {});
     path.start = path.start + PlanVector{std::sin(path.direction), -std::cos(path.direction)} * offset;
     path.startStation = 0;
     for (auto element : elements) {
         element.parallel += offset;
-        if (reachesCentre(element)) return {};
+        if (reachesBendCentre(element.parallel, element.startCurvature) ||
+            reachesBendCentre(element.parallel, element.endCurvature))
+            return {};
         if (std::abs(element.corner) > sharpestMitre) return {};
         const double mitre = offset * std::tan(element.corner / 2);
         if (mitre < 0 && !endWhereTheyCross(path.elements.back(), element, offset)) return {};

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/alignments/alignment_path.h"
+#include "platform/alignments/bend_centre.h"
 #include "platform/alignments/corner_records.h"
 
 #include <algorithm>
@@ -32,10 +33,6 @@ struct UnmeasuredSection {
         return std::max(before.cross(way) * side, after.cross(way) * side) >= -slack;
     }
 };
-
-/// Whether a cross-section reaches the centre of its bend, where it meets the others that do. Offsets are positive to
-/// the right, curvatures to the left.
-inline bool reachesBendCentre(double offset, double curvature) { return -offset * curvature >= 1 - 1e-9; }
 
 /// A corner of the alignment, or the middle of a tight bend: there sections cross as at a corner, but none of them
 /// leans.

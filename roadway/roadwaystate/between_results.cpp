@@ -294,12 +294,12 @@ DrawnSection drawnBy(const CxDbObjectIdArray& subassemblies, const RvcRoadwaySta
     for (const CxDbObjectId id : subassemblies) {
         const RvcSubassemblyData* data = result.getSubassemblyData(id);
         const CxGeVector3d place = placeIn(result, id);
-        const DrawnSection drawn(data ? *data : nothing, place,
-                                 [&](const RvcSubassemblyPointData& point) { return point.position() + place; });
+        DrawnSection drawn(data ? *data : nothing, place,
+                           [&](const RvcSubassemblyPointData& point) { return point.position() + place; });
         if (all)
             all->add(drawn);
         else
-            all = drawn;
+            all = std::move(drawn);
     }
     return *all;
 }

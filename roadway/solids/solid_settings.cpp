@@ -30,8 +30,7 @@ void RvcCorridorSolidSubassemblyEntry::fields(FieldList& file) {
 }
 
 void RvcCorridorSolidRegionEntry::fields(FieldList& file) {
-    file.value(span.start);
-    file.value(span.end);
+    file.value(span);
     file.value(regionIndex);
     file.valueAs<uint32_t>(state);
     file.value(rangeMode);
@@ -42,8 +41,7 @@ void RvcCorridorSolidRegionEntry::fields(FieldList& file) {
 }
 
 void RvcCorridorSolidRegionGroup::fields(FieldList& file) {
-    file.value(span.start);
-    file.value(span.end);
+    file.value(span);
     file.value(name);
     file.valueAs<uint32_t>(state);
     file.value(spare);

@@ -132,8 +132,7 @@ void SlopePattern::fields(FieldList& file) {
         filePatternOwner(file, lower.address.owner);
     }
     file.hardPointer(styleId);
-    file.value(span.start);
-    file.value(span.end);
+    file.value(span);
     file.value(fromStart);
     file.value(toEnd);
 }

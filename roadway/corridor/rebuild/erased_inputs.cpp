@@ -366,16 +366,17 @@ Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
     if (erasing) noteJunctions(*owningCorridor(), entity()->objectId());
     if (erasing) record(ChangeCode::corridorErased, {});
     eraseSurfaces(erasing);
-    if (!erasing) {
-        for (uint32_t i = 0; i < baselineCount(); ++i) // before anything is compared with junctions beside the road
-            followLines(i);
-        takeBack(*owningCorridor(), entity()->objectId());
-        bringBackLines(madeLinesOf(*this));
-        for (uint32_t i = 0; i < baselineCount(); ++i) // nobody told it what has changed meanwhile
-            markBaselineOutOfDate(i);
-        if (CommandScope::defer(entity()->objectId()) && rebuildAutomatic) owningCorridor()->markForRebuild();
+    if (erasing) {
+        eraseLines(madeLinesOf(*this), entity()->objectId());
+        return Crvx::eOk;
     }
-    if (!erasing) meetJunctions(*owningCorridor(), guidsOfRegions(*owningCorridor()));
-    if (erasing) eraseLines(madeLinesOf(*this), entity()->objectId());
+    for (uint32_t i = 0; i < baselineCount(); ++i) // before anything is compared with junctions beside the road
+        followLines(i);
+    takeBack(*owningCorridor(), entity()->objectId());
+    bringBackLines(madeLinesOf(*this));
+    for (uint32_t i = 0; i < baselineCount(); ++i) // nobody told it what has changed meanwhile
+        markBaselineOutOfDate(i);
+    if (CommandScope::defer(entity()->objectId()) && rebuildAutomatic) owningCorridor()->markForRebuild();
+    meetJunctions(*owningCorridor(), guidsOfRegions(*owningCorridor()));
     return Crvx::eOk;
 }
