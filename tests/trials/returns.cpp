@@ -13,6 +13,7 @@
 #include "roadway/intersection/intersection.h"
 #include "roadway/subassembly/subassembly.h"
 #include "sample/junctions.h"
+#include "tests/support/baseline_along.h"
 #include "tests/support/pavement.h"
 #include "tests/trials/random_job.h"
 #include "tests/trials/trials.h"
@@ -65,9 +66,7 @@ void editCorner(const RandomJob& job, double share) {
     const CxDbObjectId line = firstCorner(job)->objectId();
     const auto junction =
         open<RvcDbIntersection>(RvcDbIntersection::getIntersectionIds(&job.drawing())[0], Access::read);
-    uint32_t b = 0;
-    while (open<RvcDbCorridor>(junction->corridorId(), Access::read)->baselineAlignmentId(b) != line)
-        ++b;
+    const uint32_t b = baselineAlong(*open<RvcDbCorridor>(junction->corridorId(), Access::read), line);
     const auto whole = collectBaselineRegionStationRanges(junction->corridorId(), b, false).front();
     splitRegionAtStation(whole, std::lerp(whole.span.start, whole.span.end, share));
     const auto corridor = open<RvcDbCorridor>(junction->corridorId(), Access::write);

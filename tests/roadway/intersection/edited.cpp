@@ -111,10 +111,7 @@ struct EditedJunction : IntersectionCreation {
     }
     void moveSide(double by) {
         const CommandScope command(drawing, "MOVE");
-        const auto road = open<RvcDbAlignment>(side, Access::write);
-        AlignmentPath path = road->path();
-        path.start.x += by;
-        road->setPath(path);
+        moveBy(side, by);
     }
     Opened<RvcDbIntersection> junction(Access access = Access::read) { return open<RvcDbIntersection>(id, access); }
     CxDbObjectId addProfile(CxDbObjectId road, double level) {

@@ -43,11 +43,11 @@ auto addCorridor(CxDbDatabase& drawing, CxDbObjectId road, std::vector<ProfilePo
 }
 
 /// Adds ground through these points, on which the slope of the corridor's first region ends.
-void layGround(RvcDbCorridor& corridor, const CxGePoint3dArray& points) {
-    const CxDbObjectId slope = corridor.imp().baselines[0].regions[0].assemblyData.getSubassemblyIds().back();
+void layGround(RvcDbCorridor& corridor, const CxGePoint3dArray& points, uint32_t region = 0) {
+    const CxDbObjectId slope = corridor.imp().baselines[0].regions[region].assemblyData.getSubassemblyIds().back();
     const CxDbObjectId ground = RvcDbSurfaceTin::create(*corridor.database(), "Ground");
     open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(points);
-    corridor.setRegionTarget({0, 0, slope, ParamKind::surface}, "Ground", {ground});
+    corridor.setRegionTarget({0, region, slope, ParamKind::surface}, "Ground", {ground});
 }
 
 /// Compares a surface with the links of one cross-section after the other.
@@ -377,12 +377,7 @@ TEST(StreetSurfaces, AreTheSectionsBehindABorderInATightBend) {
             corridor->insertRegionWithRange(0, assembly.finish(), {.tangentFrequency = 10, .curveFrequency = 10},
                                             {region ? 1.25 : 0, region ? 20 : 1.25});
         }
-        const CxDbObjectId slope = corridor->imp().baselines[0].regions[1].assemblyData.getSubassemblyIds().back();
-        const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
-        open<RvcDbSurfaceTin>(ground, Access::write)
-            ->editSurface()
-            .addPointArray(CxGePoint3dArray{{-99, -99, 8}, {199, -99, 8}, {0, 199, 8}});
-        corridor->setRegionTarget({0, 1, slope, ParamKind::surface}, "Ground", {ground});
+        layGround(*corridor, {{-99, -99, 8}, {199, -99, 8}, {0, 199, 8}}, 1);
         ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
         const CorridorSurface definition{.linkCodes = {{"Top", true}}};
         const RvcSurfaceTin surface = corridor->imp().buildSurfaceIntoTin(definition, RvcSurfaceTin());
