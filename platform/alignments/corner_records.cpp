@@ -37,7 +37,9 @@ void addTightCurves(const AlignmentCurve& curve, double from, double to, double 
         if (!reachesBendCentre(std::copysign(width, -curvature), curvature)) continue;
         const auto frame = curve.frameAt(middle);
         const PlanVector way = frame->direction.inPlan();
-        Corner& added = found.emplace_back(Corner{{round + middle, frame->point, 0, way, way}, curvature});
+        const bool isArc = elements[i].startCurvature == elements[i].endCurvature;
+        const double bendsBy = isArc ? curvature * (*curve.stationAt({i, 1}) - *curve.stationAt({i, 0})) : 0;
+        Corner& added = found.emplace_back(Corner{{round + middle, frame->point, 0, way, way}, curvature, bendsBy});
         if (std::abs(curvature) * width <= asGoodAsCorner) continue;
         const auto start = curve.frameAt(*curve.stationAt({i, 0})), end = curve.frameAt(*curve.stationAt({i, 1}));
         const PlanVector before = start->direction.inPlan(), after = end->direction.inPlan();

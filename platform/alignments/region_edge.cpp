@@ -84,9 +84,11 @@ private:
         }
         centre_ = section.centre;
 
-        if (const auto corner = passedAt(number))
+        if (const auto corner = passedAt(number)) {
+            if (meetInCentre(behind, corners_[*corner])) return;
             if (const auto middle = middleOf(*corner, offset))
                 if (meetInTheMiddle(behind, *corner, *middle)) return;
+        }
         if (!isAtCorner || !section.hasRoadBefore) return goTo(behind);
         if (!section.hasRoadBehind) return goTo(before);
         if (section.turn * side_ < 0) { // the outer side
@@ -413,6 +415,21 @@ private:
                                                                                      : std::nullopt;
         const bool isBehind = number > 0 && leg > legOf(sections_[number - 1]) && corners_[leg - 1].turn == 0;
         return isBehind ? std::optional(leg - 1) : std::nullopt;
+    }
+    /// Ends all sections of an arc in its centre if the road turns back there: then the edges of its legs run together
+    /// slowly, or never.
+    bool meetInCentre(Vertex centre, const Corner& bend) {
+        const double turn = bend.bendsBy * side_;
+        if (turn <= Corner::largestTurn || turn >= std::numbers::pi) return false;
+        constexpr double slack = 1e-6; // the sections at its ends count
+        const double half = turn / std::abs(bend.curvature) / 2 + slack;
+        const Section& section = sections_[centre.first];
+        centre.place = section.centre + section.before.perpendicular() * (1 / bend.curvature);
+        centre.kind = Vertex::narrowEnd;
+        centre.corner = bend.station;
+        centre.start = bend.station - half;
+        centre.station = bend.station + half;
+        return section.station <= centre.station && endSectionsIn(centre);
     }
     /// The place that lies equally far from a leg, the one before and the one behind, if the road turns back at the
     /// corners between them and is too wide for the leg: then the edges of the other two meet far off, or never.

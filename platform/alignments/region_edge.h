@@ -38,6 +38,7 @@ struct UnmeasuredSection {
 /// leans.
 struct EdgeCorner : AlignmentCorner {
     double curvature = 0; // of the bend; 0: it is a corner
+    double bendsBy = 0;   // how far that turns as an arc, left positive; 0: it is none
 
     /// How far a bend that is as good as a corner goes on before and behind its middle. Of all others 0.
     double halfLength() const { return curvature == 0 ? 0 : std::abs(before.turnTo(after) / curvature) / 2; }

@@ -309,10 +309,25 @@ bool LaidRoad::liesOverItselfAround(const CxGePoint2d& place, bool areBreaklines
     return std::ranges::any_of(strips_, [&](const Strip& strip) {
         const bool isNear = distance > 0 ? PlanBox{strip.low, strip.high}.distanceTo(place) < distance
                                          : layerOf(strip, place).has_value();
-        const auto isOver = [&](const Strip& other) { return doOverlap(strip, other); };
+        const auto isOver = [&](const Strip& other) { return doOverlap(strip, other) || meetsAtStep(strip, other); };
         return isNear &&
                (std::ranges::any_of(strips_, isOver) || (!strip.isThin && std::ranges::any_of(changing_, isOver)));
     });
+}
+
+bool LaidRoad::meetsAtStep(const Strip& strip, const Strip& other) {
+    const auto isBetween = [&](const CxGePoint3d& place) {
+        const auto awayFrom = [&](const Link& link) {
+            return footOn({link.from, link.to, link.to}, place.inPlan()).distance;
+        };
+        return std::min(awayFrom(strip.before), awayFrom(strip.behind)) > near;
+    };
+    return std::ranges::any_of(std::array{other.before.from, other.before.to, other.behind.from, other.behind.to},
+                               [&](const CxGePoint3d& corner) {
+                                   const auto layer = layerOf(strip, corner.inPlan());
+                                   return layer && (corner.z < layer->low || corner.z > layer->high) &&
+                                          isBetween(corner);
+                               });
 }
 
 double LaidRoad::widthAt(const CxGePoint2d& place) const {

@@ -155,15 +155,16 @@ template <class Visit> void forEachPoint(SectionWalk& walk, const Visit& visit) 
 }
 
 /// Looks for cross-sections that do not reach straight across the road as far as they were drawn, though no corner and
-/// no tight bend is near, and no other leg of the road is nearer to where they would end. "": there are none.
+/// no tight bend is near, and no other leg of the road is nearer to where they or the next ones would end. "": there
+/// are none.
 std::string findBent(const RvcImpCorridor& corridor) {
     std::string fault;
     for (const CorridorBaseline& baseline : corridor.baselines) {
         double widest = 0;
-        std::map<std::pair<double, bool>, double> ends; // the outermost offsets, by station and side
+        std::map<std::pair<bool, double>, double> ends; // the outermost offsets, by side and station
         for (SectionWalk walk(baseline); walk.nextStation();)
             forEachPoint(walk, [&](uint32_t, double offset, const PlanVector&) {
-                double& end = ends[{walk.station(), offset > 0}];
+                double& end = ends[{offset > 0, walk.station()}];
                 if (std::abs(offset) > std::abs(end)) end = offset;
                 widest = std::max(widest, std::abs(offset));
             });
@@ -184,10 +185,15 @@ std::string findBent(const RvcImpCorridor& corridor) {
             }
             return false;
         };
+        const auto isNearerToAnotherLeg = [&](const auto& end) {
+            const auto& [side, offset] = end;
+            const auto nearest = alignment->curve().stationOffsetOf(*alignment->pointAt(side.second, offset));
+            return std::abs(nearest->offset) < std::abs(offset) - 0.001;
+        };
         const auto endsBesideAnotherLeg = [&](double station, bool isRight) {
-            const double end = ends[{station, isRight}];
-            const auto nearest = alignment->curve().stationOffsetOf(*alignment->pointAt(station, end));
-            return std::abs(nearest->offset) < std::abs(end) - 0.001;
+            const auto end = ends.find({isRight, station}), next = std::next(end);
+            return isNearerToAnotherLeg(*end) || (end != ends.begin() && isNearerToAnotherLeg(*std::prev(end))) ||
+                   (next != ends.end() && isNearerToAnotherLeg(*next));
         };
         for (SectionWalk walk(baseline); walk.nextStation();)
             forEachPoint(walk, [&](uint32_t, double offset, const PlanVector& way) {

@@ -384,7 +384,9 @@ TEST(CornerRecords, EndNoSectionFarFromACornerBehindWhichTheRoadTurnsBack) {
     bends.where = {0, 50, 100, 172, 172, 225, 246.7, 300, 343.7};
     bends.widths.assign(bends.where.size(), {});
     std::fill(bends.widths.begin() + 4, bends.widths.end(), IRvcCorridorCallbacks::Offsets{-28, 0});
-    EXPECT_FALSE(cornerRecords(bends.alignment, bends).left[4]);
+    const auto end = cornerRecords(bends.alignment, bends).left[4];
+    ASSERT_TRUE(end);
+    EXPECT_LT(end->point.distanceTo(bends.alignment.pointAt(172)->inPlan()), 9) << "half way to the leg behind";
 }
 
 /// The last leg runs back beside the first one, and nears it, but ends long before the start of that.
@@ -483,6 +485,14 @@ TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
                 if (!centre) centre = inside[i]->point;
                 EXPECT_TRUE(inside[i]->point == *centre) << "else they would not count as one: " << road.where[i];
             }
+    }
+}
+
+/// Its legs run apart so slowly that the edges would meet far off.
+TEST(CornerRecords, LetNoSectionsCrossBehindASmallArcThatTurnsBack) {
+    for (const double turn : {2.85, 2.95, 3.1}) {
+        const Road road({{.length = 100}, {turn, 1, 1}, {.length = 100}}, {{200 + turn, 4, 0}});
+        EXPECT_EQ(road.crossings(), 0) << turn;
     }
 }
 
