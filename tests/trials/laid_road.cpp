@@ -317,10 +317,10 @@ bool LaidRoad::liesOverItselfAround(const CxGePoint2d& place, bool areBreaklines
 
 bool LaidRoad::meetsAtStep(const Strip& strip, const Strip& other) {
     const auto isBetween = [&](const CxGePoint3d& place) {
-        const auto awayFrom = [&](const Link& link) {
-            return footOn({link.from, link.to, link.to}, place.inPlan()).distance;
+        const auto isOn = [&](const Link& link) {
+            return footOn({link.from, link.to, link.to}, place.inPlan()).distance <= near;
         };
-        return std::min(awayFrom(strip.before), awayFrom(strip.behind)) > near;
+        return isOn(strip.before) == isOn(strip.behind);
     };
     return std::ranges::any_of(std::array{other.before.from, other.before.to, other.behind.from, other.behind.to},
                                [&](const CxGePoint3d& corner) {
