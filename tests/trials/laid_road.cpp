@@ -268,6 +268,11 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
                       c.inPlan().distanceTo(place) > near && d.inPlan().distanceTo(place) > near;
     constexpr double exactly = 1e-6;
     layer->isInSeam = layer->endsHere && away > exactly;
+    for (const CxGePoint3d& end : {c, d}) // from there the surface may climb already
+        if (layer->isInSeam && end.inPlan().distanceTo(place) < beside) {
+            layer->low = std::min(layer->low, end.z - rounding);
+            layer->high = std::max(layer->high, end.z + rounding);
+        }
     const double margin = near + drift;
     for (const PlanVector& way : {PlanVector{margin, 0}, {-margin, 0}, {0, margin}, {0, -margin}})
         layer->isSure = layer->isSure && RvcGeUtils::isInPolygon(place + way, outline);
