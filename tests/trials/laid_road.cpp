@@ -98,6 +98,8 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
                 }
             }
             for (size_t i = 0; i < sections.size(); ++i) {
+                for (const auto& [line, way] : sections[i].ways)
+                    if (const auto whole = wholeOf(sections[i], line)) wholes_.push_back(*whole);
                 if (i > 0) lay(sections[i - 1], sections[i], isBehindBorder && i == 1);
                 for (const auto& [key, links] : sections[i].links) {
                     const bool isPath = key.first > 0;
@@ -294,6 +296,12 @@ LaidRoad::Answer LaidRoad::at(const CxGePoint2d& place) const {
         answer.isUnknown |= place.x > low.x - 1 && place.x < high.x + 1 && place.y > low.y - 1 && place.y < high.y + 1;
     }
     return answer;
+}
+
+bool LaidRoad::isBetweenEnds(const CxGePoint2d& place) const {
+    return std::ranges::any_of(wholes_, [&](const Link& whole) {
+        return footOn({whole.from, whole.to, whole.to}, place).distance <= near;
+    });
 }
 
 bool LaidRoad::liesOverItself() const {

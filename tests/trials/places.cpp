@@ -114,8 +114,10 @@ private:
             for (LaidRoad::Layer& layer : answer.layers)
                 std::tie(layer.low, layer.high) = std::pair(low, high);
         }
-        // It reaches as far as the works, of which the other side may lie farther out: a user may move that alone.
-        if (surface && answer.layers.empty() && !otherSide_.at(place).layers.empty()) return {};
+        // It reaches from one end of the works to the other, though a user may have moved only one side of them out
+        // there, or a part away from the next one.
+        if (surface && answer.layers.empty() && (road_.isBetweenEnds(place) || otherSide_.isBetweenEnds(place)))
+            return {};
         std::vector<double> found;
         for (const Piece& piece : shown)
             if (const auto elevation = piece.at(offset)) found.push_back(*elevation);
