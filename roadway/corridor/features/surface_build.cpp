@@ -152,12 +152,19 @@ private:
 
         /// Splits the links opposite the ends of those in the row on the other side of a border, and leads on to those
         /// ends that lie beyond its own edges. Triangles between two rows that lie so near to each other could
-        /// otherwise pass along one of them, and over its steps.
+        /// otherwise pass along one of them, and over its steps. A path that only the other row has keeps its
+        /// elevation up to there.
         void addOpposite(const Row& other, const CxGeVector3d& way) {
             std::vector<CodedLink> beyond;
+            const auto isHere = [&](uint32_t line) {
+                return std::ranges::find(links, line, &CodedLink::line) != links.end();
+            };
             const auto lead = [&](const CxGePoint3d& from, const CxGePoint3d& to, const CodedLink& link) {
+                CxGePoint3d end = firstEndBetween(from, to);
+                if (!isHere(link.line) && !end.isEqualTo(to))
+                    end = from + (to - from) * (from.planDistanceTo(end) / from.planDistanceTo(to));
                 beyond.push_back({.from = from,
-                                  .to = firstEndBetween(from, to),
+                                  .to = end,
                                   .plane = link.plane,
                                   .isBreakline = true,
                                   .line = link.line,
