@@ -135,6 +135,19 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
     return sections;
 }
 
+/// Takes regions together that are equally wide on a side where they meet: its edge runs on there as within one region.
+std::vector<Section> joinRegions(std::vector<Section> sections, std::span<const double> offsets) {
+    constexpr double equal = 1e-6;
+    const auto runsOn = [&](size_t i) {
+        return sections[i].first < i || std::abs(offsets[i] - offsets[i - 1]) <= equal;
+    };
+    for (size_t i = 1; i < sections.size(); ++i)
+        if (runsOn(i)) sections[i].first = sections[i - 1].first;
+    for (size_t i = sections.size() - 1; i > 0; --i)
+        if (sections[i].first < i) sections[i - 1].last = sections[i].last;
+    return sections;
+}
+
 /// Ends sections of a region on that of its neighbour which leans over the border: the wider one does.
 class Borders {
 public:
@@ -305,7 +318,7 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
     }
     const std::vector<Corner> corners = cornersBetween(curve, stations.front(), stations.back(), width);
     if (corners.empty()) return {};
-    const std::vector<Section> sections = placeSections(curve, stations, corners);
+    const std::vector<Section> placed = placeSections(curve, stations, corners);
     // Beside a curb return that runs on along its edges the corner ends, and the road there is built along its own
     // line.
     const auto& curbReturn = alignment.curbReturnData();
@@ -314,11 +327,12 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
     const bool begins = !curve.isClosed() && stations.front() <= first + onCorner,
                ends = !curve.isClosed() && stations.back() >= last - onCorner;
     const auto findEnds = [&](const std::vector<double>& offsets, bool isLeft) {
-        const std::vector<double> complete = completed(sections, offsets, corridor, isLeft);
+        const std::vector<double> complete = completed(placed, offsets, corridor, isLeft);
         std::vector<double> whole;
-        for (const Section& each : sections)
+        for (const Section& each : placed)
             whole.push_back(each.share > 0 ? std::lerp(complete[each.number], complete[each.number + 1], each.share)
                                            : complete[each.number]);
+        const std::vector<Section> sections = joinRegions(placed, whole);
         CornerRecords::Side found(sections.size()), own;
         for (size_t first = 0; first < sections.size(); first = sections[first].last + 1)
             RegionEdge{corners, sections, whole, first, sections[first].last, corridor, begins, ends, isLeft}.findEnds(

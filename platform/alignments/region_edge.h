@@ -46,7 +46,7 @@ struct EdgeCorner : AlignmentCorner {
     bool isFor(double offset) const { return curvature == 0 || reachesBendCentre(offset, curvature); }
 };
 
-/// One edge of a region.
+/// One edge of a region, or of several that are equally wide where they meet.
 struct RegionEdge {
     std::span<const EdgeCorner> corners;
     std::span<const UnmeasuredSection> sections; // of the whole road

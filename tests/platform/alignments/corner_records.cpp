@@ -86,6 +86,32 @@ TEST(CornerRecords, LetNoSectionsCrossWhateverTheShape) {
     }
 }
 
+/// The road gets wider up to the corner, as beside the widened lane of a curb return.
+TEST(CornerRecords, EndSectionsAlikeWhereARegionIsSplitNearACorner) {
+    struct WideningRoad : Road {
+        explicit WideningRoad(const std::vector<Region>& regions)
+            : Road({{.length = 40}, {.length = 40, .corner = -0.36}}, regions) {
+            aims = true;
+            for (size_t i = 0; i < where.size(); ++i)
+                widths[i].right = std::clamp(6.5 - 0.4 * (40 - where[i]), 3.5, 6.5);
+        }
+    };
+    const WideningRoad whole({{80, 0, 0}});
+    const CornerRecords::Side wanted = cornerRecords(whole.alignment, whole).right;
+    for (const double border : {39.0, 40.0, 41.0}) {
+        const WideningRoad split({{border, 0, 0}, {80, 0, 0}});
+        const CornerRecords::Side ends = cornerRecords(split.alignment, split).right;
+        for (size_t i = 0; i < ends.size(); ++i) {
+            const auto same = std::ranges::lower_bound(whole.where, split.where[i] - 1e-6) - whole.where.begin();
+            const std::string what = "split at " + std::to_string(border) + ": " + std::to_string(split.where[i]);
+            ASSERT_EQ(ends[i].has_value(), wanted[same].has_value()) << what;
+            if (ends[i]) {
+                EXPECT_NEAR(ends[i]->point.distanceTo(wanted[same]->point), 0, 1e-9) << what;
+            }
+        }
+    }
+}
+
 TEST(CornerRecords, LetNoSectionsCrossInACurveThatIsTighterThanTheRoadIsWide) {
     std::mt19937 random(1);
     const auto between = [&](double low, double high) { return low + (high - low) * (random() / 4294967296.0); };
