@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <utility>
 
@@ -83,9 +84,9 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
             while (walk.nextStation()) {
                 Section& added = sections.emplace_back(Section{walk.station()});
                 while (const PlacedSection* placed = walk.nextSection()) {
-                    added.places.push_back(placed->locationOf({}).inPlan());
+                    added.places[placed->line].push_back(placed->locationOf({}));
                     for (const RvcSubassemblyPointData& point : placed->data->points())
-                        added.places.push_back(placed->locationOf(point).inPlan());
+                        added.places[placed->line].push_back(placed->locationOf(point));
                     added.ways[placed->line] = placed->placement->direction();
                     const Row::key_type key(placed->line, placed->subassembly);
                     for (const RvcSubassemblyLinkData& link : placed->data->links())
@@ -124,6 +125,9 @@ std::vector<LaidRoad::Link> LaidRoad::continuationOf(const Section& next, const 
     std::vector<Link> all;
     for (const auto& [other, links] : next.links)
         if (other.first == key.first) all.insert(all.end(), links.begin(), links.end());
+    if (const auto places = next.places.find(key.first); all.empty() && places != next.places.end())
+        for (const CxGePoint3d& place : places->second)
+            all.push_back({place, place});
     return all;
 }
 
@@ -167,8 +171,10 @@ void LaidRoad::lay(const Section& before, const Section& behind, bool beginsRegi
         const auto from = wholeOf(before, line), to = wholeOf(behind, line);
         if (from && to) changing_.push_back(strip(*from, *to));
     }
-    CxGePoint2dArray around = before.places;
-    around.insert(around.end(), behind.places.begin(), behind.places.end());
+    CxGePoint2dArray around;
+    for (const Section* section : {&before, &behind})
+        for (const auto& [line, places] : section->places)
+            std::ranges::transform(places, std::back_inserter(around), &CxGePoint3d::inPlan);
     if (!around.empty()) unknown_.push_back(around);
 }
 

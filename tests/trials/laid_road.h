@@ -56,11 +56,13 @@ private:
         Row links;
         std::map<Row::key_type, uint32_t> pointCounts; // of those with such links
         std::map<uint32_t, CxGeVector3d> ways;         // in which the lines run
-        std::vector<CxGePoint2d> places;               // of all points, and where subassemblies hang that have none
+        /// The places of all points along each line, and where subassemblies hang that have none.
+        std::map<uint32_t, std::vector<CxGePoint3d>> places;
     };
     static bool areAlike(const Section& a, const Section& b);
     /// The links of a neighbouring cross-section to which the road may lead from one: that in its place, all of the
-    /// subassembly when their number changes, and where it draws nothing any of the road, on which it ends.
+    /// subassembly when their number changes, and where it draws nothing any of the road, on which it ends; or the
+    /// places of its points, where a user has removed such links.
     static std::vector<Link> continuationOf(const Section& next, const Row::key_type& key, size_t place, size_t count);
     /// Whether the road comes to a link of a cross-section on one side and leaves it on the other. Beside a sharp
     /// corner it may turn back there, or lie on both sides.
