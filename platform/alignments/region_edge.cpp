@@ -55,7 +55,7 @@ private:
     /// Takes the corners near the region, and of the tight bends those for which it is too wide.
     void takeCorners(std::span<const Corner> all) {
         const auto [first, last] = region_;
-        const double far = 3 * reach_; // beyond this none matters
+        const double far = 3 * reach_ + onCorner; // beyond this none matters
         const auto start = std::ranges::lower_bound(all, sections_[first].station - far, {}, &Corner::station),
                    end = std::ranges::upper_bound(all, sections_[last].station + far, {}, &Corner::station);
         std::copy_if(start, end, std::back_inserter(corners_),

@@ -514,6 +514,12 @@ TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
     }
 }
 
+/// Beside a region that has nothing on a side no corner matters but the one at which it ends, be that a hair behind it.
+TEST(CornerRecords, KnowTheCornerAtTheEndOfARegionWithoutWidth) {
+    const Road road({{.length = 40}, {.length = 40, .corner = 0.8}}, {{39.99995, 0, 3}, {80, 3, 3}});
+    EXPECT_EQ(road.crossings(), 0);
+}
+
 /// Its legs run apart so slowly that the edges would meet far off.
 TEST(CornerRecords, LetNoSectionsCrossBehindASmallArcThatTurnsBack) {
     for (const double turn : {2.85, 2.95, 3.1}) {
