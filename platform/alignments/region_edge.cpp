@@ -264,8 +264,6 @@ private:
     /// Whether a loop reaches farther from its corners than one around the sharpest corner of a road. If the road turns
     /// back there, its edges only run together slowly: sections that met there would lie nearly along the road.
     bool isFarOff(const Vertex& loop, const Vertex& from, const Vertex& last) const {
-        // Where that is a bend its sections can end in its centre: no edges need to run together slowly.
-        if (from.leg >= last.leg - 1 && corners_[last.leg - 1].turn == 0) return true;
         const double first = corners_[std::min(from.leg, last.leg - 1)].station;
         double widest = 0;
         for (size_t i = loop.first; i <= loop.last; ++i)

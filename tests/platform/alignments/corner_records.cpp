@@ -520,10 +520,10 @@ TEST(CornerRecords, KnowTheCornerAtTheEndOfARegionWithoutWidth) {
     EXPECT_EQ(road.crossings(), 0);
 }
 
-/// Its legs run apart so slowly that the edges would meet far off.
+/// Its legs run apart so slowly that the edges would meet far off, or both bend the same way.
 TEST(CornerRecords, LetNoSectionsCrossBehindASmallArcThatTurnsBack) {
-    for (const double turn : {2.85, 2.95, 3.1}) {
-        const Road road({{.length = 100}, {turn, 1, 1}, {.length = 100}}, {{200 + turn, 4, 0}});
+    for (const auto& [turn, bend] : {std::pair{2.85, 0.0}, {2.95, 0.0}, {3.1, 0.0}, {2.75, 0.004}}) {
+        const Road road({{100, bend, bend}, {turn, 1, 1}, {100, -bend, -bend}}, {{200 + turn, 4, 0}});
         EXPECT_EQ(road.crossings(), 0) << turn;
     }
 }
