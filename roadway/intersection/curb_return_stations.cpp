@@ -4,8 +4,10 @@
 #include "platform/settings/units.h"
 #include "roadway/common/target_points.h"
 
+#include <algorithm>
 #include <cmath>
 #include <set>
+#include <utility>
 
 namespace {
 
@@ -39,10 +41,12 @@ public:
     }
 
 private:
+    /// Adds a station, in place of those that count as the same.
     void add(double station) {
-        if (station > stretch_.start + corridorTolerance && station < stretch_.end - corridorTolerance &&
-            findStation(found_, station) == found_.end())
-            found_.insert(station);
+        if (station <= stretch_.start + corridorTolerance || station >= stretch_.end - corridorTolerance) return;
+        for (auto same = findStation(found_, station); same != found_.end(); same = findStation(found_, station))
+            found_.erase(same);
+        found_.insert(station);
     }
     Section sectionAt(double station) const {
         const RoadStation at{curbReturn_.objectId(), station, {stretch_.start, stretch_.end}};
@@ -70,19 +74,47 @@ private:
         return {};
     }
 
+    /// Finds where a condition ends that holds from one section on towards another: the sections on both sides.
+    template <class Condition>
+    std::pair<Section, Section> endOf(const Condition& holds, Section from, Section to) const {
+        constexpr double exact = 1e-7;
+        while (std::abs(to.station - from.station) > exact) {
+            const Section middle = between(from, to);
+            (holds(middle) ? from : to) = middle;
+        }
+        return {from, to};
+    }
+    /// Finds the sections around a place where their ends jump from one line to another, because a bend hides where the
+    /// two meet. The longer one passes the bend at a little distance: if it touched that, it would lie higher or lower.
+    std::pair<Section, Section> besideJump(const Section& before, const Section& behind) const {
+        const auto isOnLine = [&](const Section& section) { return bulgeBetween(before, section).has_value(); };
+        auto [last, next] = endOf(isOnLine, before, behind);
+        const CxGePoint2d start = curbReturn_.pointAt(last.station)->inPlan();
+        const auto reach = [&](const Section& section) {
+            return section.end ? section.end->inPlan() - start : PlanVector();
+        };
+        const bool isLastLonger = reach(last).length() > reach(next).length();
+        const PlanVector touching = reach(isLastLonger ? last : next);
+        const auto isClose = [&](const Section& section) {
+            return std::abs(touching.cross(reach(section))) < flat_ * touching.length();
+        };
+        if (isLastLonger) {
+            last = endOf(isClose, last, before).second;
+            next = sectionAt(std::max(next.station, last.station + least_));
+        } else {
+            next = endOf(isClose, next, behind).second;
+            last = sectionAt(std::min(last.station, next.station - least_));
+        }
+        return {last, next};
+    }
+
     /// Adds sections between two others until the way from end to end follows the lines.
     void follow(const Section& before, const Section& behind) {
         if (!before.end || !behind.end || behind.station - before.station < 2 * least_) return;
         const auto bulge = bulgeBetween(before, behind);
         if (bulge && *bulge < flat_) return;
-        Section last = before, next = behind;
-        if (bulge)
-            last = next = between(before, behind);
-        else // Where a bend hides the place in which two lines meet, sections pass from one to the other in a jump.
-            while (next.station - last.station > least_) {
-                const Section middle = between(last, next);
-                (bulgeBetween(before, middle) ? last : next) = middle;
-            }
+        const Section middle = between(before, behind);
+        const auto [last, next] = bulge ? std::pair(middle, middle) : besideJump(before, behind);
         add(last.station);
         add(next.station);
         follow(before, last);
