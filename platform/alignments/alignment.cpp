@@ -144,7 +144,7 @@ CxDbObjectIdArray RvcDbAlignment::placedBy() const {
 Crvx::ErrorStatus RvcDbAlignment::transformGeometry(const CxGeMatrix3d& transform) {
     const auto scale = transform.uprightScale();
     if (!scale) return Crvx::eNotUniform;
-    if (std::abs(*scale - 1) > 1e-9) return Crvx::eNotApplicable;
+    if (*scale != 1) return Crvx::eNotApplicable;
     editGeometry();
     AlignmentPath moved = path();
     moved.transformBy(transform);

@@ -57,7 +57,7 @@ struct AlignmentPath {
     double endDirection() const { return direction + turn(); }
     /// Multiplies all lengths: the same path in another unit.
     void scaleBy(double factor);
-    /// Moves, turns and mirrors the path in plan. Its stations keep their numbers.
+    /// Moves, turns, mirrors and scales the path in plan. Its stations keep their numbers unless its lengths change.
     void transformBy(const CxGeMatrix3d& transform);
     /// Goes on with a path that starts where this one ends, if need be with a corner between them.
     void append(const AlignmentPath& next);

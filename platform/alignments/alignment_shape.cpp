@@ -115,7 +115,9 @@ void AlignmentElement::mirror() {
 
 void AlignmentPath::transformBy(const CxGeMatrix3d& transform) {
     const CxGeVector3d x = transform.getCoordSystem().x;
-    start = (transform * CxGePoint3d{start.x, start.y, 0}).inPlan();
+    const CxGePoint2d moved = (transform * CxGePoint3d{start.x, start.y, 0}).inPlan();
+    scaleBy(transform.uprightScale().value_or(1));
+    start = moved;
     direction = std::atan2(x.y, x.x) + (transform.mirrorsPlan() ? -direction : direction);
     if (transform.mirrorsPlan()) std::ranges::for_each(elements, &AlignmentElement::mirror);
 }

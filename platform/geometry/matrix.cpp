@@ -125,9 +125,10 @@ bool CxGeMatrix3d::isUniformOrthogonal() const {
 }
 
 std::optional<double> CxGeMatrix3d::uprightScale() const {
+    constexpr double rounding = 1e-9;
     const CxGeVector3d up = getCoordSystem().z;
-    const bool isUpright = isUniformOrthogonal() && std::hypot(up.x, up.y) <= 1e-9 * up.z;
-    return isUpright ? std::optional(up.z) : std::nullopt;
+    if (!isUniformOrthogonal() || std::hypot(up.x, up.y) > rounding * up.z) return {};
+    return std::abs(up.z - 1) > rounding ? up.z : 1;
 }
 
 bool CxGeMatrix3d::mirrorsPlan() const {

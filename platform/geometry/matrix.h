@@ -43,7 +43,8 @@ public:
     bool isEqualTo(const CxGeMatrix3d& other, double tolerance = CxGeContext::gTol.equalPoint) const;
     /// Whether the transform only turns, moves, mirrors and scales evenly.
     bool isUniformOrthogonal() const;
-    /// By how much the transform enlarges everything. None: it distorts, or something upright does not stay so.
+    /// By how much the transform enlarges everything; exactly 1 where only rounding says otherwise. None: it distorts,
+    /// or something upright does not stay so.
     std::optional<double> uprightScale() const;
     /// Whether what turns to the left in plan turns to the right afterwards.
     bool mirrorsPlan() const;

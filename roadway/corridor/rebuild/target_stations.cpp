@@ -77,10 +77,8 @@ void RvcTargetStationCollector::addTargetStations(const CopyOnWrite<std::vector<
         for (const TesObjectReference& each : *targets) {
             std::shared_ptr<const RvcDbAlignment> target = getTemporaryAlignment(each);
             if (const auto drawn = open<RvcDbAlignment>(each.id(), Access::read)) {
-                const double scale = each.placement().uprightScale().value_or(1); // where a drawing has other units
                 AlignmentPath path = drawn->path();
-                path.scaleBy(scale);
-                path.transformBy(each.placement() * CxGeMatrix3d::scaling(1 / scale));
+                path.transformBy(each.placement());
                 target = std::make_shared<RvcDbAlignment>(std::move(path));
             }
             if (target) along.addAlignmentStations(*target, everywhere, {baseline_.curve(), target->curve()});

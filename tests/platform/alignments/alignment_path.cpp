@@ -2,6 +2,7 @@
 
 #include "platform/alignments/line_beside.h"
 #include "platform/alignments/section_line.h"
+#include "platform/geometry/plane.h"
 #include "platform/host/db/field_list.h"
 
 #include <gtest/gtest.h>
@@ -583,6 +584,22 @@ TEST(AlignmentCurve, FingerprintSeesWhatLiesInTheRange) {
     leaning.stations[1].left.outsideLane = -0.05;
     EXPECT_EQ(curve.fingerprint(1000, 1090, flat), curve.fingerprint(1000, 1090, leaning));
     EXPECT_NE(curve.fingerprint(1110, 1120, flat), curve.fingerprint(1110, 1120, leaning));
+}
+
+TEST(AlignmentPath, LiesWhereATransformTakesIt) {
+    for (const double scale : {1.0, 0.3048}) { // the second one for a drawing in feet
+        const auto there = CxGeMatrix3d::translation({70, -20, 3}) * CxGeMatrix3d::rotation(2.5, {0, 0, 1}) *
+                           CxGeMatrix3d::mirroring({{0, 0, 0}, {0, 1, 0}}) * CxGeMatrix3d::scaling(scale);
+        AlignmentPath path = ramp;
+        path.startStation = 1000;
+        path.transformBy(there);
+        EXPECT_DOUBLE_EQ(path.startStation, 1000 * scale);
+        for (const double station : {0.0, 120.0, 230.0})
+            EXPECT_LT(AlignmentCurve(path)
+                          .pointAt((1000 + station) * scale)
+                          ->planDistanceTo(there * *AlignmentCurve(ramp).pointAt(station)),
+                      1e-9);
+    }
 }
 
 TEST(AlignmentPath, RefusesWhatIsNoAlignment) {
