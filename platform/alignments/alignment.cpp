@@ -17,10 +17,16 @@
 
 Crvx::ErrorStatus RvcDbAlignment::setPath(AlignmentPath path) {
     if (!path.isValid()) return Crvx::eInvalidInput;
-    if (path.isNearly(curve_.path())) return Crvx::eOk;
+    const bool isReversed = looksReversed(AlignmentCurve(path), curve_);
+    layAlong(std::move(path), isReversed);
+    return Crvx::eOk;
+}
+
+void RvcDbAlignment::layAlong(AlignmentPath path, bool isReversed) {
+    path.isReversed = curve_.path().isReversed != isReversed;
+    if (path.isNearly(curve_.path())) return;
     editGeometry();
     setCourse(AlignmentCurve(std::move(path)));
-    return Crvx::eOk;
 }
 
 void RvcDbAlignment::setCourse(AlignmentCurve curve) {
@@ -76,9 +82,7 @@ void RvcDbAlignment::returnTo(AlignmentPath path) {
 }
 
 void RvcDbAlignment::copyPath(const RvcDbAlignment& other) {
-    if (other.path().isNearly(curve_.path())) return;
-    editGeometry();
-    setCourse(other.curve());
+    layAlong(other.path(), looksReversed(other.curve(), curve_));
 }
 
 void RvcDbAlignment::reverse() {
@@ -101,6 +105,9 @@ Crvx::ErrorStatus RvcDbAlignment::setOffsetData(OffsetAlignmentData data) {
     data.range.follow(road->startStation(), road->endStation());
     auto path = data.pathBeside(road->curve());
     if (!path || !path->isValid()) return Crvx::eInvalidInput;
+    const bool isReversed = offsetData_ && offsetData_->parent == data.parent
+                                ? moveAlong(road->curve(), parentStations_.line()).isReversed
+                                : looksReversed(AlignmentCurve(*path), curve_);
     if (offsetData_ != data || road->path() != parentStations_.line().path()) {
         assertWriteEnabled();
         offsetData_ = std::move(data);
@@ -108,7 +115,8 @@ Crvx::ErrorStatus RvcDbAlignment::setOffsetData(OffsetAlignmentData data) {
         curbReturn_.reset();
         kind_ = offsetLine;
     }
-    return setPath(std::move(*path));
+    layAlong(std::move(*path), isReversed);
+    return Crvx::eOk;
 }
 
 const std::optional<CurbReturn>& RvcDbAlignment::curbReturnData() const {
@@ -119,13 +127,15 @@ const std::optional<CurbReturn>& RvcDbAlignment::curbReturnData() const {
 Crvx::ErrorStatus RvcDbAlignment::setCurbReturnData(CurbReturn data) {
     AlignmentPath path;
     if (data.lay(path) != CurbReturnFault::none || !path.isValid()) return Crvx::eInvalidInput;
+    const bool isReversed = curbReturn_ ? data.isAgainst(*curbReturn_) : looksReversed(AlignmentCurve(path), curve_);
     if (curbReturn_ != data) {
         assertWriteEnabled();
         curbReturn_ = std::move(data);
         offsetData_.reset();
         kind_ = curbReturn;
     }
-    return setPath(std::move(path));
+    layAlong(std::move(path), isReversed);
+    return Crvx::eOk;
 }
 
 bool RvcDbAlignment::isFree() const {

@@ -166,6 +166,8 @@ protected:
     Crvx::ErrorStatus subErase(bool erasing) override;
 
 private:
+    /// Lets the alignment run along a valid path, and says whether that runs the other way.
+    void layAlong(AlignmentPath path, bool isReversed);
     /// Lets the alignment run otherwise. What it keeps at its stations stays where it is on the line.
     void setCourse(AlignmentCurve curve);
     /// Runs again as it did when undo or redo filed it.

@@ -13,6 +13,7 @@ void AlignmentPath::fields(FieldList& file) {
     file.value(direction);
     file.value(startStation);
     file.list(elements);
+    file.valueSince(1230, isReversed, false);
 }
 
 void CrossSlopes::fields(FieldList& file) {

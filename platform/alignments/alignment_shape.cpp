@@ -136,6 +136,7 @@ void AlignmentPath::append(const AlignmentPath& next) {
 AlignmentPath AlignmentCurve::reversed() const {
     AlignmentPath path;
     path.startStation = startStation();
+    path.isReversed = !path_.isReversed;
     if (isEmpty()) return path;
     path.start = world(end_.point).inPlan();
     path.direction = std::atan2(-end_.direction.y, -end_.direction.x);

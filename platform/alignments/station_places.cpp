@@ -131,18 +131,15 @@ Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double st
     return movedWithElement(line, old, place, station);
 }
 
-/// Whether a line lies along a piece of its old course where no command would have moved it: in a bend, or running the
-/// other way. Then its ends have changed, though it may be as long as before.
-bool liesWhereItWas(const AlignmentCurve& line, const AlignmentCurve& old) {
-    const bool isBent = std::ranges::none_of(line.path().elements, &AlignmentElement::isTangent);
+/// Whether a line lies along a piece of its old course, running the same way as that (1) or the other one (-1). Such a
+/// piece reaches to an end of the line. Where a line only touches its old course there is none.
+bool runsAlongOld(const AlignmentCurve& line, const AlignmentCurve& old, int way) {
     const auto isOnPiece = [&](double station) {
         const auto now = line.frameAt(station);
         const auto there = now ? old.stationOf(now->point, onLine) : std::nullopt;
         const auto before = there ? old.frameAt(*there) : std::nullopt;
-        const double along = before ? now->direction.dot(before->direction) : 0;
-        return along < parallel - 1 || (isBent && along > 1 - parallel);
+        return before && now->direction.dot(before->direction) * way > 1 - parallel;
     };
-    // Such a piece reaches to an end of the line. Where a line only touches its old course there is none.
     return isOnPiece(line.startStation() + visiblyApart) || isOnPiece(line.endStation() - visiblyApart);
 }
 
@@ -153,24 +150,19 @@ bool hasShapeOf(const AlignmentCurve& line, const AlignmentPath& path) {
     return there.isNearly(line.path());
 }
 
-/// Whether a line was moved, turned or mirrored as a whole: it has its old shape, and not its old place. Its places go
-/// along with it then, also where it crosses its old course.
+/// Whether a line that was not reversed was moved, turned or mirrored as a whole: it has its old shape, and not its old
+/// place. Its places go along with it then, also where it crosses its old course.
 bool hasMovedAsWhole(const AlignmentCurve& line, const AlignmentCurve& old) {
     if (line.isEmpty() || old.isEmpty()) return false;
     AlignmentPath mirrored = old.path();
     std::ranges::for_each(mirrored.elements, &AlignmentElement::mirror);
     if (!hasShapeOf(line, old.path()) && !hasShapeOf(line, mirrored)) return false;
-    const CxGePoint3d start = *old.pointAt(old.startStation()), end = *old.pointAt(old.endStation());
-    if ((line.stationOf(start, onLine) && line.stationOf(end, onLine)) || liesWhereItWas(line, old)) return false;
-    // A straight line that was reversed and then moved has its old shape, too. It still runs as that would when
-    // reversed, or lies about where it did.
-    const AlignmentPath reversed = old.reversed();
-    if (!hasShapeOf(line, reversed)) return true;
-    if (std::abs(std::remainder(line.path().direction - reversed.direction, 2 * std::numbers::pi)) < parallel)
-        return false;
-    const double apart =
-        line.pointAt(line.startStation())->planDistanceTo(end) + line.pointAt(line.endStation())->planDistanceTo(start);
-    return apart > old.length() / 2;
+    if (runsAlongOld(line, old, -1)) return true;
+    // No command would move a bend along itself: its ends have changed, though it may be as long as before.
+    const bool isBent = std::ranges::none_of(line.path().elements, &AlignmentElement::isTangent);
+    if (isBent && runsAlongOld(line, old, 1)) return false;
+    return !line.stationOf(*old.pointAt(old.startStation()), onLine) ||
+           !line.stationOf(*old.pointAt(old.endStation()), onLine);
 }
 
 /// Gives the place that a third line gets when it goes along with one that was moved as a whole.
@@ -185,10 +177,51 @@ std::shared_ptr<const AlignmentCurve> movedAsWhole(const AlignmentCurve& other, 
     return std::make_shared<const AlignmentCurve>(std::move(path));
 }
 
-/// Whether a line runs the other way than its old course. One that still lies on that somewhere shows it there. Another
-/// one may have been reversed and moved before anybody looked: then its places are nearer to the old ones in the
-/// opposite order.
-bool isTurned(const AlignmentCurve& line, const AlignmentCurve& old) {
+/// How stations follow from one course of a line to another. `mayHaveMoved`: false if the line has not been moved as a
+/// whole between both, though it may look like that after several changes of its ends.
+class Way {
+public:
+    Way(const AlignmentCurve& line, const AlignmentCurve& old, bool mayHaveMoved = true)
+        : line_(line),
+          old_(old),
+          isReversed_(!line.isEmpty() && !old.isEmpty() && line.path().isReversed != old.path().isReversed),
+          hasMoved_(mayHaveMoved && !isReversed_ && ::hasMovedAsWhole(line, old)),
+          turned_(isReversed_ ? line.reversed() : AlignmentPath()) {}
+
+    bool isReversed() const { return isReversed_; }
+    bool hasMovedAsWhole() const { return hasMoved_; }
+    Followed operator()(double station) const {
+        if (line_.isEmpty() || old_.isEmpty()) return {station};
+        if (hasMoved_) return {station + line_.startStation() - old_.startStation()};
+        if (!isReversed_) return follow(line_, old_, station);
+        const auto [mirrored, isThere] = follow(turned_, old_, station);
+        return {line_.startStation() + line_.endStation() - mirrored, isThere};
+    }
+
+private:
+    const AlignmentCurve &line_, &old_;
+    bool isReversed_, hasMoved_;
+    AlignmentCurve turned_; // the line, running as the old course did
+};
+
+} // namespace
+
+bool looksReversed(const AlignmentCurve& line, const AlignmentCurve& old) {
+    AlignmentPath same = line.path();
+    same.isReversed = old.path().isReversed;
+    if (same.isNearly(old.path())) return false; // also where it comes back over itself
+    // A straight line has its old shape also when it was reversed and then moved. It still runs as that would when
+    // reversed, or lies about where it did.
+    if (hasMovedAsWhole(line, old)) {
+        const AlignmentPath reversed = old.reversed();
+        if (!hasShapeOf(line, reversed)) return false;
+        const double turn = std::remainder(line.path().direction - reversed.direction, 2 * std::numbers::pi);
+        const double apart = line.pointAt(line.startStation())->planDistanceTo(*old.pointAt(old.endStation())) +
+                             line.pointAt(line.endStation())->planDistanceTo(*old.pointAt(old.startStation()));
+        if (std::abs(turn) >= parallel && !runsAlongOld(line, old, -1) && apart > old.length() / 2) return false;
+    }
+    // One that still lies on its old course somewhere shows it there. The places of another one are nearer to the old
+    // ones in the opposite order.
     constexpr int samples = 8;
     double inOrder = 0, inOppositeOrder = 0; // squared distances
     for (int i = 0; i < samples; ++i) {
@@ -210,35 +243,6 @@ bool isTurned(const AlignmentCurve& line, const AlignmentCurve& old) {
         return false; // it was turned around that end
     return inOppositeOrder < inOrder - onLine;
 }
-
-/// How stations follow from one course of a line to another. `mayHaveMoved`: false if the line has not been moved as a
-/// whole between both, though it may look like that after several changes of its ends.
-class Way {
-public:
-    Way(const AlignmentCurve& line, const AlignmentCurve& old, bool mayHaveMoved = true)
-        : line_(line),
-          old_(old),
-          hasMoved_(mayHaveMoved && ::hasMovedAsWhole(line, old)),
-          isReversed_(!hasMoved_ && isTurned(line, old)),
-          turned_(isReversed_ ? line.reversed() : AlignmentPath()) {}
-
-    bool isReversed() const { return isReversed_; }
-    bool hasMovedAsWhole() const { return hasMoved_; }
-    Followed operator()(double station) const {
-        if (line_.isEmpty() || old_.isEmpty()) return {station};
-        if (hasMoved_) return {station + line_.startStation() - old_.startStation()};
-        if (!isReversed_) return follow(line_, old_, station);
-        const auto [mirrored, isThere] = follow(turned_, old_, station);
-        return {line_.startStation() + line_.endStation() - mirrored, isThere};
-    }
-
-private:
-    const AlignmentCurve &line_, &old_;
-    bool hasMoved_, isReversed_;
-    AlignmentCurve turned_; // the line, running as the old course did
-};
-
-} // namespace
 
 StationMove moveAlong(const AlignmentCurve& line, const AlignmentCurve& old) {
     const auto way = std::make_shared<const Way>(line, old);

@@ -39,6 +39,10 @@ struct StationMove {
 /// as both lines.
 StationMove moveAlong(const AlignmentCurve& line, const AlignmentCurve& old);
 
+/// Whether a line seems to run the other way than its old course. Only for one that somebody has drawn anew without
+/// saying so: courses that an alignment has had know it, see AlignmentPath::isReversed.
+bool looksReversed(const AlignmentCurve& line, const AlignmentCurve& old);
+
 /// Knows the places of stations along a line that is edited. Until `settle` it remembers where each of them was before:
 /// once the line is what it was, they have their old numbers again, bit for bit.
 ///

@@ -135,14 +135,24 @@ TEST_F(StationPlacesTest, GoAlongWithARoadThatIsMovedAlsoWhereItHasLostThem) {
     }
 }
 
-TEST_F(StationPlacesTest, TellAStraightRoadThatWasReversedAndMovedFromOneThatWasTurned) {
-    const AlignmentPath straight{{0, 0}, 0, 0, {{150}}}, reversed{{150, 60}, std::numbers::pi, 0, {{150}}},
-        turned{{0, 0}, 2.5, 0, {{150}}};
-    for (const auto& [now, after] : {std::pair(reversed, 110.0), std::pair(turned, 40.0)}) {
+TEST_F(StationPlacesTest, GoAlongWithAStraightRoadThatIsTurnedBackOntoItself) {
+    const AlignmentPath straight{{0, 0}, 0, 0, {{150}}};
+    AlignmentPath turned = straight;
+    turned.transformBy(CxGeMatrix3d::rotation(std::numbers::pi, {0, 0, 1}, {75, 0, 0}));
+    for (const auto& [now, after] : {std::pair(turned, 40.0), std::pair(AlignmentCurve(straight).reversed(), 110.0)}) {
         stations = {40};
         places = StationPlaces(AlignmentCurve(straight));
         EXPECT_NEAR(followed(now)[0], after, 1e-6);
     }
+}
+
+TEST(LooksReversed, TellsALineDrawnTheOtherWayFromOneThatWasTurned) {
+    const AlignmentCurve straight({{0, 0}, 0, 0, {{150}}}), arc({{0, 0}, 0, 0, {{50, 0.02, 0.02}}});
+    const AlignmentCurve ahead(AlignmentCurve({{0, 0}, 0, 0, {{70, 0.02, 0.02}}}).part(20, 70));
+    EXPECT_TRUE(looksReversed(AlignmentCurve({{150, 60}, std::numbers::pi, 0, {{150}}}), straight));
+    EXPECT_FALSE(looksReversed(AlignmentCurve({{0, 0}, 2.5, 0, {{150}}}), straight));
+    EXPECT_TRUE(looksReversed(AlignmentCurve(ahead.reversed()), arc));
+    EXPECT_FALSE(looksReversed(ahead, arc));
 }
 
 TEST_F(StationPlacesTest, StayOnAnArcThatGotAsLongAtOneEndAsItLostAtTheOther) {

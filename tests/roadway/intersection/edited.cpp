@@ -193,6 +193,11 @@ TEST_F(EditedJunction, IsLikeOneThatIsMadeAnew) {
             {"main road reversed", [&] { open<RvcDbAlignment>(main, Access::write)->reverse(); }},
             {"side road reversed", [&] { open<RvcDbAlignment>(side, Access::write)->reverse(); }},
             {"side road turned past the main road", turnSide},
+            {"main road turned back onto itself",
+             [&] {
+                 open<RvcDbEntity>(main, Access::write)
+                     ->subTransformBy(CxGeMatrix3d::rotation(std::numbers::pi, {0, 0, 1}));
+             }},
             {"side road reversed and turned back",
              [&] {
                  open<RvcDbAlignment>(side, Access::write)->reverse();
