@@ -7,6 +7,7 @@
 #include "platform/hooks/land_hooks.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
+#include "platform/host/db/undo_epoch.h"
 #include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
 #include "platform/settings/units.h"
@@ -14,6 +15,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 
 Crvx::ErrorStatus RvcDbAlignment::setPath(AlignmentPath path) {
     if (!path.isValid()) return Crvx::eInvalidInput;
@@ -26,12 +28,25 @@ void RvcDbAlignment::layAlong(AlignmentPath path, bool isReversed) {
     path.isReversed = curve_.path().isReversed != isReversed;
     if (path.isNearly(curve_.path())) return;
     editGeometry();
+    const uint64_t epoch = undoEpoch(*this);
+    const bool goesOn = epoch != 0 && epoch == laidIn_;
     setCourse(AlignmentCurve(std::move(path)));
+    if (goesOn) past_.pop_back();
+    laidIn_ = epoch;
+}
+
+/// Keeps a course for those who come back and have missed what followed it, in place of the oldest one when there are
+/// many.
+static void keepCourse(std::vector<AlignmentPath>& past, const AlignmentPath& course) {
+    constexpr size_t most = 100;
+    if (past.size() == most) past.erase(past.begin());
+    past.push_back(course);
 }
 
 void RvcDbAlignment::setCourse(AlignmentCurve curve) {
     const AlignmentCurve old = std::exchange(curve_, std::move(curve));
-    past_.push_back(old.path());
+    keepCourse(past_, old.path());
+    laidIn_ = 0;
     if (superelevation_.stations.empty() && equations_.empty()) return;
     ownStations_.countAlong(old);
     ownStations_.follow(curve_, [&](const StationMove& move) {
@@ -59,16 +74,20 @@ void RvcDbAlignment::eachCourseSince(const AlignmentPath& old,
 }
 
 StationMove RvcDbAlignment::moveSince(const AlignmentPath& old) const {
-    StationMove all{std::identity()};
-    AlignmentCurve before(old);
+    const auto courses = std::make_shared<std::deque<AlignmentCurve>>(1, AlignmentCurve(old)); // the moves look at them
+    std::vector<StationMove> steps;
+    bool isReversed = false;
     eachCourseSince(old, [&](const AlignmentCurve& now) {
-        const auto step = std::make_shared<const std::pair<AlignmentCurve, AlignmentCurve>>(now, before);
-        const StationMove move = moveAlong(step->first, step->second);
-        all = {[step, move, first = all.numberOf](double station) { return move(first(station)); },
-               all.isReversed != move.isReversed};
-        before = now;
+        const AlignmentCurve& before = courses->back();
+        steps.push_back(moveAlong(courses->emplace_back(now), before));
+        isReversed ^= steps.back().isReversed;
     });
-    return all;
+    return {[courses, steps](double station) {
+                for (const StationMove& move : steps)
+                    station = move(station);
+                return station;
+            },
+            isReversed};
 }
 
 void RvcDbAlignment::returnTo(AlignmentPath path) {
@@ -77,8 +96,9 @@ void RvcDbAlignment::returnTo(AlignmentPath path) {
     if (latest != past_.rend())
         past_.erase(std::prev(latest.base()), past_.end());
     else
-        past_.push_back(curve_.path());
+        keepCourse(past_, curve_.path());
     curve_ = AlignmentCurve(std::move(path));
+    laidIn_ = 0;
 }
 
 void RvcDbAlignment::copyPath(const RvcDbAlignment& other) {

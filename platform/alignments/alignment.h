@@ -67,8 +67,9 @@ public:
     }
     /// Calls `follow` with each course that the alignment has taken since it ran like this, up to the present one; not
     /// at all while it still runs so. Whoever keeps places along it moves them step by step, for one step cannot tell
-    /// what two have done: a road that was moved and has got longer may have done so at either end. Only with the
-    /// present one when the alignment has not run like this since the drawing was opened.
+    /// what two have done: a road that was moved and has got longer may have done so at either end. What a drag lays
+    /// again and again within a command is one course. Only with the present one when the alignment has not run like
+    /// this since the drawing was opened, or has changed a hundred times since.
     void eachCourseSince(const AlignmentPath& old, const std::function<void(const AlignmentCurve&)>& follow) const;
     /// What has become of all stations that counted along an old course, step by step.
     StationMove moveSince(const AlignmentPath& old) const;
@@ -181,7 +182,8 @@ private:
     void noteParent();
 
     AlignmentCurve curve_;
-    std::vector<AlignmentPath> past_; // the courses that it had, the latest one last; not filed
+    std::vector<AlignmentPath> past_; // the latest courses that it had, the last one at the end; not filed
+    uint64_t laidIn_ = 0; // the undo epoch in which it was laid along its present course; 0: it was moved or reversed
     std::optional<OffsetAlignmentData> offsetData_;
     StationPlaces parentStations_; // of the range there, along the road as it was when they were right
     std::optional<CurbReturn> curbReturn_;

@@ -135,6 +135,26 @@ TEST_F(AlignmentTest, KeepsItsDirectionWhenItIsTurnedBackOntoItself) {
     EXPECT_NEAR(leansAhead(*beside), 30, 1e-6);
 }
 
+TEST_F(AlignmentTest, RemembersAsManyCoursesAsOthersMayHaveMissed) {
+    const CxDbObjectId id = add(ramp);
+    const auto coursesSince = [&](const AlignmentPath& old) {
+        size_t courses = 0;
+        open<RvcDbAlignment>(id, Access::read)->eachCourseSince(old, [&](const AlignmentCurve&) { ++courses; });
+        return courses;
+    };
+    const auto lay = [](RvcDbAlignment& road, double length) { road.setPath(straight({}, 0, length)); };
+    edit(id, [](RvcDbAlignment& road) { road.subTransformBy(CxGeMatrix3d::translation({0, 5, 0})); });
+    edit(id, [&](RvcDbAlignment& road) {
+        for (int step = 0; step < 1000; ++step)
+            lay(road, 100 + step);
+    });
+    EXPECT_EQ(coursesSince(ramp), 2u) << "moved, then dragged";
+    for (int step = 0; step < 1000; ++step)
+        edit(id, [&](RvcDbAlignment& road) { lay(road, 2000 + step); });
+    EXPECT_EQ(coursesSince(straight({}, 0, 2990)), 9u);
+    EXPECT_EQ(coursesSince(ramp), 1u) << "the present one";
+}
+
 TEST_F(AlignmentTest, IsMovedOnlyWithTheRoadThatItFollows) {
     const CxDbObjectId road = add(straight({0, 0}, 0, 100)),
                        edge = createOffsetAlignment({{.name = "Edge"}, {road, 5, {0, 100}}}),
