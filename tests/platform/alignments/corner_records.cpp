@@ -615,6 +615,14 @@ TEST(CornerRecords, LetSectionsMeetWhereTheirTargetIsAlsoBetweenTwoRegions) {
     EXPECT_EQ(road.crossings(), 0);
 }
 
+/// The corner lies at the end of a region that has nothing on one side, but for rounding.
+TEST(CornerRecords, LeaveARegionWithoutWidthAloneThatEndsAtACorner) {
+    Road road({{.length = 40}, {.length = 40, .corner = 1}}, {{40, 0, 5}, {80, 3, 5}});
+    for (double& station : road.where)
+        if (station == 40) station -= 1e-9;
+    EXPECT_EQ(road.crossings(), 0);
+}
+
 // Like a question mark: the road comes back, and its end points at its beginning, or the beginning at what passes
 // there.
 TEST(CornerRecords, LeaveSidesAloneThatOnlyPointAtEachOther) {
