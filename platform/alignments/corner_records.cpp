@@ -237,6 +237,29 @@ private:
     const double side_;
 };
 
+struct Arc {
+    double start, end; // stations
+    double curvature;
+
+    bool has(double station, double slack) const { return station > start - slack && station < end + slack; }
+};
+
+/// Whether a section that reaches the centre of an arc stands in it. One at its end stands beside it, unless the road
+/// goes on in the arc and reaches the centre there, too.
+bool standsIn(const Arc& arc, std::span<const Section> sections, std::span<const double> offsets, size_t number) {
+    const double station = sections[number].station;
+    if (arc.has(station, -onCorner)) return true;
+    const int step = station < std::midpoint(arc.start, arc.end) ? 1 : -1;
+    const auto isOther = [&](const Section& each) {
+        return each.share == 0 && std::abs(each.station - station) > onCorner;
+    };
+    size_t next = number + step; // below 0 it is greater than any other
+    while (next < sections.size() && !isOther(sections[next]))
+        next += step;
+    return next < sections.size() && arc.has(sections[next].station, onCorner) &&
+           reachesBendCentre(offsets[next], arc.curvature);
+}
+
 /// Ends sections of a bend in its centre that reach beyond it and meet nowhere else: where the road turns back, its
 /// edges before and behind the bend need not meet, and all its sections would cross in the centre.
 void endInCentres(const AlignmentCurve& curve, std::span<const Section> sections, std::span<const double> offsets,
@@ -251,9 +274,11 @@ void endInCentres(const AlignmentCurve& curve, std::span<const Section> sections
             if (bend.startCurvature != bend.endCurvature || !reachesBendCentre(offsets[i], bend.startCurvature))
                 continue;
             const auto at = [&](double share) { return *curve.stationAt({place->element, share}); };
+            const Arc arc{round + at(0), round + at(1), bend.startCurvature};
+            if (!standsIn(arc, sections, offsets, i)) continue;
             // Seen from one place, the centre is the same for all sections to the last bit.
             const CxGePoint2d centre = curve.frameAt(at(0.5))->pointAt(-1 / bend.startCurvature).inPlan();
-            ends[i] = CornerRecord{round + at(0.5), round + at(0), round + at(1), centre};
+            ends[i] = CornerRecord{round + at(0.5), arc.start, arc.end, centre};
             break;
         }
     }

@@ -528,6 +528,19 @@ TEST(CornerRecords, LetNoSectionsCrossBehindASmallArcThatTurnsBack) {
     }
 }
 
+/// It stands straight before the bend, and reaches nobody.
+TEST(CornerRecords, LeaveTheLastSectionAsItIsOfARegionThatEndsWhereAHairpinBegins) {
+    const std::vector<AlignmentElement> hairpin{{.length = 50}, {38.4, 1 / 12.0, 1 / 12.0}, {.length = 50}};
+    const auto endOfLast = [&](const std::vector<Road::Region>& regions) {
+        const Road road(hairpin, regions);
+        EXPECT_EQ(road.crossings(), 0);
+        const auto border = std::ranges::find(road.where, regions.front().end) - road.where.begin();
+        return cornerRecords(road.alignment, road).left[static_cast<size_t>(border)];
+    };
+    EXPECT_FALSE(endOfLast({{50, 17, 0}, {138.4, 3.5, 0}}));
+    EXPECT_TRUE(endOfLast({{50, 17, 0}, {80, 13, 0}})) << "the next region meets in the centre";
+}
+
 /// The widest of three regions ends in the centre of the hairpin, and leans over none that begins behind it.
 TEST(CornerRecords, LetNoSectionsCrossInAHairpinWithNarrowerRegions) {
     const Road road({{.length = 50}, {34.1, 1 / 11.0, 1 / 11.0}, {.length = 50}},
