@@ -22,26 +22,53 @@ double greatestCurvature(const AlignmentElement& element) {
                     [](double a, double b) { return std::abs(a) < std::abs(b); });
 }
 
-/// Adds the middles of the curves that are tighter than the road is wide, in one round of the alignment. There sections
-/// cross as at a corner, but none of them leans. A bend that is as good as a corner lies where the lines before and
-/// behind it meet, and has their directions.
-void addTightCurves(const AlignmentCurve& curve, double from, double to, double round, double width,
-                    std::vector<Corner>& found) {
+/// Curves that are tighter than a road is wide, one behind the other and to one side: an arc with its spirals, or
+/// several arcs.
+struct TightBend {
+    size_t first, last, tightest; // elements
+};
+
+/// Finds the tight bend that begins with an element; none: that is not tight, or belongs to the bend before.
+std::optional<TightBend> tightBendFrom(std::span<const AlignmentElement> elements, size_t first, double width) {
+    const auto curvatureOf = [&](size_t element) { return greatestCurvature(elements[element]); };
+    const double side = std::copysign(1, curvatureOf(first));
+    const auto isTight = [&](size_t element) { return reachesBendCentre(-width * side, curvatureOf(element)); };
+    const auto isOneBend = [&](size_t element) { // with the one before
+        return elements[element].corner == 0 && isTight(element) && isTight(element - 1);
+    };
+    if (!isTight(first) || (first > 0 && isOneBend(first))) return {};
+    TightBend bend{first, first, first};
+    while (bend.last + 1 < elements.size() && isOneBend(bend.last + 1)) {
+        const double tightest = std::abs(curvatureOf(bend.tightest)), next = std::abs(curvatureOf(++bend.last));
+        if (next > tightest || (next == tightest && elements[bend.last].isArc())) bend.tightest = bend.last;
+    }
+    return bend;
+}
+
+/// Adds the tight bends in one round of the alignment, each where it is tightest. There sections cross as at a corner,
+/// but none of them leans. A bend that is as good as a corner lies where the lines before and behind it meet, and has
+/// their directions.
+void addTightBends(const AlignmentCurve& curve, double from, double to, double round, double width,
+                   std::vector<Corner>& found) {
     constexpr double asGoodAsCorner = 20; // the width, as a multiple of the radius
     const auto& elements = curve.path().elements;
-    const auto first = curve.placeAt(std::max(from - round, curve.startStation()), true);
-    for (size_t i = first ? first->element : elements.size(); i < elements.size(); ++i) {
-        const double middle = *curve.stationAt({i, 0.5});
+    const auto at = [&](size_t element, double share) { return *curve.stationAt({element, share}); };
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const auto bend = tightBendFrom(elements, i, width);
+        if (!bend || round + at(bend->last, 1) < from) continue;
+        const double middle = at(bend->tightest, 0.5), curvature = greatestCurvature(elements[bend->tightest]);
         if (round + middle > to) return;
-        const double curvature = greatestCurvature(elements[i]);
-        if (!reachesBendCentre(std::copysign(width, -curvature), curvature)) continue;
         const auto frame = curve.frameAt(middle);
         const PlanVector way = frame->direction.inPlan();
-        const bool isArc = elements[i].startCurvature == elements[i].endCurvature;
-        const double bendsBy = isArc ? curvature * (*curve.stationAt({i, 1}) - *curve.stationAt({i, 0})) : 0;
-        Corner& added = found.emplace_back(Corner{{round + middle, frame->point, 0, way, way}, curvature, bendsBy});
+        Corner& added = found.emplace_back(Corner{{round + middle, frame->point, 0, way, way}, curvature});
+        added.centre = frame->pointAt(-1 / curvature).inPlan();
+        added.start = round + at(bend->tightest, 0);
+        added.end = round + at(bend->tightest, 1);
+        for (size_t part = bend->first; part <= bend->last; ++part)
+            added.bendsBy +=
+                elements[part].length * std::midpoint(elements[part].startCurvature, elements[part].endCurvature);
         if (std::abs(curvature) * width <= asGoodAsCorner) continue;
-        const auto start = curve.frameAt(*curve.stationAt({i, 0})), end = curve.frameAt(*curve.stationAt({i, 1}));
+        const auto start = curve.frameAt(at(bend->first, 0)), end = curve.frameAt(at(bend->last, 1));
         const PlanVector before = start->direction.inPlan(), after = end->direction.inPlan();
         const CxGePoint2d leaves = start->point.inPlan(), arrives = end->point.inPlan();
         if (const auto meeting = lineCrossing(leaves, leaves + before, arrives, arrives + after, 0)) {
@@ -63,7 +90,7 @@ std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, dou
             found.push_back({*each});
             found.back().station += round;
         }
-        addTightCurves(curve, from, to, round, width, curves);
+        addTightBends(curve, from, to, round, width, curves);
         if (!curve.isClosed() || round + curve.endStation() > to + onCorner) break;
     }
     std::vector<Corner> together;

@@ -85,9 +85,9 @@ private:
         centre_ = section.centre;
 
         if (const auto corner = passedAt(number)) {
-            if (meetInCentre(behind, corners_[*corner])) return;
             if (const auto middle = middleOf(*corner, offset))
                 if (meetInTheMiddle(behind, *corner, *middle)) return;
+            if (meetInCentre(behind, *corner, offset)) return;
         }
         if (!isAtCorner || !section.hasRoadBefore) return goTo(behind);
         if (!section.hasRoadBehind) return goTo(before);
@@ -127,16 +127,25 @@ private:
             for (size_t i = std::max(first, region_.first); i <= std::min(last, region_.second); ++i)
                 ends[i] = end;
         };
-        for (size_t i = 0; i < line_.size(); ++i)
-            if (line_[i].kind == Vertex::narrowEnd) endHalfWayBehind(i);
+        const auto putLoop = [&](const Vertex& loop) {
+            put(loop.first, loop.last, CornerRecord{loop.corner, loop.start, loop.station, meetingPlace(loop)});
+        };
+        const auto putOwn = [&](size_t number, const CxGePoint2d& place) {
+            const double station = sections_[number].station;
+            put(number, number, CornerRecord{station, station, station, place});
+        };
         for (const Vertex& each : line_)
-            if (each.isLoop())
-                put(each.first, each.last, CornerRecord{each.corner, each.start, each.station, meetingPlace(each)});
+            if (each.kind == Vertex::loop) putLoop(each);
         for (const Vertex& each : line_) // a section at a corner may have only one of its ends in the loop
             if (each.kind == Vertex::ownEnd)
-                put(each.first, each.first, CornerRecord{each.station, each.station, each.station, each.place});
+                putOwn(each.first, each.place);
             else if (each.kind == Vertex::straightAcross)
                 put(each.first, each.first, {});
+        for (const Vertex& each : line_)
+            if (each.kind == Vertex::narrowEnd) {
+                putLoop(each);
+                endHalfWayBehind(each, putOwn);
+            }
     }
 
     struct Vertex {
@@ -367,12 +376,11 @@ private:
             meeting.start = std::min(meeting.start, replaced.reached());
         }
         // A loop that this one replaces may have reached farther. Before a narrow end its sections are free again.
-        std::vector<Vertex> freed;
-        if (meeting.kind == Vertex::narrowEnd && meeting.start < start) {
-            const size_t end = sectionFrom(start);
-            while (meeting.first < end && legOf(sections_[meeting.first]) == legOf(sections_[end]))
-                freed.push_back(vertexOf(meeting.first++));
-            if (!freed.empty()) meeting.start = start;
+        const size_t first = sectionFrom(start);
+        if (meeting.kind == Vertex::narrowEnd && meeting.first < first &&
+            legOf(sections_[meeting.first]) == legOf(sections_[first])) {
+            meeting.first = first;
+            meeting.start = start;
         }
         // Those that the edge has yet to come to will end there, too.
         while (meeting.last + 1 < sections_.size() && sections_[meeting.last + 1].station < meeting.station)
@@ -380,7 +388,6 @@ private:
         meeting.heading = sections_[meeting.last].heading + sections_[meeting.last].turn;
         if (!isBeside(meeting)) return false;
         line_.resize(rest);
-        line_.insert(line_.end(), freed.begin(), freed.end());
         legBefore_ = line_.size() - 1;
         line_.push_back(meeting);
         return true;
@@ -414,20 +421,21 @@ private:
         const bool isBehind = number > 0 && leg > legOf(sections_[number - 1]) && corners_[leg - 1].turn == 0;
         return isBehind ? std::optional(leg - 1) : std::nullopt;
     }
-    /// Ends all sections of an arc in its centre if the road turns back there: then the edges of its legs run together
-    /// slowly, or never.
-    bool meetInCentre(Vertex centre, const Corner& bend) {
-        const double turn = bend.bendsBy * side_;
+    /// Ends all sections of the tightest curve of a bend in its centre if the road turns back there: then the edges of
+    /// the legs run together slowly, or never.
+    bool meetInCentre(Vertex centre, size_t corner, double offset) {
+        const Corner& bend = corners_[corner];
+        if (bend.curvature == 0 || !bend.isFor(offset)) return false;
+        const double own = bend.bendsBy * side_,
+                     turn = own > Corner::largestTurn ? own : turnAround(corner, corner, std::abs(offset));
         if (turn <= Corner::largestTurn || turn >= std::numbers::pi) return false;
         constexpr double slack = 1e-6; // the sections at its ends count
-        const double half = turn / std::abs(bend.curvature) / 2 + slack;
-        const Section& section = sections_[centre.first];
-        centre.place = section.centre + section.before.perpendicular() * (1 / bend.curvature);
+        centre.place = bend.centre;
         centre.kind = Vertex::narrowEnd;
         centre.corner = bend.station;
-        centre.start = bend.station - half;
-        centre.station = bend.station + half;
-        return section.station <= centre.station && endSectionsIn(centre);
+        centre.start = bend.start - slack;
+        centre.station = bend.end + slack;
+        return sections_[centre.first].station <= centre.station && endSectionsIn(centre);
     }
     /// The place that lies equally far from a leg, the one before and the one behind, if the road turns back at the
     /// corners between them and is too wide for the leg: then the edges of the other two meet far off, or never.
@@ -438,7 +446,8 @@ private:
         const PlanVector leg = (end - start) * (1 / start.distanceTo(end));
         const double firstTurn = first.before.turnTo(leg), lastTurn = leg.turnTo(last.after);
         const auto turnsAway = [&](const Corner& each) { return each.before.turnTo(each.after) * side_ <= 0; };
-        if (turnsAway(first) || turnsAway(last) || !turnsBackAround(corner, std::abs(offset)) ||
+        if (turnsAway(first) || turnsAway(last) ||
+            turnAround(corner - 1, corner, std::abs(offset)) <= Corner::largestTurn ||
             std::max(std::abs(firstTurn), std::abs(lastTurn)) > Corner::largestTurn)
             return {};
         // The edges of the leg and the one behind would meet at this station, and the road may be wider there.
@@ -453,20 +462,18 @@ private:
         const auto found = std::ranges::lower_bound(sections_, station, {}, &Section::station);
         return std::min(static_cast<size_t>(found - sections_.begin()), sections_.size() - 1);
     }
-    /// Whether the road turns back around a corner and the one before it. Its legs there may complete the turn, where
-    /// they bend so near that their edges could still meet.
-    bool turnsBackAround(size_t corner, double width) const {
-        const double reach = width * slantOf(Corner::largestTurn), end = corners_[corner].station + reach;
+    /// How far the road turns around some corners. What lies beside them may complete the turn, where it is so near
+    /// that the edges could still meet.
+    double turnAround(size_t first, size_t last, double width) const {
+        const double reach = width * slantOf(Corner::largestTurn), end = corners_[last].station + reach;
         double leftmost = -HUGE_VAL, rightmost = HUGE_VAL; // the headings
-        for (size_t i = sectionFrom(corners_[corner - 1].station - reach);
+        for (size_t i = sectionFrom(corners_[first].station - reach);
              i < sections_.size() && sections_[i].station <= end; ++i) {
             const Section& section = sections_[i];
-            const size_t leg = legOf(section);
-            if (leg + 1 < corner || leg > corner + 1) continue;
             leftmost = std::max({leftmost, section.heading, section.heading + section.turn});
             rightmost = std::min({rightmost, section.heading, section.heading + section.turn});
         }
-        return leftmost - rightmost > Corner::largestTurn;
+        return leftmost - rightmost;
     }
     /// Ends all sections around a corner and the one before it in that place, if it lies beside all of them.
     bool meetInTheMiddle(Vertex middle, size_t corner, const CxGePoint2d& place) {
@@ -486,28 +493,39 @@ private:
                endSectionsIn(middle);
     }
     /// Ends sections half way between two legs that run back from a narrow end beside each other, each at its own
-    /// place, up to where the first one is too short to reach those of the other leg, or one leg ends. The next one
-    /// ends there, too: between it and the last one the road would else lie over the other leg.
-    void endHalfWayBehind(size_t narrowEnd) {
-        const Vertex& loop = line_[narrowEnd];
-        const std::vector<CxGePoint2d> halfWay = lineBehind(loop);
-        const double parted = std::min(reachOfLeg(loop.first - 1, -1, halfWay), reachOfLeg(loop.last + 1, 1, halfWay));
-        for (const int step : {-1, 1}) // below 0 the number is greater than any other
-            for (size_t i = narrowEnd + step; i < line_.size() && leadsAway(line_[i]); i += step) {
-                Vertex& end = line_[i];
-                const auto meeting = meetingWith(halfWay, end.first, step);
-                if (!meeting) break;
-                end.place = meeting->place;
-                end.kind = Vertex::ownEnd;
-                if (meeting->distance > parted + 1e-6 && sections_[end.first].share == 0) break;
+    /// place, up to where one leg is too narrow to reach the other one, or ends. The next section ends there, too:
+    /// between it and the last one the road would else lie over the other leg. Calls `put` with each section and its
+    /// place.
+    template <class Put> void endHalfWayBehind(const Vertex& narrowEnd, Put put) {
+        const CxGePoint2d start = meetingPlace(narrowEnd);
+        const size_t before = narrowEnd.first - 1, behind = narrowEnd.last + 1; // below 0 greater than any other
+        const size_t first = endOfLeg(narrowEnd.first, -1, behind), last = endOfLeg(narrowEnd.last, 1, before);
+        for (const int step : {-1, 1})
+            for (size_t i = step < 0 ? before : behind; i >= first && i <= last; i += step) {
+                const double across = narrowEnd.start + narrowEnd.station - sections_[i].station;
+                const auto halfWay = halfWayFrom(i, across, first, last);
+                if (!halfWay || halfWay->offset > std::abs(offsetAt(i))) break;
+                // Beside a bend a section may lean over the narrow end itself.
+                const Section& section = sections_[i];
+                const PlanVector way = start - section.centre;
+                const bool leansOver = section.after.dot(way) * step >= 0 && section.hasOnSide(side_, start) &&
+                                       way.length() <= std::abs(offsetAt(i));
+                put(i, leansOver ? start : section.centre + acrossAt(i) * halfWay->offset);
+                if (halfWay->width < halfWay->offset && section.share == 0) break;
             }
     }
-
-    /// Whether a section reaches out of the road without meeting others: straight across, or at a corner that turns
-    /// away.
-    bool leadsAway(const Vertex& end) const {
-        return end.kind == Vertex::straightAcross ||
-               (end.kind == Vertex::ownEnd && sections_[end.first].turn * side_ < 0);
+    /// The last section, in one direction, of the leg that leads away from one end of a loop. No corner turns the leg
+    /// towards the other one, of which a section is given. Without a leg, as where the loop does so itself, that end.
+    size_t endOfLeg(size_t start, int step, size_t other) const {
+        const double heading = sections_[std::min(other, sections_.size() - 1)].heading;
+        const auto runsBack = [&](size_t next) {
+            return (sections_[next].heading - heading) * side_ * step < std::numbers::pi;
+        };
+        size_t end = start;
+        while (end + step < sections_.size() &&
+               (runsBack(end + step) || (end != start && areOnOneLeg(end, end + step))))
+            end += step;
+        return end;
     }
     /// Whether the road leads from one section to another without a corner on this side. Where it turns away it only
     /// gets farther from what lies beside it.
@@ -517,63 +535,62 @@ private:
                            [this](const Corner& each) { return each.turn * side_ < 0; });
     }
 
-    /// The line half way between the two legs that run back from a narrow end.
-    std::vector<CxGePoint2d> lineBehind(const Vertex& narrowEnd) const {
-        const size_t last = std::max(narrowEnd.first, size_t{1}) - 1,
-                     first = std::min(narrowEnd.last + 1, sections_.size() - 1);
-        PlanVector away = sections_[first].before - sections_[last].after;
-        std::vector<CxGePoint2d> line{narrowEnd.place};
-        for (size_t i = first; i < sections_.size() && areOnOneLeg(first, i); ++i) {
-            const auto across = centreAt(narrowEnd.start + narrowEnd.station - sections_[i].station);
-            if (!across) break;
-            const PlanVector way = sections_[i].centre + (*across - sections_[i].centre) * 0.5 - line.back();
-            if (!(way.dot(away) > 0)) continue;
-            line.push_back(line.back() + way);
-            away = way;
+    /// A place on a section that is as far from another place of the road as from its own.
+    struct HalfWay {
+        double offset; // how far, without a sign
+        double width;  // of the road at the other place
+    };
+    /// Finds the nearest such place: the middle of the largest circle that touches the road at the section and crosses
+    /// it nowhere between two others. Sections that end in such places never cross each other. The other place lies
+    /// near the section, or near the station across from it.
+    std::optional<HalfWay> halfWayFrom(size_t number, double stationAcross, size_t first, size_t last) const {
+        const CxGePoint2d& centre = sections_[number].centre;
+        const PlanVector across = acrossAt(number);
+        std::optional<HalfWay> nearest;
+        const auto consider = [&](double offset, double width) {
+            if (offset > 0 && (!nearest || offset < nearest->offset)) nearest = {offset, std::abs(width)};
+        };
+        const auto considerSection = [&](size_t i) {
+            const PlanVector way = sections_[i].centre - centre;
+            const double ahead = across.dot(way), root = ahead * ahead - way.dot(way) * (across.dot(across) - 1);
+            if (ahead > 0 && root >= 0) consider(way.dot(way) / (ahead + std::sqrt(root)), offsetAt(i));
+        };
+        const auto considerPieceBehind = [&](size_t i) {
+            const CxGePoint2d& start = sections_[i].centre;
+            const PlanVector piece = sections_[i + 1].centre - start;
+            const double length = piece.length(), cosine = across.dot(piece.perpendicular()) * side_ / length;
+            constexpr double alike = 0.5; // of places in one bend, which its straight pieces would cut
+            if (!(cosine < alike)) return;
+            const double offset = piece.cross(centre - start) * side_ / length / (1 - cosine),
+                         share = (centre + across * offset - start).dot(piece) / (length * length);
+            const bool hasEnded = (i == first && share < 0) || (i + 1 == last && share > 1);
+            if (hasEnded)
+                consider(offset, 0);
+            else if (share >= 0 && share <= 1)
+                consider(offset, std::lerp(offsetAt(i), offsetAt(i + 1), share));
+        };
+        for (const double around : {sections_[number].station, stationAcross}) {
+            const size_t end = std::min(last, sectionFrom(around + reach_));
+            for (size_t i = std::max(first, sectionFrom(around - reach_)); i < end; ++i) {
+                considerSection(i);
+                considerPieceBehind(i);
+            }
         }
-        line.push_back(line.back() + away * (SectionLine::widest / away.length()));
-        return line;
+        return nearest;
     }
+    /// How a section leads to this side while its offset grows by 1.
+    PlanVector acrossAt(size_t number) const {
+        const Section& section = sections_[number];
+        return section.turn == 0 ? section.before.perpendicular() * side_
+                                 : SectionLine::acrossCorner(section.turn, section.before).inPlan() * -side_;
+    }
+
     /// The place of the road at a station, on the straight way between two sections. None: it lies beyond them all.
     std::optional<CxGePoint2d> centreAt(double station) const {
         const size_t next = sectionFrom(station);
         if (next == 0 || sections_[next].station < station) return {};
         const Section &from = sections_[next - 1], &to = sections_[next];
         return from.centre + (to.centre - from.centre) * ((station - from.station) / (to.station - from.station));
-    }
-
-    struct Meeting {
-        CxGePoint2d place;
-        double distance; // along the line
-    };
-    /// Where a section meets the line behind a narrow end first; `step` leads away from that. Beside a bend a section
-    /// may lean back over the place where the line begins, and ends there if that lies on its side of the road.
-    std::optional<Meeting> meetingWith(std::span<const CxGePoint2d> line, size_t number, int step) const {
-        const Section& section = sections_[number];
-        const double offset = offsetAt(number);
-        const CxGePoint2d from = section.centre,
-                          to = section.turn * side_ < 0 ? onCornerLine(section, offset) : section.endAt(offset);
-        const auto isBeyond = [&](const CxGePoint2d& place) { return section.after.dot(place - from) * step > 0; };
-        if (isBeyond(line.front()) && isBeyond(line.back()) && section.hasOnSide(side_, line.front()))
-            return Meeting{line.front(), 0};
-        double covered = 0;
-        for (size_t i = 1; i < line.size(); ++i) {
-            if (const auto place = segmentCrossing(from, to, line[i - 1], line[i], 1e-6))
-                return Meeting{*place, covered + line[i - 1].distanceTo(*place)};
-            covered += line[i - 1].distanceTo(line[i]);
-        }
-        return {};
-    }
-    /// How far along a line the sections of a leg reach it, from one of them on: up to the first that is too short, or
-    /// to where the leg ends.
-    double reachOfLeg(size_t number, int step, std::span<const CxGePoint2d> line) const {
-        double reach = 0;
-        for (size_t i = number; i < sections_.size() && areOnOneLeg(number, i); i += step) {
-            const auto meeting = meetingWith(line, i, step);
-            if (!meeting) break;
-            reach = meeting->distance;
-        }
-        return reach;
     }
 
     std::vector<Corner> corners_;

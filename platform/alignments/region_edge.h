@@ -37,8 +37,10 @@ struct UnmeasuredSection {
 /// A corner of the alignment, or the middle of a tight bend: there sections cross as at a corner, but none of them
 /// leans.
 struct EdgeCorner : AlignmentCorner {
-    double curvature = 0; // of the bend; 0: it is a corner
-    double bendsBy = 0;   // how far that turns as an arc, left positive; 0: it is none
+    double curvature = 0;      // where the bend is tightest; 0: it is a corner
+    CxGePoint2d centre;        // of the tightest curve
+    double start = 0, end = 0; // its stations
+    double bendsBy = 0;        // how far the whole bend turns, left positive
 
     /// How far a bend that is as good as a corner goes on before and behind its middle. Of all others 0.
     double halfLength() const { return curvature == 0 ? 0 : std::abs(before.turnTo(after) / curvature) / 2; }

@@ -390,10 +390,6 @@ TEST(CornerRecords, EndNoSectionFarFromACornerBehindWhichTheRoadTurnsBack) {
                 {{218, 9.952, 0}});
     curved.where = {0, 10, 20, 30, 40, 50, 60, 68, 70, 80, 90, 100, 110, 118, 120, 218};
     EXPECT_FALSE(cornerRecords(curved.alignment, curved).left[1]);
-    // The sections of the bend reach over that of the corner, and its target lies beside the other leg.
-    Road aiming({{.length = 60}, {50, -1 / 20.0, -1 / 20.0}, {.length = 60, .corner = -0.5}}, {{170, 0, 37}});
-    aiming.aims = true;
-    EXPECT_FALSE(cornerRecords(aiming.alignment, aiming).right[118]);
     // Behind the bend a slight corner turns the road the other way again.
     Road hairpin({{.length = 153.1}, {21.7, 1 / 7.0, 1 / 7.0}, {.length = 100, .corner = -0.31}}, {});
     hairpin.where = {0, 47.6, 69.6, 69.6, 147.6, 153.1, 172.6, 174.8, 274.8};
@@ -420,6 +416,16 @@ TEST(CornerRecords, EndNoSectionHalfWayToALegThatEndsBeforeIt) {
     const Road road({{190, 1 / 900.0, 1 / 900.0}, {.length = 50, .corner = 1.5}, {.length = 50, .corner = 1.5}},
                     {{290, 30, 30}});
     EXPECT_FALSE(cornerRecords(road.alignment, road).left.front());
+}
+
+/// Half way between legs that cross nothing would be left of the road.
+TEST(CornerRecords, EndNoSectionHalfWayToALegThatItCrosses) {
+    const Road road({{.length = 60}, {.length = 5, .corner = 1.5}, {29, 0.1, 0.1}, {.length = 50}}, {{144, 15, 0}});
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+    for (size_t i = 0; i < ends.size(); ++i)
+        if (road.where[i] < 45 || road.where[i] > 95) {
+            EXPECT_FALSE(ends[i]) << road.where[i];
+        }
 }
 
 /// The sections before a bend lead away from those around the two corners behind it.
@@ -526,6 +532,26 @@ TEST(CornerRecords, LetNoSectionsCrossBehindASmallArcThatTurnsBack) {
         const Road road({{100, bend, bend}, {turn, 1, 1}, {100, -bend, -bend}}, {{200 + turn, 4, 0}});
         EXPECT_EQ(road.crossings(), 0) << turn;
     }
+}
+
+TEST(CornerRecords, LetNoSectionsCrossBehindABendOfSeveralCurvesThatTurnsBack) {
+    const auto crossings = [](const std::vector<AlignmentElement>& bend, double width) {
+        std::vector<AlignmentElement> elements{{.length = 60}};
+        elements.insert(elements.end(), bend.begin(), bend.end());
+        elements.push_back({.length = 60});
+        return Road(elements, {{RvcDbAlignment(AlignmentPath{.elements = elements}).endStation(), width, 0}})
+            .crossings();
+    };
+    for (const double width : {13.0, 16.0, 30.0}) {
+        EXPECT_EQ(crossings({{8, 0, 1 / 12.0}, {27, 1 / 12.0, 1 / 12.0}, {8, 1 / 12.0, 0}}, width), 0)
+            << "with spirals";
+        EXPECT_EQ(crossings({{18, 1 / 12.0, 1 / 12.0}, {21, 1 / 15.0, 1 / 15.0}}, width), 0) << "a compound curve";
+        EXPECT_EQ(crossings({{29, 1 / 12.0, 1 / 12.0}, {18, 1 / 40.0, 1 / 40.0}}, width), 0) << "with a wide one";
+    }
+    // Its last part is a corner, and the target of that lies beside the other leg.
+    Road aiming({{.length = 60}, {50, -1 / 20.0, -1 / 20.0}, {.length = 60, .corner = -0.5}}, {{170, 0, 37}});
+    aiming.aims = true;
+    EXPECT_EQ(aiming.crossings(), 0);
 }
 
 /// It stands straight before the bend, and reaches nobody.
