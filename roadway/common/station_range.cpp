@@ -44,7 +44,6 @@ void StationRange::set(RangeEnd which, double station, bool follows) {
     const bool isStart = which == RangeEnd::start;
     (isStart ? start_ : end_)->setStation(station);
     (isStart ? followsStart : followsEnd) = follows;
-    (isStart ? ownStart : ownEnd).reset();
 }
 
 StationSpan StationRange::on(const RvcDbAlignment* alignment) const {
@@ -67,9 +66,6 @@ void StationRange::move(const StationMove& move) {
     move.exchange(followsStart, followsEnd);
     setStart(move(start()));
     setEnd(move(end()));
-    move.exchange(ownStart, ownEnd);
-    for (auto* own : {&ownStart, &ownEnd})
-        if (*own) *own = move(**own);
 }
 
 void StationRange::fields(FieldList& file, StationReferenceKind kind) {
@@ -87,8 +83,9 @@ void StationRange::fields(FieldList& file, StationReferenceKind kind) {
     }
     file.value(followsStart);
     file.value(followsEnd);
-    if (file.version() < 1229) return;
+    if (file.version() != 1229) return;
+    std::optional<double> ownStart, ownEnd; // regions keep these now, see EndAtJunction
     file.optional(ownStart);
     file.optional(ownEnd);
-    file.value(hasAdjoined);
+    file.value(false);
 }

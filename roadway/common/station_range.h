@@ -88,9 +88,6 @@ public:
     void setEnd(double station) { end_->setStation(station); }
     void set(RangeEnd which, double station, bool follows);
     bool followsStart = true, followsEnd = true;
-    /// The stations that users gave to ends which make room for a junction: these go back there when it leaves.
-    std::optional<double> ownStart, ownEnd;
-    bool hasAdjoined = false; // whether the stretch reached up to the junction that covers all of it now
 
     /// The stretch of its alignment that a region really covers; without an alignment the span as it is stored.
     StationSpan on(const RvcDbAlignment* alignment) const;

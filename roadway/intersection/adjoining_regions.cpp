@@ -16,7 +16,8 @@ void moveAdjoiningRegions(RvcImpIntersection& intersection) {
         if (const auto before = each.taken.span)
             for (const CxDbObjectId built : dependentsOf(id, desc<RvcDbCorridor>()))
                 if (const auto corridor = open<RvcDbCorridor>(built, Access::read))
-                    followJunction(*corridor, id, *now, [&](const CorridorRegion&) { return *before; });
+                    followJunction(*corridor, id, intersection.entity()->objectId(), *now,
+                                   [&](const CorridorRegion&) { return *before; });
         each.taken = {*now, StationPlaces(road->curve())};
     }
 }

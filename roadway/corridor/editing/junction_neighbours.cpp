@@ -6,7 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -17,81 +17,95 @@ bool isSame(double a, double b) { return std::abs(a - b) <= corridorTolerance; }
 /// The length that a region keeps while a junction covers it: just enough for two different ends.
 constexpr double coveredLength = 2 * corridorTolerance;
 
-/// What a junction does to a region beside it.
-struct Touch {
-    StationSpan own;        // where the region lies without this junction
-    EndsAtJunction adjoins; // ends that move with the junction; a region without one only makes room for it
-    RangeEnd end;           // that lies at the junction now
-    double station;         // of this end, if no other region is in its way
-    EndsAtJunction were;    // ends that lay at the junction before; without one the region had made no room for it
-
-    bool wasThere() const { return were.start || were.end; }
-    bool isFollower() const { return adjoins.start || adjoins.end; }
-    /// Regions move in this order: those that follow the junction grow into the room that others have left.
-    int turn() const { return isFollower() ? (end == RangeEnd::end) == (station > own.at(end)) ? 2 : 1 : 0; }
-};
-
-/// Finds what a junction does to a region that reached up to it, has made room for it, or lies in its way now.
-std::optional<Touch> touchOf(const CorridorRegion& region, const StationSpan& before, const StationSpan& now) {
+/// An end of a region as it lies now, as if it had nothing to do with the junction yet.
+EndAtJunction endNow(const CorridorRegion& region, RangeEnd end, CxDbObjectId junction) {
     const StationRange& range = region.stations.range;
-    const double start = range.start(), end = range.end();
-    const EndsAtJunction were = endsAtJunction(region, before);
-    const bool wasThere = were.start || were.end,
-               isInTheWay = start < now.end && end > now.start && (end <= before.start || start >= before.end);
-    if (!wasThere && !isInTheWay) return {};
-    const StationSpan own{were.start ? range.ownStart.value_or(start) : start,
-                          were.end ? range.ownEnd.value_or(end) : end};
-    const EndsAtJunction adjoins{were.start && (range.hasAdjoined || !range.ownStart),
-                                 were.end && (range.hasAdjoined || !range.ownEnd)};
-    // One that the junction has passed lies on the other side of it.
-    const double leftBefore = now.start - own.start, leftBehind = own.end - now.end;
-    const bool staysBehind = adjoins.start && leftBehind > corridorTolerance,
-               staysBefore = adjoins.end && leftBefore > corridorTolerance,
-               isBehind = staysBehind || (!staysBefore && leftBehind > leftBefore);
-    Touch touch{own, adjoins, isBehind ? RangeEnd::start : RangeEnd::end, isBehind ? now.end : now.start, were};
-    if (!touch.isFollower()) touch.station = isBehind ? std::max(now.end, own.start) : std::min(now.start, own.end);
-    return touch;
+    const bool isStart = end == RangeEnd::start;
+    return {junction, isStart ? range.start() : range.end(), isStart ? range.followsStart : range.followsEnd, false};
 }
 
-/// Gives a region its place beside the junction.
-void moveEnds(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Touch& touch) {
-    const CorridorBaseline& baseline = std::as_const(corridor).imp().baselines[b];
-    const StationRange& range = baseline.regions[r].stations.range;
-    const StationSpan& own = touch.own;
-    const bool isEnd = touch.end == RangeEnd::end;
-    StationSpan now = own;
-    (isEnd ? now.end : now.start) = touch.station;
-    for (const RegionList* all : {&baseline.regions, &baseline.regionsAway}) // to these their place is kept
-        for (const CorridorRegion& other : *all) {
-            const double start = other.stations.range.start(), end = other.stations.range.end();
-            if (start >= range.end() - corridorTolerance) now.end = std::min(now.end, start);
-            if (end <= range.start() + corridorTolerance) now.start = std::max(now.start, end);
+/// A region along the road of a junction, and where it lies without that and with it.
+struct Neighbour {
+    EndAtJunction start, end;
+    StationSpan own{start.own, end.own}, beside = own;
+    bool wasThere = false, isTouched = false; // whether it lay beside the junction before, and whether it does so now
+
+    /// Lays the region beside the junction, as if there were no other one.
+    void layBeside(const StationSpan& junction) {
+        // One that the junction has passed lies on the other side of it.
+        const double leftBefore = junction.start - own.start, leftBehind = own.end - junction.end;
+        const bool staysBehind = start.adjoins && leftBehind > corridorTolerance,
+                   staysBefore = end.adjoins && leftBefore > corridorTolerance,
+                   reachesUp = start.adjoins || end.adjoins;
+        if (staysBehind || (!staysBefore && leftBehind > leftBefore))
+            beside.start = reachesUp ? junction.end : std::max(junction.end, own.start);
+        else
+            beside.end = reachesUp ? junction.start : std::min(junction.start, own.end);
+    }
+    /// The stretch of the region among all others: it grows up to the next one at most.
+    StationSpan among(const std::vector<Neighbour>& all) const {
+        StationSpan left = beside;
+        for (const Neighbour& other : all) {
+            if (other.own.start >= own.end - corridorTolerance)
+                left.end = std::min(left.end, std::max(own.end, other.beside.start));
+            if (other.own.end <= own.start + corridorTolerance)
+                left.start = std::max(left.start, std::min(own.start, other.beside.end));
         }
-    const bool isCovered = now.end - now.start <= corridorTolerance;
-    if (isCovered)
-        now = isEnd ? StationSpan{own.start, own.start + coveredLength} : StationSpan{own.end - coveredLength, own.end};
-    const bool startMoves = !isSame(now.start, range.start()), endMoves = !isSame(now.end, range.end());
-    if (!startMoves && !endMoves) return;
+        if (left.end - left.start > corridorTolerance) return left;
+        return beside.end != own.end ? StationSpan{own.start, own.start + coveredLength}
+                                     : StationSpan{own.end - coveredLength, own.end};
+    }
+};
+
+/// Finds what a region has to do with a junction that took one stretch before, and takes another one now.
+Neighbour neighbourAt(const CorridorRegion& region, CxDbObjectId junction, const StationSpan& before,
+                      const StationSpan& now) {
+    const auto knownStart = endAtJunction(region, RangeEnd::start, junction, before),
+               knownEnd = endAtJunction(region, RangeEnd::end, junction, before);
+    EndAtJunction start = endNow(region, RangeEnd::start, junction), end = endNow(region, RangeEnd::end, junction);
+    const StationSpan present{start.own, end.own};
+    start = knownStart.value_or(start);
+    end = knownEnd.value_or(end);
+    if (end.own - start.own <= corridorTolerance) // a user has moved one of them past the other since
+        std::tie(start.own, end.own) = std::tie(present.start, present.end);
+    Neighbour found{start, end};
+    const StationSpan& own = found.own;
+    const bool isInTheWay =
+        own.start < now.end && own.end > now.start && (own.end <= before.start || own.start >= before.end);
+    found.wasThere = knownStart || knownEnd;
+    found.isTouched = found.wasThere || isInTheWay;
+    if (found.isTouched) found.layBeside(now);
+    return found;
+}
+
+/// Moves an end of a region to its station beside a junction, and notes there where it belongs.
+void moveEnd(RvcDbCorridor& corridor, uint32_t b, uint32_t r, RangeEnd which, const EndAtJunction& own, double station,
+             const StationSpan& junction) {
+    const CorridorRegion& region = *std::as_const(corridor).imp().regionAt(b, r);
+    const EndAtJunction was = endNow(region, which, own.junction);
+    const bool isStart = which == RangeEnd::start, isHome = isSame(station, own.own), follows = isHome && own.follows,
+               isThere = isSame(station, was.own) && follows == was.follows,
+               isSeen = isHome && (!own.adjoins || isSame(station, isStart ? junction.end : junction.start));
+    const auto& known = region.endsAtJunctions[static_cast<size_t>(which)];
+    const bool isNoted = known && known->junction == own.junction;
+    if (isThere && (isSeen ? !isNoted : known == own)) return;
     const WriteAccess access(corridor);
     if (!access) return;
-    if (startMoves) corridor.setRegionStartStation(b, r, now.start, false);
-    if (endMoves) corridor.setRegionEndStation(b, r, now.end, false);
-    StationRange& kept = corridor.imp().editRegion(b, r)->stations.range;
-    const auto belongsTo = [&](double place, double station) {
-        return isCovered || (!touch.isFollower() && !isSame(place, station)) ? std::optional(place) : std::nullopt;
-    };
-    if (touch.were.start || startMoves) kept.ownStart = belongsTo(own.start, now.start);
-    if (touch.were.end || endMoves) kept.ownEnd = belongsTo(own.end, now.end);
-    kept.hasAdjoined = isCovered && touch.isFollower();
+    RvcImpCorridor& model = corridor.imp();
+    model.recordSettings(isStart ? ChangeCode::regionStart : ChangeCode::regionEnd, {b, r});
+    if (!isThere) model.setRegionEnd(b, r, which, isHome ? own.own : station, follows);
+    model.editRegion(b, r)->endsAtJunctions[static_cast<size_t>(which)] = isSeen ? std::nullopt : std::optional(own);
 }
 
 } // namespace
 
-EndsAtJunction endsAtJunction(const CorridorRegion& region, const StationSpan& taken) {
-    const StationRange& range = region.stations.range;
-    const bool isCovered = (range.ownStart || range.ownEnd) && taken.covers({range.start(), range.end()});
-    return {.start = !range.followsStart && (isCovered || isSame(range.start(), taken.end)),
-            .end = !range.followsEnd && (isCovered || isSame(range.end(), taken.start))};
+std::optional<EndAtJunction> endAtJunction(const CorridorRegion& region, RangeEnd end, CxDbObjectId junction,
+                                           const StationSpan& taken) {
+    const auto& known = region.endsAtJunctions[static_cast<size_t>(end)];
+    if (known && known->junction == junction) return known;
+    EndAtJunction now = endNow(region, end, junction);
+    now.adjoins = !now.follows && isSame(now.own, end == RangeEnd::start ? taken.end : taken.start);
+    return now.adjoins ? std::optional(now) : std::nullopt;
 }
 
 bool giveWay(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const StationSpan& taken) {
@@ -106,21 +120,27 @@ bool giveWay(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const StationSpan&
                            : corridor.setRegionStartStation(b, r, taken.end, false);
 }
 
-void followJunction(RvcDbCorridor& corridor, CxDbObjectId road, const StationSpan& now, const JunctionBefore& before) {
-    struct Found {
-        uint32_t baseline, region;
-        Touch touch;
-    };
-    std::vector<Found> all;
-    for (const auto& [b, r] : corridor.imp().regionsAlong(road, everywhere)) {
-        const CorridorRegion& region = *std::as_const(corridor).imp().regionAt(b, r);
-        const auto touch = touchOf(region, before(region), now);
-        const Guid& baseline = std::as_const(corridor).imp().baselines[b].guid;
-        if (touch && !intersectionHooks().hasLaidOut(corridor.objectId(), baseline, region.stations.guid))
-            all.push_back({b, r, *touch});
+void followJunction(RvcDbCorridor& corridor, CxDbObjectId road, CxDbObjectId junction, const StationSpan& now,
+                    const JunctionBefore& before) {
+    const BaselineList& baselines = std::as_const(corridor).imp().baselines;
+    for (uint32_t b = 0; b < baselines.size(); ++b) {
+        const CorridorBaseline& baseline = baselines[b];
+        if (baseline.alignmentId != road) continue;
+        std::vector<Neighbour> all;
+        for (const RegionList* list : {&baseline.regions, &baseline.regionsAway}) // to these their place is kept
+            for (const CorridorRegion& region : *list) {
+                Neighbour each = neighbourAt(region, junction, before(region), now);
+                if (each.isTouched &&
+                    intersectionHooks().hasLaidOut(corridor.objectId(), baseline.guid, region.stations.guid))
+                    each = {endNow(region, RangeEnd::start, junction), endNow(region, RangeEnd::end, junction)};
+                all.push_back(each);
+            }
+        if (std::ranges::none_of(all, &Neighbour::wasThere)) continue;
+        for (uint32_t r = 0; r < baseline.regions.size(); ++r) {
+            if (!all[r].isTouched) continue;
+            const StationSpan place = all[r].among(all);
+            moveEnd(corridor, b, r, RangeEnd::start, all[r].start, place.start, now);
+            moveEnd(corridor, b, r, RangeEnd::end, all[r].end, place.end, now);
+        }
     }
-    if (std::ranges::none_of(all, [](const Found& each) { return each.touch.wasThere(); })) return;
-    std::ranges::stable_sort(all, {}, [](const Found& each) { return each.touch.turn(); });
-    for (const auto& [b, r, touch] : all)
-        moveEnds(corridor, b, r, touch);
 }

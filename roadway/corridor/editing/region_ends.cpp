@@ -12,6 +12,7 @@ bool RvcImpCorridor::setRegionEnd(uint32_t baseline, uint32_t index, RangeEnd wh
     const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
     if (follow && alignment) station = StationSpan{alignment->startStation(), alignment->endStation()}.at(which);
     region->stations.range.set(which, station, follow);
+    region->endsAtJunctions[static_cast<size_t>(which)].reset();
     regionChanged(baseline, index);
     regionEndsChanged(baseline);
     return true;

@@ -48,6 +48,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
         edited.insert(each);
 
     const RvcDbCorridor::RegionEnd end = *corridor->regionEndStation(b, old);
+    const auto endAtJunction = corridor->imp().regionAt(b, old)->endsAtJunctions.back();
     corridor->setRegionEndStation(b, old, station, false);
     constexpr ResourceText copy{1508};
     const std::string name = *corridor->regionName(b, old) + " " + resourceText(copy);
@@ -59,6 +60,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     const CorridorRegion& first = *corridor->imp().regionAt(b, old);
     CorridorRegion& second = *corridor->imp().editRegion(b, *made);
     second.editFlags = first.editFlags;
+    second.endsAtJunctions.back() = endAtJunction;
     second.lostTargets = first.lostTargets;
     second.assemblyData = first.assemblyData; // until the next rebuild, what was entered at stations is for this one
     for (const double each : edited)

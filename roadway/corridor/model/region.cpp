@@ -134,7 +134,9 @@ void CorridorRegion::moveStations(const StationMove& move) {
         all = std::move(moved);
     };
     stations.range.move(move);
-    move.exchange(lostJunctions.atStart, lostJunctions.atEnd);
+    move.exchange(endsAtJunctions.front(), endsAtJunctions.back());
+    for (auto& end : endsAtJunctions)
+        if (end) end->own = move(end->own);
     moveStationData(move);
     moveAll(stationSet);
     for (OffsetBaseline& offset : offsetBaselines) {
@@ -274,6 +276,13 @@ void TargetLayers::fields(FieldList& file) {
     file.hardPointers(layers);
 }
 
+void EndAtJunction::fields(FieldList& file) {
+    file.softPointer(junction);
+    file.value(own);
+    file.value(follows);
+    file.value(adjoins);
+}
+
 std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVantrelParamValue& now) {
     using Targets = std::vector<TesObjectReference>;
     std::set<CxDbObjectId> layers;
@@ -407,9 +416,7 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
         for (const FiledDistance& each : filedDistances)
             file.value(stations.*each.distance);
         file.softPointerMap(lostTargets);
-        file.softPointer(lostJunctions.atStart);
-        file.softPointer(lostJunctions.atEnd);
-        file.softPointers(lostJunctions.passedBelow);
+        file.softPointers(passedBelow);
     }
     if (file.kind() != FilerKind::file) file.value(targetLayers); // files have the layers there too
     if (!partial) file.hardPointerMap(subassemblyParams);
@@ -423,4 +430,6 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
     file.valueSince(303, shown, true);
     file.valueSince(400, editFlags, 0);
     if (file.version() >= 408) file.value(name);
+    for (auto& end : endsAtJunctions)
+        if (file.version() >= 1230) file.optional(end);
 }

@@ -21,6 +21,16 @@ struct TargetLayers {
     void fields(FieldList& file);
 };
 
+/// What an end of a region has to do with a junction that moves it.
+struct EndAtJunction {
+    CxDbObjectId junction;
+    double own = 0;       // the station that it has without the junction
+    bool follows = false; // whether it follows the end of the road there
+    bool adjoins = false; // whether it reaches up to the junction, wherever that lies; else it only makes room for it
+    bool operator==(const EndAtJunction&) const = default;
+    void fields(FieldList& file);
+};
+
 using ParamsBySubassembly = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
 using SharedTargets = CopyOnWrite<std::vector<TesObjectReference>>;
 
@@ -68,10 +78,8 @@ struct CorridorRegion : StationMap {
     CopyOnWrite<ParamsBySubassembly> subassemblyParams; // what the region overrules
     CopyOnWrite<ParamsBySubassembly> lostTargets;       // as they were before something was erased
     CopyOnWrite<std::vector<TargetLayers>> targetLayers;
-    struct {
-        CxDbObjectId atStart, atEnd;             // up to which it reached
-        CxDbObjectIdArray passedBelow;           // that take a part of the road where it lay as well
-    } lostJunctions;                             // as it was when it went away, see rebuild/erased_inputs.cpp
+    std::array<std::optional<EndAtJunction>, 2> endsAtJunctions; // start and end, see junction_neighbours.h
+    CxDbObjectIdArray passedBelow; // when it went away: junctions that take a part of the road where it lay as well
     std::vector<OffsetBaseline> offsetBaselines; // one for each that the assembly has
 
     std::string assemblyName, assemblyDescription;

@@ -91,13 +91,14 @@ bool followOffsetAlignments(RvcDbCorridor& corridor) {
 void noteJunctions(RvcDbCorridor& corridor, uint32_t baseline, uint32_t index) {
     if (corridor.isRegionFromIntersection(baseline, index)) return;
     CorridorRegion& region = *corridor.imp().editRegion(baseline, index);
-    region.lostJunctions = {};
+    region.passedBelow.clear();
     for (const auto& [id, stretch] : intersectionHooks().stretchesOn(*corridor.baselineAlignmentId(baseline))) {
-        const auto [atStart, atEnd] = endsAtJunction(region, stretch);
-        if (atStart) region.lostJunctions.atStart = id;
-        if (atEnd) region.lostJunctions.atEnd = id;
+        const auto atStart = endAtJunction(region, RangeEnd::start, id, stretch),
+                   atEnd = endAtJunction(region, RangeEnd::end, id, stretch);
+        if (atStart) region.endsAtJunctions.front() = atStart;
+        if (atEnd) region.endsAtJunctions.back() = atEnd;
         const StationSpan span{region.stations.range.start(), region.stations.range.end()};
-        if (!atStart && !atEnd && intersectRanges(span, stretch)) region.lostJunctions.passedBelow.push_back(id);
+        if (!atStart && !atEnd && intersectRanges(span, stretch)) region.passedBelow.push_back(id);
     }
 }
 
@@ -120,13 +121,10 @@ void meetJunctions(RvcDbCorridor& corridor, const std::set<Guid>& regions) {
     for (const CxDbObjectId road : roads)
         for (const auto& each : intersectionHooks().stretchesOn(road)) {
             const auto& [junction, now] = each;
-            followJunction(corridor, road, now, [&](const CorridorRegion& region) {
-                const bool passesBelow = std::ranges::count(region.lostJunctions.passedBelow, junction) > 0;
-                if (passesBelow || !regions.contains(region.stations.guid)) return now;
-                StationSpan before{everywhere.end, everywhere.end}; // elsewhere, unless the region reached up to it
-                if (region.lostJunctions.atStart == junction) before.end = region.stations.range.start();
-                if (region.lostJunctions.atEnd == junction) before.start = region.stations.range.end();
-                return before;
+            followJunction(corridor, road, junction, now, [&](const CorridorRegion& region) {
+                const bool passesBelow = std::ranges::count(region.passedBelow, junction) > 0;
+                constexpr StationSpan elsewhere{everywhere.end, everywhere.end};
+                return passesBelow || !regions.contains(region.stations.guid) ? now : elsewhere;
             });
         }
 }

@@ -799,7 +799,13 @@ TEST_F(IntersectionCreation, GivesRegionsTheirOwnEndsBackWhenItLeaves) {
     EXPECT_EQ(stretchesOf(ofUser), "Main 100-307\nMain 313-313\nMain 323-323\nMain 333-500\n");
     const auto later = reopened(drawing);
     moveSide(*later, -20);
-    EXPECT_EQ(stretchesOf(later->getCxDbObjectId(ofUser.handle())), before);
+    const CxDbObjectId again = later->getCxDbObjectId(ofUser.handle());
+    EXPECT_EQ(stretchesOf(again), before);
+    moveSide(*later, -250); // past the first one, then past three
+    moveSide(*later, 310);
+    EXPECT_EQ(stretchesOf(again), "Main 100-313\nMain 313-318\nMain 318-323\nMain 373-500\n");
+    moveSide(*later, -60);
+    EXPECT_EQ(stretchesOf(again), before);
 }
 
 TEST_F(IntersectionCreation, SaysThatAnotherJunctionLiesThere) {
