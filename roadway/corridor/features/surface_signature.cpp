@@ -148,18 +148,14 @@ struct KnownSurfaces {
     struct Known {
         std::optional<uint64_t> changes; // of roads, when the rest was found; none: in the middle of a change
         uint64_t definition = 0;
-        bool isWaiting = false;
-        std::optional<uint64_t> results; // none: nobody has needed them
+        bool isOutOfDate = false, isWaiting = false; // the corridor, and the surface for its rebuild
+        std::optional<uint64_t> results;             // none: nobody has needed them
     };
     std::map<std::pair<CxDbObjectId, Guid>, Known> bySurface;
     // Signatures of the surfaces, and of their data before masks cut these; with a number for what each follows from
     std::map<std::pair<CxDbObjectId, Guid>, std::pair<uint64_t, uint64_t>> signatures;
     std::map<std::pair<CxDbObjectId, Guid>, std::pair<uint64_t, RvcSignature>> ofData;
 };
-
-/// Marks the revision of a surface that was made while its corridor was out of date: old results between the new ends
-/// of their regions. It is made again as soon as the corridor is up to date, also when that is because of undo.
-constexpr uint64_t madeMeanwhile = 1;
 
 /// A signature of the codes of a surface. Point codes count although the same points may come from links: they come
 /// first then, and that decides where several triangulations are as good as each other.
@@ -252,8 +248,9 @@ bool RvcImpCorridor::updateSurfaceRevision(const Guid& guid, CorridorSurfaceRevi
     KnownSurfaces::Known& known = all.bySurface[key];
     const std::optional changes = entity()->isOpenForWrite() ? std::nullopt : std::optional(changesOfRoads());
     if (!changes || known.changes != changes) {
-        const bool isWaiting = buildState() != BuildState::upToDate && !owningCorridor()->isLeftAsBuilt();
-        known = {changes, definitionOf(*this, surface), isWaiting, {}};
+        const bool isOutOfDate = buildState() != BuildState::upToDate;
+        known = {
+            changes, definitionOf(*this, surface), isOutOfDate, isOutOfDate && !owningCorridor()->isLeftAsBuilt(), {}};
     }
 
     const bool isSameSurface = made.definition == known.definition || made.definition == 0;
@@ -264,7 +261,9 @@ bool RvcImpCorridor::updateSurfaceRevision(const Guid& guid, CorridorSurfaceRevi
         auto& [lastBasis, signature] = all.signatures[key];
         if (lastBasis != basis) signature = computeSurfaceSourceSignature(surface);
         lastBasis = basis;
-        known.results = known.isWaiting ? combinedRevision(signature, madeMeanwhile) : signature;
+        // Old results may lie between new ends of their regions, which a signature does not tell: what is made from
+        // them is made again as soon as these are others, or the corridor is up to date, be it because of undo.
+        known.results = known.isOutOfDate ? combinedRevision(signature, basis) : signature;
     }
     if (made.results != *known.results || !isSameSurface) made = {known.definition, *known.results};
     return true;

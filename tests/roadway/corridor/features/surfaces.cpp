@@ -150,15 +150,18 @@ TEST_F(CorridorSurfaces, AreOutOfDateAfterAChangeOfTheirCorridor) {
 
 TEST_F(CorridorSurfaces, AreMadeAgainWhenTheirCorridorWasOutOfDate) {
     const Guid guid = model.surfaceDefinitions[0].guid;
-    CorridorSurfaceRevision made;
-    corridor->setRegionEndStation(0, 0, 60, false);
-    ASSERT_TRUE(model.updateSurfaceRevision(guid, made)); // with the old results, but other ends of the region
-    CorridorSurfaceRevision now = made;
-    ASSERT_TRUE(model.updateSurfaceRevision(guid, now));
-    EXPECT_EQ(now, made) << "until the corridor is built they stay as they are";
-    settle();
-    ASSERT_TRUE(model.updateSurfaceRevision(guid, now));
-    EXPECT_NE(now, made);
+    for (const bool isDeclined : {false, true}) {
+        CorridorSurfaceRevision made;
+        corridor->setRegionEndStation(0, 0, isDeclined ? 70 : 60, false);
+        if (isDeclined) corridor->declineRebuild();
+        ASSERT_TRUE(model.updateSurfaceRevision(guid, made)); // with the old results, but other ends of the region
+        CorridorSurfaceRevision now = made;
+        ASSERT_TRUE(model.updateSurfaceRevision(guid, now));
+        EXPECT_EQ(now, made) << "until the corridor is built they stay as they are";
+        settle();
+        ASSERT_TRUE(model.updateSurfaceRevision(guid, now));
+        EXPECT_NE(now, made) << isDeclined;
+    }
 }
 
 TEST_F(CorridorSurfaces, KeepTheirFeatureLinesWhenAnotherBaselineGoes) {
