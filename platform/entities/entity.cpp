@@ -117,23 +117,22 @@ static CxDbObjectIdArray placesOf(const RvcDbEntity& entity) {
     return places;
 }
 
-/// Whether the command that runs moves something that says, perhaps by way of others, where an entity lies.
-static bool movesAlong(const RvcDbEntity& entity) {
-    if (DrawingOperation::isTransform(RvcBaseServices::operation(entity.database()))) return true;
-    CxDbObjectIdArray all = placesOf(entity);
+bool RvcDbEntity::movesAlong() const {
+    if (DrawingOperation::isTransform(RvcBaseServices::operation(database()))) return true;
+    CxDbObjectIdArray all = placesOf(*this);
     for (size_t i = 0; i < all.size(); ++i) {
         const auto place = open<RvcDbEntity>(all[i], Access::read);
         const CxDbObjectIdArray further = place ? placesOf(*place) : CxDbObjectIdArray();
         if (further.empty() && CommandScope::worksOn(all[i])) return true;
         for (const CxDbObjectId id : further)
-            if (id != entity.objectId() && !std::ranges::count(all, id)) all.push_back(id);
+            if (id != objectId() && !std::ranges::count(all, id)) all.push_back(id);
     }
     return false;
 }
 
 Crvx::ErrorStatus RvcDbEntity::subTransformBy(const CxGeMatrix3d& transform) {
     if (placesOf(*this).empty()) return transformGeometry(transform);
-    return movesAlong(*this) ? Crvx::eOk : Crvx::eNotApplicable;
+    return movesAlong() ? Crvx::eOk : Crvx::eNotApplicable;
 }
 
 std::optional<AnchorPlacement> RvcDbEntity::getAnchorPlacement(const RvcFeatureAnchorDefinition&) const { return {}; }

@@ -101,6 +101,8 @@ public:
     Crvx::ErrorStatus subExplode(std::vector<std::unique_ptr<CxDbEntity>>& pieces) const override;
 
 protected:
+    /// Whether the command that runs moves something that says, perhaps by way of others, where the entity lies.
+    bool movesAlong() const;
     /// Transforms an entity that has a place of its own.
     virtual Crvx::ErrorStatus transformGeometry(const CxGeMatrix3d&) { return Crvx::eNotImplemented; }
 };

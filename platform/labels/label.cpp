@@ -177,7 +177,7 @@ void RvcDbFeatureLabel::drawLabels(TesStreamCxGi& out) const {
 }
 
 Crvx::ErrorStatus RvcDbFeatureLabel::subTransformBy(const CxGeMatrix3d& transform) {
-    return CommandScope::worksOn(featureId()) ? Crvx::eOk : RvcDbBridgeImpl::subTransformBy(transform);
+    return movesAlong() ? Crvx::eOk : RvcDbBridgeImpl::subTransformBy(transform);
 }
 
 bool RvcDbFeatureLabel::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {

@@ -76,6 +76,7 @@ public:
     std::optional<AnchorPlacement> placement() const override;
     void drawLabels(TesStreamCxGi& out) const override;
     bool livesWith(CxDbObjectId id) const override { return id == imp().feature; }
+    CxDbObjectIdArray placedBy() const override { return {featureId()}; }
     /// Moves the label. One that moves together with its object is not dragged away from it.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     /// Answers attr::featureLabelStyle, and attr::labelledName to read.

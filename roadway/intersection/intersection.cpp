@@ -120,6 +120,13 @@ RvcUserParamVec RvcDbIntersection::getUserParams() const {
 
 // ---- Host
 
+CxDbObjectIdArray RvcDbIntersection::placedBy() const {
+    CxDbObjectIdArray lines;
+    for (const IntersectionRoad& road : getRoads())
+        lines.push_back(road.alignmentId);
+    return lines;
+}
+
 int RvcDbIntersection::counterGroup() const { return CounterGroup::intersections; }
 
 /// Takes from a copy in the same drawing the curb returns and the corridor of its original, unless these are copied

@@ -129,6 +129,7 @@ public:
     std::optional<AnchorPlacement> getAnchorPlacement(const RvcFeatureAnchorDefinition& anchor) const override;
 
     // ---- Host
+    CxDbObjectIdArray placedBy() const override;
     int counterGroup() const override;
     bool livesWith(CxDbObjectId id) const override { return imp().roadAlong(id) != nullptr; }
     /// The corridor is built from the junction, not the other way round.

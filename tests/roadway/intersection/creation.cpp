@@ -288,6 +288,23 @@ TEST_F(IntersectionCreation, LabelsTheJunction) {
     EXPECT_FALSE(label->getFeatureName(name));
 }
 
+TEST_F(IntersectionCreation, TakesItsLabelAlongOnce) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const CxDbObjectId junction = intersectionId(), label = objectsOf<RvcDbIntersectionLocationLabel>(&drawing).at(0);
+    const CxGeVector3d way{10, 20, 0};
+    const auto dragBy = [&](const CxDbObjectIdArray& moved) {
+        const CommandScope command(drawing, "MOVE", moved);
+        for (const CxDbObjectId id : moved)
+            open<CxDbEntity>(id, Access::write)->subTransformBy(CxGeMatrix3d::translation(way));
+        return valueOf(*open<RvcDbLabel>(label, Access::read), attr::dragOffset, CxGeVector3d());
+    };
+    EXPECT_TRUE(dragBy({main, side, junction, label}).isZero());
+    EXPECT_TRUE(dragBy({label, main, side}).isZero()) << "the junction follows its roads";
+    EXPECT_TRUE((dragBy({junction, label}) - way).isZero()) << "without its roads the junction stays";
+}
+
 TEST_F(IntersectionCreation, MakesTheLayersThatTheSettingsName) {
     for (const CxRxClass* type : {desc<RvcDbIntersection>(), desc<RvcDbAlignment>()})
         setValue(*open<RvcDbSettings>(classSettings(&drawing, type), Access::write), attr::layer, "Of *");
