@@ -326,6 +326,7 @@ const Edit edits[] = {
     // What the road is built from
     {"profile raised", inProfile({{0, 11}, {230, 14}})},
     {"profile raised at the end", inProfile({{0, 10}, {25, 10.75}, {120, 18, 20}, {230, 12.5}})},
+    {"profile ends in a region", inProfile({{0, 10}, {25, 10.75}})},
     {"profile erased", [](EditedRoad& road) { eraseObject(road.road.profile); }},
     {"alignment bent", inAlignment({{0, 0}, 0, 0, {{25}, {50, -0.01, -0.01}}})},
     {"alignment ends before a region", inAlignment({{0, 0}, 0, 0, {{15}}})},
