@@ -75,8 +75,8 @@ public:
     Interval(const MaterialAreas& areas, double from, double to)
         : from_(from),
           to_(to),
-          shapes_(sidesOf(areas.shapes)),
-          takenAway_(sidesOf(areas.takenAway)) {
+          shapes_(edgesOf(areas.shapes)),
+          takenAway_(edgesOf(areas.takenAway)) {
         for (const LinesAround& area : areas.bounded)
             if (Surfaces pieces; collect(area.under, pieces.under) && collect(area.over, pieces.over))
                 surfaces_.push_back(std::move(pieces));
@@ -89,8 +89,9 @@ public:
         for (const Surfaces& each : surfaces_)
             for (const auto* side : {&each.under, &each.over})
                 pieces.insert(pieces.end(), side->begin(), side->end());
-        for (const auto* sides : {&shapes_, &takenAway_})
-            std::ranges::transform(*sides, std::back_inserter(pieces), &Side::ends);
+        for (const auto* shapes : {&shapes_, &takenAway_})
+            for (const std::vector<Ends>& edges : *shapes)
+                pieces.insert(pieces.end(), edges.begin(), edges.end());
         std::vector<double> places{0, 1};
         for (size_t i = 0; i < pieces.size(); ++i)
             for (size_t k = i + 1; k < pieces.size(); ++k) {
@@ -117,11 +118,8 @@ private:
     struct Surfaces {
         std::vector<Ends> under, over;
     };
-    /// A piece of an outline. The area lies above those that run to the right.
-    struct Side {
-        Ends ends;
-        bool runsRight;
-    };
+    /// The pieces of the outlines of each shape. Their number is even, for every outline leads back to its start.
+    using Edges = std::vector<std::vector<Ends>>;
 
     bool collect(const std::vector<SectionLines>& surfaces, std::vector<Ends>& pieces) const {
         return !surfaces.empty() && std::ranges::all_of(surfaces, [&](const SectionLines& lines) {
@@ -130,30 +128,32 @@ private:
             return ends.has_value();
         });
     }
-    std::vector<Side> sidesOf(const std::vector<CxGePoint2dArray>& outlines) const {
-        std::vector<Side> sides;
-        for (const CxGePoint2dArray& outline : outlines)
-            for (size_t i = 0; i < outline.size(); ++i) {
-                const CxGePoint2d &a = outline[i], &b = outline[(i + 1) % outline.size()];
-                if (std::min(a.x, b.x) <= from_ && std::max(a.x, b.x) >= to_)
-                    sides.push_back({endsWithin(a, b, from_, to_), a.x < b.x});
-            }
-        return sides;
+    Edges edgesOf(const std::vector<SectionLines>& shapes) const {
+        Edges edges;
+        for (const SectionLines& outlines : shapes) {
+            std::vector<Ends>& own = edges.emplace_back();
+            for (const CxGePoint2dArray& outline : outlines)
+                for (size_t i = 0; i < outline.size(); ++i) {
+                    const CxGePoint2d &a = outline[i], &b = outline[(i + 1) % outline.size()];
+                    if (std::min(a.x, b.x) <= from_ && std::max(a.x, b.x) >= to_)
+                        own.push_back(endsWithin(a, b, from_, to_));
+                }
+        }
+        return edges;
     }
-    static std::vector<Layer> layersOf(std::vector<Side> sides, double place) {
+    /// What shapes cover: going up, every second edge leads out of one again.
+    static std::vector<Layer> layersOf(const Edges& shapes, double place) {
         std::vector<Layer> layers;
-        std::ranges::sort(sides, {}, [&](const Side& side) { return at(place, side.ends); });
-        int around = 0; // how many outlines
-        for (const Side& side : sides) {
-            if (around == 0 && side.runsRight) layers.push_back({side.ends, side.ends});
-            around += side.runsRight ? 1 : -1;
-            if (around == 0 && !side.runsRight) layers.back().top = side.ends;
+        for (std::vector<Ends> edges : shapes) {
+            std::ranges::sort(edges, {}, [&](const Ends& edge) { return at(place, edge); });
+            for (size_t i = 1; i < edges.size(); i += 2)
+                layers.push_back({edges[i - 1], edges[i]});
         }
         return layers;
     }
 
     const double from_, to_; // the offsets
-    const std::vector<Side> shapes_, takenAway_;
+    const Edges shapes_, takenAway_;
     std::vector<Surfaces> surfaces_;
 };
 
@@ -178,21 +178,17 @@ public:
         return {};
     }
 
-    /// Appends the outlines of a corridor's shapes, as far as the line reaches: their section shows the whole road.
-    void addShapes(const MaterialBoundary& boundary, std::vector<CxGePoint2dArray>& outlines) const {
+    /// Appends the shapes of a corridor, as far as the line reaches: their section shows the whole road.
+    void addShapes(const MaterialBoundary& boundary, std::vector<SectionLines>& shapes) const {
         for (const auto& section : sections_) {
             if (!isOf(*section, boundary)) continue;
-            ShapeLines boundaries, shapes;
-            if (landHooks().sectionShapes(section->objectId(), boundary.name, boundaries, shapes) != Crvx::eOk)
-                continue;
-            for (const auto& [number, loops] : shapes)
-                for (const CxGePoint2dArray& loop : loops) {
-                    CxGePoint3dArray seen = RvcGeUtils::clipArea(reach_, RvcGeUtils::inSpace(loop));
-                    const bool isHole = &loop != &loops.front(),
-                               runsClockwise = RvcGeUtils::polygonArea(seen, false) < 0;
-                    if (runsClockwise != isHole) std::ranges::reverse(seen);
-                    outlines.push_back(RvcGeUtils::inPlan(seen));
-                }
+            ShapeLines boundaries, found;
+            if (landHooks().sectionShapes(section->objectId(), boundary.name, boundaries, found) != Crvx::eOk) continue;
+            for (const auto& [number, outlines] : found) {
+                SectionLines& seen = shapes.emplace_back();
+                for (const CxGePoint2dArray& outline : outlines)
+                    seen.push_back(RvcGeUtils::inPlan(RvcGeUtils::clipArea(reach_, RvcGeUtils::inSpace(outline))));
+            }
         }
     }
 
@@ -325,8 +321,8 @@ SectionArea areaIn(const MaterialAreas& areas) {
     for (const LinesAround& area : areas.bounded)
         for (const auto* side : {&area.under, &area.over})
             std::ranges::for_each(*side, addCorners);
-    addCorners(areas.shapes);
-    addCorners(areas.takenAway);
+    for (const auto* shapes : {&areas.shapes, &areas.takenAway})
+        std::ranges::for_each(*shapes, addCorners);
     std::ranges::sort(corners);
     corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
 

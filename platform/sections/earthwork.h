@@ -60,8 +60,8 @@ struct LinesAround {
 };
 struct MaterialAreas {
     std::vector<LinesAround> bounded;
-    /// The outlines of shapes: counter-clockwise, and around their holes the other way.
-    std::vector<CxGePoint2dArray> shapes, takenAway;
+    /// The outline of each shape, and those of its holes. An outline that a user has moved may cross itself.
+    std::vector<std::vector<CxGePoint2dArray>> shapes, takenAway;
 };
 /// What lies in any of these areas and not in what is taken away; where several have a place, it counts once.
 SectionArea areaIn(const MaterialAreas& areas);

@@ -226,8 +226,11 @@ TEST_F(Earthwork, LiesBetweenSurfacesWithStepsAndCrossings) {
     EXPECT_NEAR(areaIn({.bounded = {low, crossing, above, low}}).area, 4 * 3 + 2 * 3 + 5, 1e-12)
         << "what several areas have counts once";
     const CxGePoint2dArray shape{{1, 2}, {5, 2}, {5, 4}, {1, 4}}; // half of it lies higher, a fourth farther out
-    EXPECT_NEAR(areaIn({{low}, {shape}, {}}).area, 4 * 3 + 4 * 2 - 3 * 1, 1e-12);
-    EXPECT_NEAR(areaIn({{low}, {}, {shape, shape}}).area, 4 * 3 - 3 * 1, 1e-12) << "taken away";
+    EXPECT_NEAR(areaIn({{low}, {{shape}}, {}}).area, 4 * 3 + 4 * 2 - 3 * 1, 1e-12);
+    EXPECT_NEAR(areaIn({{low}, {}, {{shape}, {shape}}}).area, 4 * 3 - 3 * 1, 1e-12) << "taken away";
+    const CxGePoint2dArray twisted{{0, 0}, {2, 2}, {2, 0}, {0, 2}}, hole{{2, 2.5}, {3, 2.5}, {3, 3.5}, {2, 3.5}};
+    EXPECT_NEAR(areaIn({{}, {{twisted}}, {}}).area, 2, 1e-12) << "a user has moved two corners past each other";
+    EXPECT_NEAR(areaIn({{}, {{shape, hole}}, {}}).area, 4 * 2 - 1, 1e-12);
 }
 
 TEST_F(Earthwork, HasSettingsForItsCommands) {
