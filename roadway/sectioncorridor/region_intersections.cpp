@@ -246,7 +246,8 @@ private:
     void findInRegion(const CorridorBaseline& baseline, Key key, const StationSpan& range) {
         const CorridorRegion& region = baseline.regions[key.regionIndex];
         auto crossing = squareCrossing(baseline.alignmentId, line_.takesNearest);
-        if (crossing && foldsBack(key, region, crossing->station)) crossing.reset();
+        if (crossing && (isBetweenBent(region, crossing->station) || foldsBack(key, region, crossing->station)))
+            crossing.reset();
         if (!crossing) {
             findInTree(key);
         } else {
@@ -341,6 +342,14 @@ private:
         hits_.push_back(std::move(hit));
     }
 
+    /// Whether the cross-sections on both sides of a station are bent. Then the road between them is, too: behind a
+    /// hairpin each ends in a place of its own, half way to the other leg.
+    static bool isBetweenBent(const CorridorRegion& region, double station) {
+        const auto& results = region.stationData();
+        const auto behind = results.upper_bound(station);
+        return behind != results.begin() && behind != results.end() && behind->second.sectionPlacement() &&
+               std::prev(behind)->second.sectionPlacement();
+    }
     /// Whether the road lies over a cross-section again on its way to a neighbour: there may be few in a tight bend.
     bool foldsBack(const Key& key, const CorridorRegion& region, double station) const {
         const auto& results = region.stationData();

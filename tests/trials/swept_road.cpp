@@ -460,6 +460,8 @@ std::optional<SweptRoad::Across> SweptRoad::across(double station, const Station
         if (isHere) continue;
         const Row& before = *std::prev(behind);
         if (before.hasGap || !isAlike(before, row) || before.way.cross(row.way).length() > 1e-9) return {};
+        // Where the road begins to end at a corner, people see whether a cross-section there would do so.
+        if (before.endsAtCorner != row.endsAtCorner) return {};
         const double share = (station - before.station) / (row.station - before.station);
         row.centre = before.centre + (row.centre - before.centre) * share;
         for (auto& [key, elements] : row.elements)

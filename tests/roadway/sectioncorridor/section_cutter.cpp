@@ -201,6 +201,23 @@ TEST_F(SectionCutter, FindsTheLaneOfAnotherLegOnWhichALineEnds) {
     }
 }
 
+// Behind the hairpin the road ends half way to its other leg. That has ended before the line, but the cross-sections on
+// both sides of this are as narrow.
+TEST_F(SectionCutter, ShowsTheRoadAsNarrowAsItIsBetweenTheLegsOfAHairpin) {
+    const AlignmentPath hairpin{.start = {100, 0}, .elements = {{.length = 40}, {6.2, -0.5, -0.5}, {.length = 13}}};
+    const CxDbObjectId line = drawing.add(std::make_unique<RvcDbAlignment>(hairpin))->objectId();
+    const auto edited = open<RvcDbCorridor>(id, Access::write);
+    const uint32_t added = edited->addBaseline(line);
+    edited->insertRegionWithRange(added, *edited->regionAssembly(0, 0), {.tangentFrequency = 10}, {0, 59.2});
+    edited->rebuildAll(false);
+    for (const double station : {20, 25, 30}) {
+        RvcCorridorSectionCutter cutter(*edited, {{{100 + station, 10}, {100 + station, -10}}, -10, line});
+        EXPECT_TRUE(cutter.run());
+        ASSERT_EQ(cutter.results().size(), 1u) << station;
+        EXPECT_LT(pointWithCode(cutter.results()[0].data, "Edge").x, 2.6) << station;
+    }
+}
+
 TEST_F(SectionCutter, WritesATraceWhenTheUserWantsOne) {
     const std::string file = folder.path() / "cuts.log";
     cut({{10, 10}, {10, -10}});
