@@ -84,11 +84,13 @@ private:
         }
         return {from, to};
     }
-    /// Finds the sections around a place where their ends jump from one line to another, because a bend hides where the
-    /// two meet. The longer one passes the bend at a little distance: if it touched that, it would lie higher or lower.
-    std::pair<Section, Section> besideJump(const Section& before, const Section& behind) const {
+    /// Finds the sections around a place where their ends pass from one line to another. They jump where a bend hides
+    /// the place in which the two meet. Then the longer one passes the bend at a little distance: if it touched that,
+    /// it would lie higher or lower.
+    std::pair<Section, Section> aroundChange(const Section& before, const Section& behind) const {
         const auto isOnLine = [&](const Section& section) { return bulgeBetween(before, section).has_value(); };
         auto [last, next] = endOf(isOnLine, before, behind);
+        if (next.end && last.end->planDistanceTo(*next.end) < flat_) return {last, next}; // the lines meet in sight
         const CxGePoint2d start = curbReturn_.pointAt(last.station)->inPlan();
         const auto reach = [&](const Section& section) {
             return section.end ? section.end->inPlan() - start : PlanVector();
@@ -114,7 +116,7 @@ private:
         const auto bulge = bulgeBetween(before, behind);
         if (bulge && *bulge < flat_) return;
         const Section middle = between(before, behind);
-        const auto [last, next] = bulge ? std::pair(middle, middle) : besideJump(before, behind);
+        const auto [last, next] = bulge ? std::pair(middle, middle) : aroundChange(before, behind);
         add(last.station);
         add(next.station);
         follow(before, last);
