@@ -20,6 +20,7 @@
 #include "roadway/roadwaystate/run_reports.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <map>
 #include <set>
@@ -181,17 +182,24 @@ private:
             }
             links.insert(links.end(), beyond.begin(), beyond.end());
         }
-        /// The first end of a link on the way from one place to another; that one if there is none.
+        /// The first end of a link on the way from one place to another; that one if there is none. Of several that lie
+        /// above each other it is the one nearest to the way.
         CxGePoint3d firstEndBetween(const CxGePoint3d& from, const CxGePoint3d& to) const {
+            constexpr double samePlace = 1e-6;
             const double length = from.planDistanceTo(to);
+            const auto jumpTo = [&](const CxGePoint3d& end) {
+                return std::abs(end.z - std::lerp(from.z, to.z, from.planDistanceTo(end) / length));
+            };
             double nearest = length + seam;
             CxGePoint3d first = to;
             for (const CodedLink& link : links)
-                for (const CxGePoint3d& end : {link.from, link.to})
-                    if (const auto distance = distanceAlong(from, to, end); distance > 0 && distance < nearest) {
-                        nearest = *distance;
-                        first = end;
-                    }
+                for (const CxGePoint3d& end : {link.from, link.to}) {
+                    const double distance = distanceAlong(from, to, end).value_or(0);
+                    if (distance <= 0 || distance >= nearest + samePlace) continue;
+                    if (distance > nearest - samePlace && jumpTo(end) >= jumpTo(first)) continue;
+                    nearest = distance;
+                    first = end;
+                }
             return first;
         }
         /// Whether a place on a link lies as far to the left or to the right as any on the same line.
