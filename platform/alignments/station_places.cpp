@@ -52,13 +52,28 @@ std::optional<double> keptOf(const AlignmentCurve& line, const AlignmentCurve& o
     return back && std::abs(*back - station) <= visiblyApart ? there : std::nullopt;
 }
 
+/// Where a line begins and ends now on its old course. None: that end lies elsewhere, or it has come around to a piece
+/// that the line has lost at its other end.
+struct Ends {
+    std::optional<double> start, end;
+    bool comesAround = false; // what lies beyond an end may lie on the line as well, near the other one
+};
+
+Ends endsOf(const AlignmentCurve& line, const AlignmentCurve& old) {
+    Ends ends{keptOf(old, line, line.startStation()), keptOf(old, line, line.endStation())};
+    ends.comesAround = ends.start && ends.end && *ends.start > *ends.end + onLine && !old.isClosed();
+    if (ends.comesAround) { // the line has kept more than it comes around to
+        const bool isStartKept = old.endStation() - *ends.start > *ends.end - old.startStation();
+        (isStartKept ? ends.end : ends.start).reset();
+    }
+    return ends;
+}
+
 /// Moves a place of a piece that the line has lost at its start or end. The old course tells which end that is: where a
 /// road comes back, its other end may be nearer. None: the place was on no such piece.
-std::optional<double> movedBeyondEnd(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
-    if (const auto cut = keptOf(old, line, line.startStation()); cut && station < *cut)
-        return line.startStation() + station - *cut;
-    if (const auto cut = keptOf(old, line, line.endStation()); cut && station > *cut)
-        return line.endStation() + station - *cut;
+std::optional<double> movedBeyondEnd(const AlignmentCurve& line, const Ends& ends, double station) {
+    if (ends.start && station < *ends.start) return line.startStation() + station - *ends.start;
+    if (ends.end && station > *ends.end) return line.endStation() + station - *ends.end;
     return {};
 }
 
@@ -123,8 +138,10 @@ Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double st
         const double end = station > old.endStation() ? old.endStation() : old.startStation();
         return {follow(line, old, end).station + station - end};
     }
-    if (const auto kept = keptOf(line, old, station)) return {*kept};
-    if (const auto moved = movedBeyondEnd(line, old, station)) return {*moved, false};
+    const Ends ends = endsOf(line, old);
+    const auto beyondEnd = movedBeyondEnd(line, ends, station);
+    if (const auto kept = keptOf(line, old, station); kept && !(beyondEnd && ends.comesAround)) return {*kept};
+    if (beyondEnd) return {*beyondEnd, false};
     if (!haveSameElements(line, old)) return {line.stationOffsetOf(*old.pointAt(station))->station, false};
     const ElementPlace place = *old.placeAt(station, true);
     if (const auto moved = movedFromCut(line, old, place.element, station)) return {*moved, false};

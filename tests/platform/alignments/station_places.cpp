@@ -118,6 +118,27 @@ TEST_F(StationPlacesTest, StayBeyondTheirOwnEndWhereTheRoadComesBackNearIt) {
     }
 }
 
+TEST_F(StationPlacesTest, StayBeyondTheirOwnEndWhereTheOtherOneComesAroundToThem) {
+    const AlignmentCurve round({{0, 0}, 0, 0, {{460, -1 / 60.0, -1 / 60.0}}}); // a circle has 377
+    for (const auto& [start, end] : {std::pair(0, 375), std::pair(85, 460)}) {
+        places = StationPlaces(AlignmentCurve(round.part(80, 380)));
+        const std::vector<double> before = stations = {81, 100, 300, 378};
+        followed(round.part(start, end));
+        for (size_t i = 0; i < before.size(); ++i)
+            EXPECT_NEAR(stations[i], before[i], 1e-6) << start;
+    }
+}
+
+TEST_F(StationPlacesTest, StayOnARingThatIsOpenedElsewhere) {
+    const double length = 120 * std::numbers::pi;
+    const AlignmentCurve ring({{0, 0}, 0, 0, {{length, 1 / 60.0, 1 / 60.0}}});
+    places = StationPlaces(ring);
+    stations = {30, 70};
+    followed({ring.pointAt(50)->inPlan(), 50 / 60.0, 0, {{length - 10, 1 / 60.0, 1 / 60.0}}});
+    EXPECT_NEAR(stations[0], length - 20, 1e-6);
+    EXPECT_NEAR(stations[1], 20, 1e-6);
+}
+
 TEST_F(StationPlacesTest, GoAlongWithARoadThatIsMovedAlsoWhereItHasLostThem) {
     for (const double curvature : {0.0, 0.01}) {
         const AlignmentCurve whole({{0, 0}, 0, 0, {{55, curvature, curvature}}});
