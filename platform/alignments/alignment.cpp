@@ -26,6 +26,7 @@ Crvx::ErrorStatus RvcDbAlignment::setPath(AlignmentPath path) {
 
 void RvcDbAlignment::layAlong(AlignmentPath path, bool isReversed) {
     path.isReversed = curve_.path().isReversed != isReversed;
+    path.drawnAs = curve_.isEmpty() ? 0 : curve_.path().lineNumber();
     if (path.isNearly(curve_.path())) return;
     editGeometry();
     const uint64_t epoch = undoEpoch(*this);

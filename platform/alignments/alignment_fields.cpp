@@ -14,6 +14,7 @@ void AlignmentPath::fields(FieldList& file) {
     file.value(startStation);
     file.list(elements);
     file.valueSince(1230, isReversed, false);
+    file.valueSince(1230, drawnAs, uint64_t{0});
 }
 
 void CrossSlopes::fields(FieldList& file) {

@@ -194,6 +194,13 @@ std::shared_ptr<const AlignmentCurve> movedAsWhole(const AlignmentCurve& other, 
     return std::make_shared<const AlignmentCurve>(std::move(path));
 }
 
+/// Whether a line runs the other way than before. Courses of one line know it. Of another one, for which a reference
+/// stands now, only the shape can tell.
+bool runsOtherWay(const AlignmentCurve& line, const AlignmentCurve& old) {
+    const bool isSameLine = line.path().lineNumber() == old.path().lineNumber();
+    return isSameLine ? line.path().isReversed != old.path().isReversed : looksReversed(line, old);
+}
+
 /// How stations follow from one course of a line to another. `mayHaveMoved`: false if the line has not been moved as a
 /// whole between both, though it may look like that after several changes of its ends.
 class Way {
@@ -201,7 +208,7 @@ public:
     Way(const AlignmentCurve& line, const AlignmentCurve& old, bool mayHaveMoved = true)
         : line_(line),
           old_(old),
-          isReversed_(!line.isEmpty() && !old.isEmpty() && line.path().isReversed != old.path().isReversed),
+          isReversed_(!line.isEmpty() && !old.isEmpty() && runsOtherWay(line, old)),
           hasMoved_(mayHaveMoved && !isReversed_ && ::hasMovedAsWhole(line, old)),
           turned_(isReversed_ ? line.reversed() : AlignmentPath()) {}
 

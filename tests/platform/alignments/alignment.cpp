@@ -149,9 +149,13 @@ TEST_F(AlignmentTest, RemembersAsManyCoursesAsOthersMayHaveMissed) {
             lay(road, 100 + step);
     });
     EXPECT_EQ(coursesSince(ramp), 2u) << "moved, then dragged";
+    AlignmentPath latest;
     for (int step = 0; step < 1000; ++step)
-        edit(id, [&](RvcDbAlignment& road) { lay(road, 2000 + step); });
-    EXPECT_EQ(coursesSince(straight({}, 0, 2990)), 9u);
+        edit(id, [&](RvcDbAlignment& road) {
+            lay(road, 2000 + step);
+            if (step == 990) latest = road.path();
+        });
+    EXPECT_EQ(coursesSince(latest), 9u);
     EXPECT_EQ(coursesSince(ramp), 1u) << "the present one";
 }
 

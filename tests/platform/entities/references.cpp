@@ -10,6 +10,8 @@
 #include "platform/settings/units.h"
 #include "tests/support/reopened.h"
 
+#include <numbers>
+
 namespace {
 
 /// An alignment in a drawing that stands for one of another file.
@@ -62,6 +64,19 @@ TEST_F(References, TellWhoIsBuiltOnThem) {
     lengthen(150);
     EXPECT_TRUE(refreshFromSource(*open<CxDbObject>(reference, Access::write)));
     EXPECT_NEAR(open<RvcDbAlignment>(edge, Access::read)->endStation(), 150, 1e-9);
+}
+
+/// Both run alike, though one was drawn the other way and then reversed.
+TEST_F(References, TakeAnEdgeAlongThatStoodBesideThemBefore) {
+    const CxDbObjectId own =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{80, 0}, std::numbers::pi, 0, {{80}}}))->objectId();
+    open<RvcDbAlignment>(own, Access::write)->reverse();
+    const CxDbObjectId edge = createOffsetAlignment(
+        {{}, {.parent = own, .offset = 3, .range = {.start = 20, .toParentEnd = true}}}, &drawing);
+    ASSERT_TRUE(standFor(*open<CxDbObject>(own, Access::write), road));
+    const auto beside = open<RvcDbAlignment>(edge, Access::read);
+    EXPECT_LT(beside->pointAt(beside->startStation())->distanceTo({20, -3, 0}), 1e-6);
+    EXPECT_LT(beside->pointAt(beside->endStation())->distanceTo({100, -3, 0}), 1e-6);
 }
 
 TEST_F(References, AreAsLongAsTheirSource) {
