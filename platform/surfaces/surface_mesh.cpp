@@ -5,9 +5,7 @@
 
 namespace {
 
-// A point this near to a triangle lies on it. Surfaces have a corner where edges cross only to a step of their grid, so
-// that a line along a border would leave it otherwise.
-constexpr double touching = 1e-7;
+constexpr double touching = TriangleMesh::touching;
 constexpr double joined = 1e-6; // pieces of a line this near to each other are one
 
 size_t next(size_t corner) { return corner == 2 ? 0 : corner + 1; }
@@ -82,14 +80,6 @@ struct Crossed {
     }
 };
 
-/// Whether corners lie in a line, but for their last digits, as they do on straight borders. Whoever stands on such a
-/// triangle is near enough to its neighbours, and its own answer would lie far above or below.
-bool isNeedle(const std::array<CxGePoint3d, 3>& corners) {
-    const CxGePoint2d a = corners[0].inPlan(), b = corners[1].inPlan(), c = corners[2].inPlan();
-    const double longest = std::max({(b - a).length(), (c - b).length(), (a - c).length()});
-    return (b - a).cross(c - a) <= touching * longest;
-}
-
 /// The distance at which a ray meets a triangle.
 std::optional<double> distanceToHit(const Crossed& triangle, double startHeight, double climb, bool isUpright) {
     const auto aboveAt = [&](double distance) { return startHeight + climb * distance - triangle.heightAt(distance); };
@@ -122,7 +112,7 @@ SurfaceMesh::SurfaceMesh(TriangleMesh mesh) : mesh_(std::move(mesh)) {
     for (const auto& triangle : triangles) {
         const auto& [a, b, c] = triangle.points;
         const Corners corners{points[a], points[b], points[c]};
-        if (triangle.isDeleted || isNeedle(corners)) continue;
+        if (triangle.isDeleted || TriangleMesh::isNeedle(corners)) continue;
         Box& box = boxes.emplace_back();
         for (const auto& [x, y, z] : there_.emplace_back(corners)) {
             box.plan.add(CxGePoint2d{x, y});
@@ -159,7 +149,7 @@ std::optional<double> SurfaceMesh::elevationNear(const CxGePoint3d& place, uint3
             return (a - place.inPlan()).cross(b - place.inPlan()) < 0;
         };
         const size_t side = isOutside(0) ? 0 : isOutside(1) ? 1 : isOutside(2) ? 2 : 3;
-        if (side == 3 && !isDeleted && !isNeedle(corners)) return Crossed(corners, place, {}).heightAt(0);
+        if (side == 3 && !isDeleted && !TriangleMesh::isNeedle(corners)) return Crossed(corners, place, {}).heightAt(0);
         if (side == 3 || neighbours[side] == TriangleMesh::none) break;
         triangle = neighbours[side];
     }

@@ -144,12 +144,19 @@ TriangleMesh TinBuilder::mesh() const {
 }
 
 double TinBuilder::elevationIn(const Triangulation::Triangle& triangle, const CxGePoint2d& place) const {
-    auto [a, b, c] = triangle.vertices;
     if (!triangle.isReal()) {
         // Outside the data the elevation matters to nobody: that of the nearest border will do.
-        if (a == Triangulation::none) a = c;
-        if (b == Triangulation::none) b = c;
-        return between(places_[a], places_[b], place).z;
+        const auto outer = std::ranges::find(triangle.vertices, Triangulation::none) - triangle.vertices.begin();
+        const auto& inner = triangles_.triangles()[triangle.neighbours[static_cast<size_t>(outer)]];
+        return inner.isReal() ? elevationIn(inner, place) : 0;
+    }
+    const auto [a, b, c] = triangle.vertices;
+    std::array corners{places_[a], places_[b], places_[c]};
+    if (TriangleMesh::isNeedle(corners)) { // the way from corner to corner counts, as on the triangles beside it
+        const PlanVector along = corners[1].inPlan() - corners[0].inPlan();
+        const auto distanceOf = [&](const CxGePoint3d& corner) { return along.dot(corner.inPlan() - place); };
+        std::ranges::sort(corners, {}, distanceOf);
+        return between(corners[1], corners[distanceOf(corners[1]) > 0 ? 0 : 2], place).z;
     }
     const auto shareOf = [&](uint32_t next, uint32_t previous) {
         return std::max((places_[next].inPlan() - place).cross(places_[previous].inPlan() - place), 0.0);

@@ -11,6 +11,9 @@
 /// Points and the triangles between them. Deleted triangles keep their number.
 struct TriangleMesh {
     static constexpr uint32_t none = UINT32_MAX;
+    /// A point this near to a triangle lies on it. Surfaces have a corner where edges cross only to a step of their
+    /// grid, so that a line along a border would leave it otherwise.
+    static constexpr double touching = 1e-7;
 
     /// A triangle, counter-clockwise in plan; the neighbour with the same number lies opposite the point.
     struct Triangle {
@@ -22,6 +25,9 @@ struct TriangleMesh {
     std::vector<Triangle> triangles;
 
     const CxGePoint3d& corner(const Triangle& triangle, size_t number) const { return points[triangle.points[number]]; }
+    /// Whether corners lie in a line, but for their last digits, as they do on straight borders. Whoever stands on such
+    /// a triangle is near enough to its neighbours, and its own answer would lie far above or below.
+    static bool isNeedle(const std::array<CxGePoint3d, 3>& corners);
     /// Whether the side opposite a corner has nothing on its other side.
     bool isBorder(const Triangle& triangle, size_t side) const;
 

@@ -231,6 +231,21 @@ TEST(SurfaceTin, CutsFollowTheSurfaceNotTheBoundary) {
     EXPECT_FALSE(roof.elevationAt(at(19.999, 50)));
 }
 
+/// The corners of the hole lie on a straight border, or beside it by rounding. The border has a ridge.
+TEST(SurfaceTin, KeepsItsShapeBesideAHoleAtItsBorder) {
+    for (const double angle : {0.1, 0.7, 1.3, 2.2, 3.9}) {
+        const auto place = [&](double along, double inside, double elevation = 0) {
+            return at(along * std::cos(angle) - inside * std::sin(angle),
+                      along * std::sin(angle) + inside * std::cos(angle), elevation);
+        };
+        RvcSurfaceTin surface;
+        surface.addPointArray(Points{place(0, 0), place(40, 0, 5), place(100, 0), place(40, 60)});
+        const double whole = surface.elevationAt(place(8, 0.01)).value_or(-1);
+        surface.addBoundary({place(10, 0), place(20, 0), place(20, 5), place(10, 5)}, RvcSurface::hide);
+        EXPECT_NEAR(surface.elevationAt(place(8, 0.01)).value_or(-1), whole, 1e-3) << angle;
+    }
+}
+
 TEST(SurfaceTin, LimitsTakeBorderTrianglesAway) {
     // A dense field, and one point far out.
     auto surface = slope(5);
