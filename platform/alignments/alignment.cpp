@@ -216,10 +216,12 @@ void RvcDbAlignment::onRelated(const RelatedChange& change) {
 void RvcDbAlignment::collectReferences(ReferenceCollector& references) const {
     LandEntity::collectReferences(references);
     if (offsetData_) references.add(offsetData_->parent);
-    if (curbReturn_)
-        for (const CxDbObjectId id : {curbReturn_->incomingRoad, curbReturn_->outgoingRoad, curbReturn_->incomingEdge,
-                                      curbReturn_->outgoingEdge, curbReturn_->edgeBehind})
-            references.add(id);
+    if (!curbReturn_) return;
+    for (const CxDbObjectId id : {curbReturn_->incomingRoad, curbReturn_->outgoingRoad, curbReturn_->incomingEdge,
+                                  curbReturn_->outgoingEdge, curbReturn_->edgeBehind})
+        references.add(id);
+    for (const CxDbObjectId id : curbReturn_->otherEdgesBehind)
+        references.add(id);
 }
 
 // ---- Questions to the drawing

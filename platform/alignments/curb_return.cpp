@@ -407,7 +407,8 @@ bool reachesOver(const AlignmentCurve& line, const AlignmentCurve& way, const Cx
 } // namespace
 
 CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outgoing, const CxGePoint3d& junction,
-                              const CurbReturnForm& form, CurbReturnPath& laid, const AlignmentCurve* behind) {
+                              const CurbReturnForm& form, CurbReturnPath& laid, const AlignmentCurve* behind,
+                              std::span<const AlignmentCurve> others) {
     laid = {};
     for (const CornerRoad& road : {incoming, outgoing})
         if (road.middle->isEmpty() || road.edge->isEmpty()) return CurbReturnFault::edgesDoNotMeet;
@@ -434,7 +435,10 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     AlignmentPath corner = before->line.part(start, before->corner + turn.touch.incoming);
     corner.append(turn.path);
     corner.append(AlignmentCurve(after->line.part(end, after->corner - turn.touch.outgoing)).reversed());
-    if (behind && reachesOver(*behind, AlignmentCurve(corner), junction)) return CurbReturnFault::noRoom;
+    const auto isCutInto = [&](const AlignmentCurve& edge) {
+        return reachesOver(edge, AlignmentCurve(corner), junction);
+    };
+    if ((behind && isCutInto(*behind)) || std::ranges::any_of(others, isCutInto)) return CurbReturnFault::noRoom;
 
     if (before->transition) laid.path = before->line.part(before->transition->start, start);
     laid.cornerStart = AlignmentCurve(laid.path).length();
@@ -517,15 +521,20 @@ CurbReturnFault CurbReturn::lay(AlignmentPath& path) {
     if (!nearest) return CurbReturnFault::edgesDoNotMeet;
     const auto incoming = surroundingsOf(*first, *firstEdge, *nearest, form),
                outgoing = surroundingsOf(*second, *secondEdge, *nearest, form);
-    AlignmentCurve behind;
-    if (const auto edge = open<RvcDbAlignment>(edgeBehind, Access::read)) {
+    const auto edgeNearby = [&](CxDbObjectId id) {
+        const auto edge = open<RvcDbAlignment>(id, Access::read);
+        if (!edge) return AlignmentCurve();
         const auto road =
             open<RvcDbAlignment>(edge->offsetData() ? edge->offsetData()->parent : CxDbObjectId(), Access::read);
-        behind = road ? surroundingsOf(*road, *edge, *nearest, form).edge : edge->curve();
-    }
+        return road ? surroundingsOf(*road, *edge, *nearest, form).edge : edge->curve();
+    };
+    const AlignmentCurve behind = edgeNearby(edgeBehind);
+    std::vector<AlignmentCurve> others;
+    for (const CxDbObjectId id : otherEdgesBehind)
+        if (AlignmentCurve edge = edgeNearby(id); !edge.isEmpty()) others.push_back(std::move(edge));
     CurbReturnPath laid;
-    if (const auto fault =
-            layCurbReturn(incoming.road(), outgoing.road(), *nearest, form, laid, behind.isEmpty() ? nullptr : &behind);
+    if (const auto fault = layCurbReturn(incoming.road(), outgoing.road(), *nearest, form, laid,
+                                         behind.isEmpty() ? nullptr : &behind, others);
         fault != CurbReturnFault::none)
         return fault;
     junction = *nearest;
@@ -573,4 +582,5 @@ void CurbReturn::fields(FieldList& file) {
     file.value(cornerStart);
     file.value(cornerEnd);
     if (file.version() >= 1222) file.softPointer(edgeBehind);
+    if (file.version() >= 1231) file.softPointers(otherEdgesBehind);
 }

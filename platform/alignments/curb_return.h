@@ -11,6 +11,7 @@
 #include "platform/alignments/offset_alignment.h"
 
 #include <optional>
+#include <span>
 
 /// How a curb return leaves one edge.
 struct CurbReturnLane {
@@ -66,9 +67,11 @@ enum class CurbReturnFault {
 };
 
 /// Lays the way around a corner, between two edges that meet near the junction. On failure it says why, and is empty.
-/// `behind`: the edge of a third road up to which the corner reaches; null: there is none.
+/// `behind`: the edge of a third road up to which the corner reaches; null: there is none. `others`: edges of further
+/// roads, which pass behind the corner as well.
 CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outgoing, const CxGePoint3d& junction,
-                              const CurbReturnForm& form, CurbReturnPath& laid, const AlignmentCurve* behind = nullptr);
+                              const CurbReturnForm& form, CurbReturnPath& laid, const AlignmentCurve* behind = nullptr,
+                              std::span<const AlignmentCurve> others = {});
 
 /// A curb return of a drawing: the roads that it joins, and its form.
 struct CurbReturn {
@@ -79,7 +82,8 @@ struct CurbReturn {
     CxGePoint3d junction;                    // of the crossings of the roads it is the one nearest to here
     CurbReturnForm form;
     double cornerStart = 0, cornerEnd = 0;
-    CxDbObjectId edgeBehind; // of a third road, up to which the corner reaches; null: there is none
+    CxDbObjectId edgeBehind;            // of a third road, up to which the corner reaches; null: there is none
+    CxDbObjectIdArray otherEdgesBehind; // of further roads: the curb return has to lie outside these, too
 
     /// Lets it run the other way around the same corner.
     void turnAround();

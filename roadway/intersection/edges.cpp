@@ -119,37 +119,55 @@ RvcImpIntersection::Edges RvcImpIntersection::edgesOf(const IntersectionQuadrant
             edge(legs->outgoing, false, quadrant.isOutgoingForward)};
 }
 
-const IntersectionRoad::OffsetLine* RvcImpIntersection::edgeBehind(const IntersectionQuadrant& quadrant) const {
+const IntersectionRoad::OffsetLine* RvcImpIntersection::edgeBehind(const IntersectionQuadrant& quadrant,
+                                                                   const IntersectionRoad& road) const {
     constexpr double beyond = 1;
     const auto legs = quadrant.legs();
-    const IntersectionRoad &main = roads.front(), *leg = legs ? roadAlong(legs->incoming) : nullptr;
-    if (!leg || leg == &main || legs->outgoing == main.alignmentId || main.endsAtJunction()) return nullptr;
-    const auto middle = open<RvcDbAlignment>(main.alignmentId, Access::read),
-               line = open<RvcDbAlignment>(leg->alignmentId, Access::read);
-    const auto point =
-        line ? line->pointAt(leg->station + (quadrant.isIncomingForward ? beyond : -beyond)) : std::nullopt;
-    const auto place = middle && point ? middle->stationOffsetOf(*point) : std::nullopt;
-    if (!place) return nullptr;
-    return place->offset < 0 ? &main.left : &main.right;
+    if (!legs || legs->incoming == road.alignmentId || legs->outgoing == road.alignmentId || road.endsAtJunction())
+        return nullptr;
+    const auto middle = open<RvcDbAlignment>(road.alignmentId, Access::read);
+    const auto offsetOf = [&](CxDbObjectId id, bool isForward) {
+        const IntersectionRoad* leg = roadAlong(id);
+        const auto line = open<RvcDbAlignment>(leg ? id : CxDbObjectId(), Access::read);
+        const auto point = line ? line->pointAt(leg->station + (isForward ? beyond : -beyond)) : std::nullopt;
+        const auto place = middle && point ? middle->stationOffsetOf(*point) : std::nullopt;
+        return place ? place->offset : 0;
+    };
+    const double incoming = offsetOf(legs->incoming, quadrant.isIncomingForward),
+                 outgoing = offsetOf(legs->outgoing, quadrant.isOutgoingForward);
+    if (!(incoming * outgoing > 0)) return nullptr;
+    return incoming < 0 ? &road.left : &road.right;
+}
+
+void RvcImpIntersection::connectToEdges(const IntersectionQuadrant& quadrant, CurbReturn& curbReturn) const {
+    const auto [incoming, outgoing] = edgesOf(quadrant);
+    if (!incoming || !outgoing) return;
+    curbReturn.incomingRoad = quadrant.legs()->incoming;
+    curbReturn.outgoingRoad = quadrant.legs()->outgoing;
+    curbReturn.incomingEdge = incoming->alignmentId;
+    curbReturn.outgoingEdge = outgoing->alignmentId;
+    curbReturn.edgeBehind = {};
+    curbReturn.otherEdgesBehind.clear();
+    for (const IntersectionRoad& road : roads) {
+        const IntersectionRoad::OffsetLine* behind = edgeBehind(quadrant, road);
+        if (behind && &road == &roads.front())
+            curbReturn.edgeBehind = behind->alignmentId;
+        else if (behind)
+            curbReturn.otherEdgesBehind.push_back(behind->alignmentId);
+    }
 }
 
 std::optional<CurbReturn> RvcDbIntersection::curbReturnOf(const IntersectionQuadrant& quadrant,
                                                           const CurbReturnForm& form) const {
-    const auto [incoming, outgoing] = edgesOf(quadrant);
-    if (!incoming || !outgoing || !incoming->alignmentId.isValid() || !outgoing->alignmentId.isValid()) return {};
-    const auto legs = quadrant.legs();
-    const IntersectionRoad* road = model().roadAlong(legs->incoming);
-    const auto middle = open<RvcDbAlignment>(legs->incoming, Access::read);
-    const auto junction = middle ? middle->pointAt(road->station) : std::nullopt;
+    CurbReturn found;
+    found.form = form;
+    model().connectToEdges(quadrant, found);
+    if (!found.incomingEdge.isValid() || !found.outgoingEdge.isValid()) return {};
+    const auto middle = open<RvcDbAlignment>(found.incomingRoad, Access::read);
+    const auto junction = middle ? middle->pointAt(model().roadAlong(found.incomingRoad)->station) : std::nullopt;
     if (!junction) return {};
-    const IntersectionRoad::OffsetLine* behind = model().edgeBehind(quadrant);
-    return CurbReturn{.incomingRoad = legs->incoming,
-                      .outgoingRoad = legs->outgoing,
-                      .incomingEdge = incoming->alignmentId,
-                      .outgoingEdge = outgoing->alignmentId,
-                      .junction = *junction,
-                      .form = form,
-                      .edgeBehind = behind ? behind->alignmentId : CxDbObjectId()};
+    found.junction = *junction;
+    return found;
 }
 
 void RvcDbIntersection::fitOffsetAlignments() {
@@ -287,12 +305,7 @@ void RvcDbIntersection::connectLines() {
         const auto line = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::write);
         if (line && line->curbReturnData()) {
             CurbReturn data = *line->curbReturnData();
-            data.incomingRoad = quadrant.legs()->incoming;
-            data.outgoingRoad = quadrant.legs()->outgoing;
-            data.incomingEdge = incoming->alignmentId;
-            data.outgoingEdge = outgoing->alignmentId;
-            const IntersectionRoad::OffsetLine* behind = imp().edgeBehind(quadrant);
-            data.edgeBehind = behind ? behind->alignmentId : CxDbObjectId();
+            imp().connectToEdges(quadrant, data);
             if (place && data.junction.planDistanceTo(*place) > sameCrossing) data.junction = *place;
             const bool wasFree = valueOf(*line, attr::startFollows, followsEdges) != followsEdges;
             for (const uint32_t end : {attr::startFollows, attr::endFollows})

@@ -16,6 +16,7 @@
 #include <vector>
 
 class RvcDbAlignment;
+struct CurbReturn;
 
 // The enumerations have the numbers that drawings keep
 
@@ -168,9 +169,13 @@ public:
         std::optional<IntersectionRoad::OffsetLine> incoming, outgoing;
     };
     Edges edgesOf(const IntersectionQuadrant& quadrant) const;
-    /// The edge of the main road behind a corner that lies between two others; null: the main road has a part in it, or
-    /// ends at the junction.
-    const IntersectionRoad::OffsetLine* edgeBehind(const IntersectionQuadrant& quadrant) const;
+    /// The edge of a road behind a corner that lies between two others; null: the road has a part in it, runs through
+    /// it or ends at the junction.
+    const IntersectionRoad::OffsetLine* edgeBehind(const IntersectionQuadrant& quadrant,
+                                                   const IntersectionRoad& road) const;
+    /// Lets a curb return know the roads of its quadrant, the edges that it joins and those behind the corner. It stays
+    /// as it is when a leg is no road of the intersection.
+    void connectToEdges(const IntersectionQuadrant& quadrant, CurbReturn& curbReturn) const;
     /// Makes the roads that pass through the place at which any of the alignments cross; of several places the one
     /// nearest in plan counts. None when an alignment is there twice.
     static std::vector<IntersectionRoad> roadsThroughCrossing(const CxDbObjectIdArray& alignments,

@@ -62,7 +62,7 @@ const IntersectionRoad::OffsetLine* edgeBehind(const RvcImpIntersection& interse
     const IntersectionRoad& main = intersection.roads.front();
     for (const IntersectionRoad::OffsetLine* edge : {&main.left, &main.right})
         if (!known.isNull() && edge->alignmentId == known) return edge;
-    return intersection.edgeBehind(corner);
+    return intersection.edgeBehind(corner, main);
 }
 
 /// Where only the main road keeps its crown, that is there up to its edge. Of all others the half beside the corner is

@@ -234,6 +234,33 @@ TEST_P(JunctionPavement, HasSidewalksUpToTheEndsOfACornerWithWideSlopes) {
     EXPECT_EQ(faultsOf(intersectionId()), "");
 }
 
+TEST_P(JunctionPavement, HasNoCornerIntoWhichAThirdRoadReaches) {
+    setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, GetParam());
+    const auto hasNoRoom = [&] {
+        return !eventLog().empty() && eventLog().back().message.find("it cuts into another road") != std::string::npos;
+    };
+    CxDbObjectIdArray roads;
+    for (const double angle : {0.0, 105.0, 80.0})
+        roads.push_back(addEvenRoad(formatText("At %.0f", angle), angle * degree, 100, 100, 0));
+    auto wanted = RvcIntersectionCreationData::ofDrawing(roads, {});
+    wanted.assemblySet = stockJunctionAssemblies();
+    wanted.roads[1].left.offset = 5; // beyond the edge of the third road, up to 2 before the main one
+    wanted.roads[2].left.offset = wanted.roads[2].right.offset = 3;
+    for (auto& corner : wanted.curbReturns)
+        corner.form.radius = 1;
+    EXPECT_NE(create(wanted), Crvx::eOk);
+    EXPECT_TRUE(hasNoRoom());
+
+    for (auto& corner : wanted.curbReturns)
+        corner.form.radius = 5;
+    eventLog().clear();
+    ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+    EXPECT_EQ(faultsOf(intersectionId()), "");
+    setValue(*open<RvcDbIntersection>(intersectionId(), Access::write), attr::ixOffsetDistance, 7.0,
+             {.first = 2, .second = 1});
+    EXPECT_TRUE(hasNoRoom()) << "after the second road was widened";
+}
+
 TEST_F(IntersectionCreation, SaysThatAThirdRoadPassesByIt) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90), third = addStraight("Third", 45);
     moveBy(third, 40);
