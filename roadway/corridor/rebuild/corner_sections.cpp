@@ -246,16 +246,22 @@ private:
         return {transform, true, side.slope};
     }
     /// How much higher over the profile a side ends than that of the section at the corner. What sides aim at need not
-    /// rise as the profile does.
+    /// rise as the profile does. The corner may lie in another region, in which the same edge runs on.
     double heightOverCorner(size_t section, bool left, double corner) const {
         const SectionSide& side = sideOf(section, left);
         if (!side.hasTargets) return 0;
+        const CornerRecords::Side& ends = left ? ends_.left : ends_.right;
         const std::span<const double> stations = sections_.stations();
         const auto first = std::ranges::lower_bound(stations, corner - tolerance());
+        double higher = 0;
         for (auto i = static_cast<size_t>(first - stations.begin());
-             i < stations.size() && stations[i] <= corner + tolerance(); ++i)
-            if (sections()[i].region == sections()[section].region) return side.end.y - sideOf(i, left).end.y;
-        return 0;
+             i < stations.size() && stations[i] <= corner + tolerance(); ++i) {
+            const bool isInRegion = sections()[i].region == sections()[section].region;
+            if (isInRegion || (ends[i] && ends[section] && ends[i]->point == ends[section]->point))
+                higher = side.end.y - sideOf(i, left).end.y;
+            if (isInRegion) break;
+        }
+        return higher;
     }
     /// Whether the road ends in one place there with that of the section before or behind.
     bool roadMeetsOthers(size_t section, bool left) const {
