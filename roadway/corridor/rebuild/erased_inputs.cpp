@@ -178,6 +178,7 @@ Ids erasedInputsOf(const RvcDbCorridor& corridor) {
 
 /// Releases all that the corridor has of an object but targets.
 bool releaseLines(RvcDbCorridor& corridor, CxDbObjectId id) {
+    noteJunctions(corridor, id);
     const BaselineList& baselines = corridor.imp().baselines;
     bool released = false;
     corridor.imp().changeTogether([&] {
@@ -251,7 +252,6 @@ static bool canWait(const RvcDbCorridor& corridor, CxDbObjectId id) {
 
 bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId id) {
     if (canWait(corridor, id)) return false;
-    noteJunctions(corridor, id);
     const bool areTargetsReleased = followTargets(corridor);
     return releaseLines(corridor, id) || areTargetsReleased;
 }
@@ -354,8 +354,7 @@ void RvcDbCorridor::setCorridorStatic(bool isStatic) {
     keepLines(madeLinesOf(imp()));
     RvcDbEntity::setAttribute({attr::isStatic, isStatic});
     if (isStatic) return;
-    takeBack(*this, objectId());      // what has come and gone while it was frozen
-    noteJunctions(*this, objectId()); // as they lie beside what goes only now
+    takeBack(*this, objectId()); // what has come and gone while it was frozen
     releaseErasedInputs(*this);
 }
 
