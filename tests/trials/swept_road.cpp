@@ -177,13 +177,16 @@ private:
         const Row* first = from_.elements.empty() ? &to_ : &from_;
         for (const auto& [row, other] : {std::pair(first, from_.before), {from_.before, first}})
             for (const auto& [key, points] : row->elements)
-                for (const Element& point : points) {
-                    double gap = PlanBox::nowhere;
-                    for (const auto& [otherKey, others] : other->elements)
-                        for (const Element& each : others)
-                            gap = std::min(gap, each[0].distanceTo(point[0]));
-                    if (gap < PlanBox::nowhere) sum_.unknown += gap;
-                }
+                for (const Element& point : points)
+                    sum_.unknown += gapTo(*other, point);
+    }
+    /// How far the nearest point of a row lies from another one; 0: it has none.
+    static double gapTo(const Row& row, const Element& point) {
+        double gap = PlanBox::nowhere;
+        for (const auto& [key, others] : row.elements)
+            for (const Element& each : others)
+                gap = std::min(gap, each[0].distanceTo(point[0]));
+        return gap < PlanBox::nowhere ? gap : 0;
     }
 
     void add(const Element& a, const Element& b, bool isPath) {
@@ -268,7 +271,8 @@ private:
     void addLoose(const std::vector<Element>& elements) {
         for (const Element& each : elements) {
             const double lead = 2 * (leadOf(each, from_.centre, from_.way) + leadOf(each, to_.centre, to_.way));
-            const double all = std::abs(between(each, moved(each, from_.way * std::max(lead, length()))).value);
+            double all = std::abs(between(each, moved(each, from_.way * std::max(lead, length()))).value);
+            if (kind_ == ElementKind::point) all = std::max({all, gapTo(from_, each), gapTo(to_, each)});
             sum_.unknown += all;
             if (isWhole()) continue;
             // A shape ends at its cross-section or goes on to the next one, and only its bend is unknown.
