@@ -216,7 +216,6 @@ AlignmentPath AlignmentCurve::part(double from, double to) const {
     constexpr double sliver = 1e-7; // what rounding leaves of a neighbour
     AlignmentPath part;
     part.isReversed = path_.isReversed;
-    part.drawnAs = path_.lineNumber();
     if (isEmpty()) return part;
     const double start = std::max(from - startStation(), 0.0), end = std::min(to - startStation(), length());
     const auto next = std::upper_bound(joints_.begin() + 1, joints_.end() - 1, start);

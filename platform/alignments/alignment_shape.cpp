@@ -127,7 +127,6 @@ void AlignmentElement::mirror() {
 }
 
 void AlignmentPath::transformBy(const CxGeMatrix3d& transform) {
-    drawnAs = lineNumber();
     const CxGeVector3d x = transform.getCoordSystem().x;
     const CxGePoint2d moved = (transform * CxGePoint3d{start.x, start.y, 0}).inPlan();
     scaleBy(transform.uprightScale().value_or(1));
