@@ -47,6 +47,10 @@ Foot footOn(const std::array<CxGePoint3d, 3>& corners, const CxGePoint2d& place)
     return best;
 }
 
+double distanceTo(const CxGePoint3d& from, const CxGePoint3d& to, const CxGePoint2d& place) {
+    return footOn({from, to, to}, place).distance;
+}
+
 bool isConvex(const CxGePoint2dArray& outline) {
     bool turnsLeft = false, turnsRight = false;
     for (size_t i = 0, count = outline.size(); i < count; ++i) {
@@ -240,7 +244,7 @@ std::optional<LaidRoad::Layer> LaidRoad::layerOf(const Strip& strip, const CxGeP
         place.y > strip.high.y + near)
         return {};
     const CxGePoint3d &a = strip.before.from, &b = strip.before.to, &c = strip.behind.from, &d = strip.behind.to;
-    const double toBefore = footOn({a, b, b}, place).distance, toBehind = footOn({c, d, d}, place).distance;
+    const double toBefore = distanceTo(a, b, place), toBehind = distanceTo(c, d, place);
     const double drift = strip.drift * toBefore;
     std::optional<Layer> layer;
     double lowest = PlanBox::nowhere, highest = -PlanBox::nowhere, away = near;
@@ -305,9 +309,8 @@ LaidRoad::Answer LaidRoad::at(const CxGePoint2d& place) const {
 }
 
 bool LaidRoad::isBetweenEnds(const CxGePoint2d& place) const {
-    return std::ranges::any_of(wholes_, [&](const Link& whole) {
-        return footOn({whole.from, whole.to, whole.to}, place).distance <= near;
-    });
+    return std::ranges::any_of(wholes_,
+                               [&](const Link& whole) { return distanceTo(whole.from, whole.to, place) <= near; });
 }
 
 bool LaidRoad::liesOverItself() const {
@@ -336,9 +339,7 @@ bool LaidRoad::liesOverItselfAround(const CxGePoint2d& place, bool areBreaklines
 
 bool LaidRoad::meetsAtStep(const Strip& strip, const Strip& other) {
     const auto isBetween = [&](const CxGePoint3d& place) {
-        const auto isOn = [&](const Link& link) {
-            return footOn({link.from, link.to, link.to}, place.inPlan()).distance <= near;
-        };
+        const auto isOn = [&](const Link& link) { return distanceTo(link.from, link.to, place.inPlan()) <= near; };
         return isOn(strip.before) == isOn(strip.behind);
     };
     return std::ranges::any_of(std::array{other.before.from, other.before.to, other.behind.from, other.behind.to},

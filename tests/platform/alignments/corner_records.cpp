@@ -520,12 +520,6 @@ TEST(CornerRecords, EndTheSectionsOfAHairpinInItsCentre) {
     }
 }
 
-/// Beside a region that has nothing on a side no corner matters but the one at which it ends, be that a hair behind it.
-TEST(CornerRecords, KnowTheCornerAtTheEndOfARegionWithoutWidth) {
-    const Road road({{.length = 40}, {.length = 40, .corner = 0.8}}, {{39.99995, 0, 3}, {80, 3, 3}});
-    EXPECT_EQ(road.crossings(), 0);
-}
-
 /// Its legs run apart so slowly that the edges would meet far off, or both bend the same way.
 TEST(CornerRecords, LetNoSectionsCrossBehindASmallArcThatTurnsBack) {
     for (const auto& [turn, bend] : {std::pair{2.85, 0.0}, {2.95, 0.0}, {3.1, 0.0}, {2.75, 0.004}}) {
@@ -654,12 +648,14 @@ TEST(CornerRecords, LetSectionsMeetWhereTheirTargetIsAlsoBetweenTwoRegions) {
     EXPECT_EQ(road.crossings(), 0);
 }
 
-/// The corner lies at the end of a region that has nothing on one side, but for rounding.
+/// The corner lies at the end of a region that has nothing on one side, or a hair behind it.
 TEST(CornerRecords, LeaveARegionWithoutWidthAloneThatEndsAtACorner) {
-    Road road({{.length = 40}, {.length = 40, .corner = 1}}, {{40, 0, 5}, {80, 3, 5}});
-    for (double& station : road.where)
-        if (station == 40) station -= 1e-9;
-    EXPECT_EQ(road.crossings(), 0);
+    for (const double before : {1e-9, 0.00005}) {
+        Road road({{.length = 40}, {.length = 40, .corner = 1}}, {{40, 0, 5}, {80, 3, 5}});
+        for (double& station : road.where)
+            if (station == 40) station -= before;
+        EXPECT_EQ(road.crossings(), 0) << before;
+    }
 }
 
 // Like a question mark: the road comes back, and its end points at its beginning, or the beginning at what passes
