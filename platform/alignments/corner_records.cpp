@@ -102,8 +102,8 @@ double headingAfter(const Section& section, const PlanVector& direction) {
     return section.heading + section.turn + section.after.turnTo(direction);
 }
 
-/// Gives a section for each station, and places between two that stand so far apart in a bend that a straight edge
-/// would cut it.
+/// Gives a section for each station, and places between two: at the ends of a bend, and where they stand so far apart
+/// in it that a straight edge would cut it.
 std::vector<Section> sectionsAlong(const AlignmentCurve& curve, std::span<const double> stations) {
     constexpr double greatestTurn = 0.1, leastStep = 0.001; // from one place to the next
     const auto& elements = curve.path().elements;
@@ -119,9 +119,10 @@ std::vector<Section> sectionsAlong(const AlignmentCurve& curve, std::span<const 
             if (start >= length) break;
             const double turn = std::abs(greatestCurvature(elements[bend])) * (end - start),
                          parts = std::min(std::ceil(turn / greatestTurn), std::floor((end - start) / leastStep));
-            for (double part = 1; part < parts; ++part) {
+            for (double part = 0; parts > 0 && part <= parts; ++part) {
                 const double beyond = std::lerp(start, end, part / parts);
-                sections.push_back({.station = stations[i] + beyond, .number = i, .share = beyond / length});
+                if (stations[i] + beyond - sections.back().station >= leastStep && length - beyond >= leastStep)
+                    sections.push_back({.station = stations[i] + beyond, .number = i, .share = beyond / length});
             }
         }
     }

@@ -163,11 +163,11 @@ private:
         double reached() const { return isLoop() ? start : station; }
     };
 
-    /// Whether the way to the next vertex leads through a bend that is as good as a corner.
+    /// Whether the way to the next vertex leads through a bend that is as good as a corner. A section that stands
+    /// nearly at an end of the bend stands for the one there.
     bool isInBend(const Vertex& next) const {
-        constexpr double slack = 1e-6;
         const auto isIn = [&](size_t number) { // below 0 it is greater than any other
-            const double half = number < corners_.size() ? corners_[number].halfLength() - slack : 0;
+            const double half = number < corners_.size() ? corners_[number].halfLength() - onCorner : 0;
             return half > 0 && line_.back().station < corners_[number].station + half &&
                    next.station > corners_[number].station - half;
         };

@@ -242,6 +242,38 @@ TEST(CornerRecords, LetNoSectionsCrossAroundARoundedCornerBesideChangingSlopes) 
         }
 }
 
+/// A section at an end of the small arc gives way to one that stands nearly there, or is missing altogether.
+TEST(CornerRecords, MeetAroundARoundedCornerWhereverTheNextSectionStands) {
+    constexpr double radius = 0.05, turn = 0.2, arc = turn * radius, start = 20.1;
+    const auto roadWith = [&](double side) {
+        return Road({{.length = start}, {arc, side / radius, side / radius}, {.length = 20}},
+                    {{start + 20 + arc, 2.5, 2.5}});
+    };
+    for (const double side : {-1, 1}) {
+        const Road whole = roadWith(side);
+        const auto endOf = [side](const Road& road, double station) {
+            const CornerRecords records = cornerRecords(road.alignment, road);
+            const auto at = std::ranges::lower_bound(road.where, station) - road.where.begin();
+            return (side > 0 ? records.left : records.right)[size_t(at)];
+        };
+        const auto wanted = endOf(whole, 20);
+        ASSERT_TRUE(wanted);
+        for (const double joint : {start, start + arc})
+            for (const double beside : {-9e-5, 9e-5, 0.0}) {
+                Road road = roadWith(side);
+                const auto at = std::ranges::lower_bound(road.where, joint - 1e-6);
+                *at += beside;
+                if (beside == 0) {
+                    road.widths.pop_back();
+                    road.where.erase(at);
+                }
+                const auto end = endOf(road, 20);
+                ASSERT_TRUE(end) << side << ", " << joint << ", " << beside;
+                EXPECT_LT(end->point.distanceTo(wanted->point), 0.001) << side << ", " << joint << ", " << beside;
+            }
+    }
+}
+
 TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
     for (const double widthBehind : {4.5, 4.0}) {
         const Road road(
