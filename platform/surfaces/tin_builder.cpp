@@ -10,7 +10,9 @@
 
 namespace {
 
-constexpr double samePoint = 0.0001;
+/// Points that lie nearer to each other are one. Cross-sections of a road may stand 0.0001 apart: rounding of large
+/// coordinates must not join them.
+constexpr double samePoint = 0.0001 - 1e-8;
 
 /// Whether a point can be used: what a damaged file or a careless caller may bring must not spoil the rest.
 bool isUsable(const CxGePoint3d& point) { return areMeasures({point.x, point.y, point.z}); }

@@ -170,6 +170,9 @@ TEST(SurfaceTin, PointsThatAreOneKeepTheFirstElevation) {
     surface.addPointArray(Points{at(50, 50, 7), at(50.00009, 50, 9), at(50.00011, 50, 11), {std::nan(""), 0, 0}});
     EXPECT_EQ(surface.getNumberOfPoints(), 6);
     EXPECT_EQ(surface.elevationAt(at(50, 50)), 7);
+    for (int x = 1; x <= 20; ++x) // far from the origin rounding brings some of these nearer together
+        surface.addPointArray(Points{at(x, 10), at(x + 0.0001, 10)});
+    EXPECT_EQ(surface.getNumberOfPoints(), 6 + 2 * 20);
 }
 
 TEST(SurfaceTin, IsTheSameWhetherItsBoundariesComeOneByOneOrAtOnce) {
