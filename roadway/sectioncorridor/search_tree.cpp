@@ -1,11 +1,13 @@
 #include "roadway/sectioncorridor/search_tree.h"
 
+#include "roadway/common/station_range.h"
+
 #include <algorithm>
 
 using Node = RvcCorridorRegionSearch::Node;
 
 bool boxCrossesPolyline(PlanBox box, std::span<const CxGePoint2d> line) {
-    box.expandBy(CxGeContext::gTol.equalPoint); // a cross-section along an axis has a box without width
+    box.expandBy(corridorTolerance); // a cross-section along an axis has a box without width, beside a rounded line
     for (size_t i = 1; i < line.size(); ++i) {
         const PlanVector along = line[i] - line[i - 1];
         const auto [start, end] = box.stretchOf(line[i - 1], along);

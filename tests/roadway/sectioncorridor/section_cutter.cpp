@@ -125,14 +125,16 @@ TEST_F(SectionCutter, OnABorderFindsTheRegionThatEndsThereAndAllElse) {
         edited->insertRegionWithRange(1, *edited->regionAssembly(0, 1), {}, {0, 20});
         edited->rebuildAll(false);
     }
-    const std::vector<RvcSectionCutResult> found = cut({{120, 30}, {120, -10}});
-    ASSERT_EQ(found.size(), 2u);
-    const auto edgeIn = [&](uint32_t region) {
-        const auto result = std::ranges::find(found, region, [](const auto& each) { return each.key.regionIndex; });
-        return result == found.end() ? noValue : pointWithCode(result->data, "Edge").x;
-    };
-    EXPECT_NEAR(edgeIn(1), 24, 1e-9) << "it ends there";
-    EXPECT_NEAR(edgeIn(0), -4, 1e-9) << "the second leg of the one that begins there";
+    for (const double x : {120.0, 120 + 1e-9}) { // as exactly as a line can lie there in a real drawing
+        const std::vector<RvcSectionCutResult> found = cut({{x, 30}, {x, -10}});
+        ASSERT_EQ(found.size(), 2u);
+        const auto edgeIn = [&](uint32_t region) {
+            const auto result = std::ranges::find(found, region, [](const auto& each) { return each.key.regionIndex; });
+            return result == found.end() ? noValue : pointWithCode(result->data, "Edge").x;
+        };
+        EXPECT_NEAR(edgeIn(1), 24, 1e-9) << "it ends there";
+        EXPECT_NEAR(edgeIn(0), -4, 1e-9) << "the second leg of the one that begins there";
+    }
 }
 
 TEST_F(SectionCutter, OnABorderFindsThePathThatEndsThere) {
