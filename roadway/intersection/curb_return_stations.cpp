@@ -1,11 +1,13 @@
 #include "roadway/intersection/curb_return_stations.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/profiles/profile.h"
 #include "platform/settings/units.h"
 #include "roadway/common/target_points.h"
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -20,11 +22,15 @@ struct Section {
 class StationSearch {
 public:
     StationSearch(const RvcDbAlignment& curbReturn, const StationSpan& stretch, AlignmentSide pavement,
-                  const std::vector<TesObjectReference>& lines)
+                  const std::vector<TesObjectReference>& lines, const std::vector<TesObjectReference>& profiles)
         : curbReturn_(curbReturn),
           stretch_(stretch),
           pavement_(pavement),
-          lines_(lines) {}
+          lines_(lines) {
+        for (const TesObjectReference& each : profiles)
+            if (const auto profile = open<RvcDbVAlignment>(each.id(), Access::read))
+                profiles_.emplace(profile->alignmentId(), each.id());
+    }
 
     std::vector<double> find(const std::vector<CxGePoint3d>& meetings) {
         for (const CxGePoint3d& place : meetings)
@@ -61,17 +67,28 @@ private:
     static double distanceTo(const RvcDbAlignment& line, const CxGePoint3d& place) {
         return std::abs(line.stationOffsetOf(place)->offset);
     }
-    /// How far the straight way between the ends of two sections leaves the line on which both lie. None: they lie on
-    /// different lines.
+    /// How far the straight way between the ends of two sections leaves the line on which both lie. Where it lies
+    /// higher or lower that counts more: a step shows sooner than a bend. None: they lie on different lines.
     std::optional<double> bulgeBetween(const Section& before, const Section& behind) const {
         if (!before.end || !behind.end) return {};
         for (const TesObjectReference& each : lines_) {
             const auto line = open<RvcDbAlignment>(each.id(), Access::read);
-            if (line && distanceTo(*line, *before.end) < corridorTolerance &&
-                distanceTo(*line, *behind.end) < corridorTolerance)
-                return distanceTo(*line, *before.end + (*behind.end - *before.end) / 2);
+            if (!line || distanceTo(*line, *before.end) >= corridorTolerance ||
+                distanceTo(*line, *behind.end) >= corridorTolerance)
+                continue;
+            constexpr double weight = 5;
+            const CxGePoint3d middle = *before.end + (*behind.end - *before.end) / 2;
+            const double from = elevationOn(*line, *before.end), to = elevationOn(*line, *behind.end);
+            return std::max(distanceTo(*line, middle), weight * std::abs(elevationOn(*line, middle) - (from + to) / 2));
         }
         return {};
+    }
+    /// The elevation of a line beside a place; 0 where it has no profile.
+    double elevationOn(const RvcDbAlignment& line, const CxGePoint3d& place) const {
+        const auto known = profiles_.find(line.objectId());
+        if (known == profiles_.end()) return 0;
+        const auto profile = open<RvcDbVAlignment>(known->second, Access::read);
+        return profile->elevationAt(line.stationOffsetOf(place)->station).value_or(0);
     }
 
     /// Finds where a condition ends that holds from one section on towards another: the sections on both sides.
@@ -127,7 +144,8 @@ private:
     const StationSpan stretch_;
     const AlignmentSide pavement_;
     const std::vector<TesObjectReference>& lines_;
-    const double least_ = 2 * corridorTolerance, // between two stations
+    std::map<CxDbObjectId, CxDbObjectId> profiles_; // of the lines
+    const double least_ = 2 * corridorTolerance,    // between two stations
         flat_ = drawingLength(curbReturn_.database(), 0.01, 0.03);
     std::set<double> found_;
 };
@@ -136,6 +154,7 @@ private:
 
 std::vector<double> stationsAlong(const RvcDbAlignment& curbReturn, const StationSpan& stretch, AlignmentSide pavement,
                                   const std::vector<TesObjectReference>& lines,
+                                  const std::vector<TesObjectReference>& profiles,
                                   const std::vector<CxGePoint3d>& meetings) {
-    return StationSearch(curbReturn, stretch, pavement, lines).find(meetings);
+    return StationSearch(curbReturn, stretch, pavement, lines, profiles).find(meetings);
 }

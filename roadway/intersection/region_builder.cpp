@@ -163,11 +163,11 @@ void RvcIxCorridorRegionBuilder::addCurbReturn(const IntersectionQuadrant& quadr
     if (const auto junction = main ? main->pointAt(info_.roads[0].station) : std::nullopt) {
         aimAlongCurbReturn(intersection_, quadrant, region);
         const bool isAtEdges = info_.crownMode == CrownMode::mainRoad;
-        region.addedStations =
-            stationsAlong(*line, {cornerStart, cornerEnd},
-                          info_.type == IntersectionType::trafficOnTheLeft ? AlignmentSide::right : AlignmentSide::left,
-                          referencesTo(region.alongCurbReturn.horizontal),
-                          isAtEdges ? cornersOf(region.alongCurbReturn, *junction) : std::vector{*junction});
+        region.addedStations = stationsAlong(
+            *line, {cornerStart, cornerEnd},
+            info_.type == IntersectionType::trafficOnTheLeft ? AlignmentSide::right : AlignmentSide::left,
+            referencesTo(region.alongCurbReturn.horizontal), referencesTo(region.alongCurbReturn.vertical),
+            isAtEdges ? cornersOf(region.alongCurbReturn, *junction) : std::vector{*junction});
     }
     data_.baselines.push_back(
         {.isCurbReturn = true, .regions = {std::move(region)}, .alignmentId = quadrant.curbReturnAlignmentId()});

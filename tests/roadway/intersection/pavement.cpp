@@ -182,6 +182,15 @@ TEST_P(JunctionPavement, HasOneCrownBesideChamfersWhereARoadCurvesDown) {
     EXPECT_EQ(faultsOf(intersectionId()), "");
 }
 
+TEST_P(JunctionPavement, IsEvenInTheSharpCornersOfRoadsThatMeetOnACrest) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 25);
+    setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, GetParam());
+    auto wanted = RvcIntersectionCreationData::ofDrawing({main, side}, {});
+    wanted.assemblySet = stockJunctionAssemblies();
+    ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+    EXPECT_EQ(faultsOf(intersectionId()), "");
+}
+
 TEST_P(JunctionPavement, IsWholeWhereThreeRoadsCross) {
     CxDbObjectIdArray roads;
     for (const double angle : {0.0, 60.0, 120.0})
