@@ -181,6 +181,16 @@ private:
     int side_; // -1 left, 1 right
 };
 
+/// Makes what the intersection could not have while one of its roads had no profile: the profiles of edges and curb
+/// returns, and the lock that leads the side roads over the main road.
+void makeMissingProfiles(const RvcDbIntersection& intersection) {
+    RepairCount count;
+    repairIntersectionOffsetProfiles(intersection.objectId(), true, count);
+    repairIntersectionCurbReturnProfiles(intersection.objectId(), true, count);
+    if (findIntersectionPviLocking(intersection.objectId()).isNull())
+        RvcIntersectionCreator::createIntersectionPviLocking(&intersection);
+}
+
 } // namespace
 
 bool RvcDbIntersection::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
@@ -206,8 +216,10 @@ bool RvcDbIntersection::setAttribute(const RvcAttribute& attribute, const RvcAtt
         const auto profile =
             open<RvcDbVAlignment>(attribute.get<CxDbObjectId>().value_or(CxDbObjectId()), Access::read);
         if (road == roads.end() || !profile || profile->alignmentId() != road->alignmentId) return false;
+        const bool isFirst = !road->profileId.isAlive();
         road->profileId = profile->objectId();
         exchangeLines(std::move(roads), getQuadrants());
+        if (isFirst) makeMissingProfiles(*this);
         return true;
     }
     case attr::ixOffsetOrigin:

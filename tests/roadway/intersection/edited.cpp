@@ -241,12 +241,6 @@ TEST_F(EditedJunction, IsCompletedWhenARoadGetsItsProfile) {
         make([&](auto& wanted) { profile = std::exchange(wanted.roads[road].profileId, {}); });
         EXPECT_EQ(countRoadsWithoutProfile(id), 1u);
         EXPECT_TRUE(setValue(*junction(Access::write), attr::roadProfile, profile, {.object = road ? side : main}));
-        RepairCount edges, corners;
-        repairIntersectionOffsetProfiles(id, true, edges);
-        repairIntersectionCurbReturnProfiles(id, true, corners);
-        EXPECT_EQ(edges.created, 2);
-        EXPECT_EQ(corners.created, 4);
-        EXPECT_EQ(RvcIntersectionCreator::createIntersectionPviLocking(junction().get()), Crvx::eOk);
         expectLikeFresh(road ? "side road" : "main road");
         junction(Access::write)->erase();
     }
