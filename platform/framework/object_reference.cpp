@@ -25,12 +25,15 @@ TesObjectReference::TesObjectReference(CxDbObjectId object, CxDbObjectId insert)
     }
     object_ = CxDbObjectId(0, object.handle());
     insert_ = insert;
+    if (drawing) drawing_ = drawing->fingerprint();
 }
 
 CxDbObjectId TesObjectReference::idInAttachedDrawing() const {
     const auto block = blockOf(insert_);
     const CxDbDatabase* drawing = block ? block->xrefDatabase() : nullptr;
-    return drawing ? drawing->getCxDbObjectId(object_.handle()) : CxDbObjectId();
+    // Another drawing that was saved under the same name has other objects under the same handles.
+    const bool isMeant = drawing && (drawing_.isNull() || drawing_ == drawing->fingerprint());
+    return isMeant ? drawing->getCxDbObjectId(object_.handle()) : CxDbObjectId();
 }
 
 CxGeMatrix3d TesObjectReference::placement() const {
@@ -58,7 +61,10 @@ void TesObjectReference::fields(FieldList& file) {
         return;
     }
     uint64_t handle = object_.handle().value;
+    Guid drawing = drawing_;
     file.value(handle);
+    file.valueSince(1232, drawing, Guid());
     const CxDbObjectId insert = inserts.front(); // null in a copy for a drawing that does not have it
     *this = insert.isNull() ? TesObjectReference() : TesObjectReference(CxDbObjectId(handle), insert);
+    if (!insert.isNull()) drawing_ = drawing;
 }

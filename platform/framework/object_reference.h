@@ -1,14 +1,16 @@
 // A reference to an object of this drawing, or of a drawing that is attached to it.
 #pragma once
 
+#include "platform/common/guid.h"
 #include "platform/common/status.h"
 #include "platform/geometry/matrix.h"
 #include "platform/host/db/object_id.h"
 
 class FieldList;
 
-/// Names an object. One in an attached drawing is named by its handle and by the block reference that shows it: so it
-/// is found again when its drawing is reloaded, and one that is shown twice is two targets.
+/// Names an object. One in an attached drawing is named by its handle, by the fingerprint of its drawing and by the
+/// block reference that shows it: so it is found again when its drawing is reloaded, and one that is shown twice is two
+/// targets.
 class TesObjectReference {
 public:
     TesObjectReference() = default;
@@ -40,5 +42,6 @@ private:
 
     CxDbObjectId object_; // with an insert only its handle
     CxDbObjectId insert_;
+    Guid drawing_; // the fingerprint of an attached drawing; null in old files, which name any drawing there
 };
 using RvcObjectReference = TesObjectReference;

@@ -51,6 +51,7 @@ public:
     /// The path from its root, otherwise as given: the current folder may change. Empty before the first save.
     const std::string& fileName() const { return fileName_; }
     /// The GUID that was made with the drawing and is kept by save and load.
+    const Guid& fingerprint() const { return fingerprint_; }
     std::string getFingerprintGuid() const { return fingerprint_.text(); }
 
     /// Makes the object part of the drawing, open for write. An entity without owner goes to model space, another

@@ -224,6 +224,22 @@ TEST_F(AttachedTargets, AreFollowedByHandle) {
     EXPECT_NEAR(widthsOf(model).at(10), 8, 1e-8);
 }
 
+// Somebody has written out what he needs of the plan, and saved that under the old name.
+TEST_F(AttachedTargets, AreNotTakenForObjectsOfAnotherDrawingUnderTheSameName) {
+    const CxDbObjectId line = drawFeatureLine(6);
+    attach();
+    aimAt({line, insert});
+    finish();
+    CxDbDatabase cleaned;
+    const std::vector kerb{inPlan({-5, -7, 1}), inPlan({40, -7, 3})};
+    ASSERT_EQ(cleaned.add(std::make_unique<RvcDbFeatureLine>(kerb))->objectId().handle(), line.handle());
+    ASSERT_EQ(cleaned.save(plan), Crvx::eOk);
+    reloadDrawing(block);
+    EXPECT_EQ(targetCount(), 0u);
+    EXPECT_EQ(widthsOf(model).at(10), 3);
+    EXPECT_EQ(eventLog(&drawing).size(), 1u);
+}
+
 TEST_F(AttachedTargets, StayAsTheyWereLoadedWhenACommandIsUndone) {
     const CxDbObjectId line = drawFeatureLine(6);
     attach();
