@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-void OutlineRuns::goOn(double station, std::vector<Outline>&& outlines) {
-    if (outlines.size() != open_.size()) open_ = runsOf(outlines);
+void OutlineRuns::goOn(double station, std::vector<Outline>&& outlines, GapFiller* gap) {
+    if (outlines.size() != open_.size()) open_ = gap ? runsAcross(*gap, outlines) : runsOf(outlines);
     for (size_t i = 0; i < outlines.size(); ++i) {
         if (open_[i] == none) {
             open_[i] = runs_.size();
@@ -28,6 +28,37 @@ std::vector<size_t> OutlineRuns::runsOf(std::span<const Outline> outlines) const
     return runs;
 }
 
+std::vector<size_t> OutlineRuns::runsAcross(GapFiller& gap, std::span<const Outline> outlines) {
+    std::vector<size_t> runs(outlines.size(), none), ended, begun;
+    for (const size_t run : open_) {
+        size_t next = 0;
+        while (next < outlines.size() &&
+               (runs[next] != none || !gap.goesOn(runs_[run].outlines.back(), outlines[next])))
+            ++next;
+        if (next < outlines.size())
+            runs[next] = run;
+        else
+            ended.push_back(run);
+    }
+    for (size_t i = 0; i < outlines.size(); ++i)
+        if (runs[i] == none) begun.push_back(i);
+    // Of two that take each other's place that of the richer cross-section shows what lies in between.
+    std::vector<PlanBox> before, now;
+    for (const size_t run : ended)
+        before.push_back(runs_[run].outlines.back().reach);
+    for (const size_t outline : begun)
+        now.push_back(outlines[outline].reach);
+    for (const auto& [last, next] : pairInOrder(before, now)) {
+        if (gap.isNowRicher()) {
+            runs_[ended[last]].isEndDone = true;
+            continue;
+        }
+        runs[begun[next]] = runs_.size();
+        runs_.emplace_back().isStartDone = true;
+    }
+    return runs;
+}
+
 // ---- Gaps
 
 template <class Visit> static void forEachVertex(Outline& outline, const Visit& visit) {
@@ -46,9 +77,41 @@ static bool areInOnePlace(const Outline& outline, const Outline& other) {
     return std::ranges::equal(outline.wire.edges, other.wire.edges, isSame);
 }
 
+const GapFiller::Moves& GapFiller::ofPoints() {
+    if (ofPoints_) return *ofPoints_;
+    DrawnSection before = *sections_[0].before, now = *sections_[0].now;
+    for (const Drawn& each : std::span(sections_).subspan(1)) {
+        before.add(*each.before);
+        now.add(*each.now);
+    }
+    Moves& moves = ofPoints_.emplace();
+    moves.isNowRicher = now.data.pointCount() > before.data.pointCount();
+    const CxGePoint3dArray placesNow = placesInOther(before, now), placesBefore = placesInOther(now, before);
+    for (size_t i = 0; i < placesNow.size(); ++i)
+        moves.onwards.push_back({before.points[i], placesNow[i]});
+    for (size_t i = 0; i < placesBefore.size(); ++i)
+        moves.back.push_back({now.points[i], placesBefore[i]});
+    return moves;
+}
+
+bool GapFiller::isNowRicher() { return ofPoints().isNowRicher; }
+
+bool GapFiller::goesOn(const Outline& before, const Outline& now) {
+    const Moves& moves = ofPoints();
+    const auto leadsInto = [](Outline outline, const std::vector<Move>& moves, const Outline& other) {
+        forEachVertex(outline, [&](CxGePoint3d& corner) {
+            const auto move = std::ranges::find_if(
+                moves, [&](const Move& each) { return corner.isEqualTo(each.here, Kgm::leastLength); });
+            if (move != moves.end()) corner = move->there;
+        });
+        return areInOnePlace(outline, other);
+    };
+    return moves.isNowRicher ? leadsInto(now, moves.back, before) : leadsInto(before, moves.onwards, now);
+}
+
 void GapFiller::join(const CxGePoint3d& before, const CxGePoint3d& now) {
-    onwards_.push_back({before, now});
-    back_.push_back({now, before});
+    ofCorners_.onwards.push_back({before, now});
+    ofCorners_.back.push_back({now, before});
 }
 
 void GapFiller::add(const CodeList& codes, OutlineRuns& runs) {
@@ -56,9 +119,9 @@ void GapFiller::add(const CodeList& codes, OutlineRuns& runs) {
         const size_t count = run.stations.size();
         const bool isNow = run.stations.back() == now_;
         if (count == 1 || !isNow) {
-            if (isNow)
+            if (isNow && !run.isStartDone)
                 begun_.push_back({&codes, &run});
-            else if (run.stations.back() == before_ && !run.isProlonged)
+            else if (run.stations.back() == before_ && !run.isEndDone)
                 ended_.push_back({&codes, &run});
             continue;
         }
@@ -69,14 +132,10 @@ void GapFiller::add(const CodeList& codes, OutlineRuns& runs) {
     }
 }
 
-void GapFiller::fill(const DrawnSection& before, const DrawnSection& now) {
-    const CxGePoint3dArray placesNow = placesInOther(before, now), placesBefore = placesInOther(now, before);
-    for (size_t i = 0; i < placesNow.size(); ++i)
-        onwards_.push_back({before.points[i], placesNow[i]});
-    for (size_t i = 0; i < placesBefore.size(); ++i)
-        back_.push_back({now.points[i], placesBefore[i]});
+void GapFiller::fill() {
+    if (ended_.empty() && begun_.empty()) return;
     // Of two that go on as each other one is enough: that of the richer cross-section.
-    const bool isReversed = now.data.pointCount() > before.data.pointCount();
+    const bool isReversed = isNowRicher();
     const auto &first = isReversed ? begun_ : ended_, &second = isReversed ? ended_ : begun_;
     for (const Loose& each : first)
         prolong(*each.run);
@@ -91,22 +150,26 @@ void GapFiller::fill(const DrawnSection& before, const DrawnSection& now) {
             prolong(*each.run);
 }
 
-void GapFiller::prolong(OutlineRun& run) const {
+void GapFiller::prolong(OutlineRun& run) {
     const bool begins = run.stations.back() == now_;
-    const std::vector<Move>& moves = begins ? back_ : onwards_;
+    const auto placeOf = [&](const CxGePoint3d& corner) -> const Move* {
+        for (const Moves* all : {&std::as_const(ofCorners_), &ofPoints()})
+            for (const Move& each : begins ? all->back : all->onwards)
+                if (corner.isEqualTo(each.here, Kgm::leastLength)) return &each;
+        return nullptr;
+    };
     Outline outline = run.outlines.back();
     CxGeVector3d last;
     forEachVertex(outline, [&](CxGePoint3d& corner) {
-        const auto move = std::ranges::find_if(
-            moves, [&](const Move& each) { return corner.isEqualTo(each.here, Kgm::leastLength); });
-        if (move == moves.end()) { // only the line that stands for a point has an end without one: it moves as a whole
+        const Move* move = placeOf(corner);
+        if (!move) { // only the line that stands for a point has an end without one: it moves as a whole
             corner = corner + last;
             return;
         }
         last = move->there - move->here;
         corner = move->there;
     });
-    run.isProlonged |= !begins;
+    run.isEndDone |= !begins;
     run.stations.insert(begins ? run.stations.begin() : run.stations.end(), begins ? before_ : now_);
     run.outlines.insert(begins ? run.outlines.begin() : run.outlines.end(), std::move(outline));
 }

@@ -16,14 +16,19 @@ struct Outline {
 struct OutlineRun {
     std::vector<double> stations;
     std::vector<Outline> outlines; // one at each station
-    bool isProlonged = false;      // the last one was made for a station that lacks the element, see GapFiller
+    // Whether nothing grows out of its start, or its end, see GapFiller: there is no gap, or it is closed
+    bool isStartDone = false, isEndDone = false;
 };
+
+class GapFiller;
 
 /// Elements that are alike, on their way along the road. Where their number changes between two stations they are
 /// paired in their order so that they move least; what is left over begins or ends there.
 class OutlineRuns {
 public:
-    void goOn(double station, std::vector<Outline>&& outlines);
+    /// Takes the outlines at the next station. With a gap an element only goes on as one into which all of its corners
+    /// lead: the others are for the gap to fill.
+    void goOn(double station, std::vector<Outline>&& outlines, GapFiller* gap = nullptr);
 
     std::vector<OutlineRun>& all() { return runs_; }
 
@@ -31,6 +36,7 @@ private:
     static constexpr size_t none = SIZE_MAX;
     /// The runs that outlines go on, of which there are more or fewer than at the last station; `none` for new ones.
     std::vector<size_t> runsOf(std::span<const Outline> outlines) const;
+    std::vector<size_t> runsAcross(GapFiller& gap, std::span<const Outline> outlines);
 
     std::vector<OutlineRun> runs_; // in the order of their beginnings
     std::vector<size_t> open_;     // the places of those that the last station has, in their order there
@@ -40,28 +46,48 @@ private:
 /// touches there, so that a cut in between meets all of it.
 class GapFiller {
 public:
-    GapFiller(double before, double now) : before_(before), now_(now) {}
+    /// What a subassembly has drawn at the two stations.
+    struct Drawn {
+        const DrawnSection *before, *now;
+    };
+    /// Takes the subassemblies that go on as each other, one at least. Their sections must outlive it.
+    GapFiller(double before, double now, std::vector<Drawn> sections)
+        : before_(before),
+          now_(now),
+          sections_(std::move(sections)) {}
+
+    /// Whether all corners of an outline at the station before lead into those of one at the present station.
+    bool goesOn(const Outline& before, const Outline& now);
+    /// Whether the present station has more points: then its elements say what lies in between.
+    bool isNowRicher();
 
     /// Adds the elements with some codes that may begin or end there, or go on.
     void add(const CodeList& codes, OutlineRuns& runs);
-    /// Whether anything is at one of the stations only.
-    bool isOpen() const { return !ended_.empty() || !begun_.empty(); }
     /// Prolongs what is at one of the stations only up to the other one, by what the subassemblies have drawn at both.
     /// What goes on there as an element of another subassembly meets that.
-    void fill(const DrawnSection& before, const DrawnSection& now);
+    void fill();
 
 private:
     /// The places of one corner at the station that has it, and at the other one.
     struct Move {
         CxGePoint3d here, there;
     };
+    /// From the station before to the present one, and from this to that.
+    struct Moves {
+        std::vector<Move> onwards, back;
+        bool isNowRicher;
+    };
+    /// The moves of all points, which are only looked for where there is a gap.
+    const Moves& ofPoints();
     /// Notes where a corner lies that both stations have.
     void join(const CxGePoint3d& before, const CxGePoint3d& now);
     /// Gives a run that begins or ends between the stations an outline at the other one.
-    void prolong(OutlineRun& run) const;
+    void prolong(OutlineRun& run);
 
     double before_, now_;
-    std::vector<Move> onwards_, back_; // from the station before to the present one, and from this to that
+    std::vector<Drawn> sections_;
+    std::optional<Moves> ofPoints_;
+    Moves ofCorners_{}; // of elements that go on
     /// An element that has an outline at one of the stations only.
     struct Loose {
         const CodeList* codes;

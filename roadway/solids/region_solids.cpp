@@ -225,9 +225,12 @@ public:
             const DrawnSections drawnBefore = std::exchange(drawn_, {});
             while (const PlacedSection* section = walk_.nextSection())
                 addSection(*section);
+            if (options_.codes && before) {
+                goOnAcrossGaps(*before, drawnBefore);
+                continue;
+            }
             for (Track& track : tracks_)
                 track.runs.goOn(walk_.station(), std::exchange(track.found, {}));
-            if (options_.codes && before) fillGaps(*before, drawnBefore);
         }
         result_.problems.hasNoSections = !before;
         // The main assembly baseline is the first line.
@@ -300,35 +303,37 @@ private:
                 {*section.data, section.origin, [&](const auto& point) { return section.locationOf(point); }}};
     }
 
-    /// Lets what subassemblies draw at one of two stations only grow up to that.
-    void fillGaps(double before, const DrawnSections& drawnBefore) {
-        struct Both {
-            DrawnSections::key_type key;
-            const DrawnSection *before, *now;
-        };
-        std::vector<Both> known;
+    /// Goes on to the present station, and lets what subassemblies draw at one of the two only grow up to that.
+    void goOnAcrossGaps(double before, const DrawnSections& drawnBefore) {
+        std::vector<DrawnSections::key_type> known;
+        std::vector<GapFiller::Drawn> sections;
         std::vector<DrawnWhere> where;
         for (const auto& [key, now] : drawn_)
             if (const auto there = drawnBefore.find(key); there != drawnBefore.end()) {
-                known.push_back({key, &there->second.section, &now.section});
+                known.push_back(key);
+                sections.push_back({&there->second.section, &now.section});
                 where.push_back({{key.first, now.group},
-                                 known.back().before->data.pointCount() > 0,
-                                 known.back().now->data.pointCount() > 0});
+                                 sections.back().before->data.pointCount() > 0,
+                                 sections.back().now->data.pointCount() > 0});
             }
+        std::vector<GapFiller> gaps;
+        std::map<DrawnSections::key_type, size_t> gapOf;
         for (const std::vector<size_t>& together : findTurns(where)) {
-            GapFiller gap(before, walk_.station());
-            for (Track& track : tracks_)
-                for (const size_t each : together)
-                    if (known[each].key == std::pair(track.line, track.element.subassembly))
-                        gap.add(track.element.codes, track.runs);
-            if (!gap.isOpen()) continue;
-            DrawnSection allBefore = *known[together[0]].before, allNow = *known[together[0]].now;
-            for (const size_t each : std::span(together).subspan(1)) {
-                allBefore.add(*known[each].before);
-                allNow.add(*known[each].now);
+            std::vector<GapFiller::Drawn> drawn;
+            for (const size_t each : together) {
+                gapOf.emplace(known[each], gaps.size());
+                drawn.push_back(sections[each]);
             }
-            gap.fill(allBefore, allNow);
+            gaps.emplace_back(before, walk_.station(), std::move(drawn));
         }
+        for (Track& track : tracks_) {
+            const auto found = gapOf.find({track.line, track.element.subassembly});
+            GapFiller* gap = found == gapOf.end() ? nullptr : &gaps[found->second];
+            track.runs.goOn(walk_.station(), std::exchange(track.found, {}), gap);
+            if (gap) gap->add(track.element.codes, track.runs);
+        }
+        for (GapFiller& gap : gaps)
+            gap.fill();
     }
 
     /// Sweeps the outlines of a stretch, which are used up.

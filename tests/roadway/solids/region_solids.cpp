@@ -3,6 +3,7 @@
 #include "platform/common/usage.h"
 #include "platform/host/db/polyline.h"
 #include "platform/solid/solid_entity.h"
+#include "roadway/roadwaystate/between_results.h"
 #include "roadway/solids/diagnostics.h"
 #include "roadway/solids/solid_section.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
@@ -324,6 +325,32 @@ TEST_F(RegionSolidsTest, AreCutWithoutAFoldWhereASlopeGetsABerm) {
     const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, line).section;
     ASSERT_TRUE(section);
     EXPECT_NEAR(widthOfLinks(*section->getSubassemblyData(lane)), (16 + 30) / 2.0, 1e-9);
+}
+
+// A slope gets a third berm, each of which is built of stone.
+TEST_F(RegionSolidsTest, AreCutAsTheRoadLiesBetweenItsCrossSections) {
+    addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double station) {
+        uint32_t foot = section.addPoint(0, 0);
+        const int berms = station < 55 ? 2 : 3;
+        for (int i = 0; i < berms; ++i) {
+            const double x = 4 * i + 2, z = 2 * i + 2;
+            const uint32_t inner = section.addPoint(x, z), outer = section.addPoint(x + 2, z),
+                           below = section.addPoint(x + 2, z - 1), back = section.addPoint(x, z - 1);
+            section.addLinkWithCodes(foot, inner, "Slope");
+            const uint32_t berm = section.addShape("Berm");
+            for (const auto& [from, to] : {std::pair(inner, outer), {outer, below}, {below, back}, {back, inner}})
+                section.addLinkToShape(berm, section.addLink(from, to));
+            foot = outer;
+        }
+        section.addLinkWithCodes(foot, section.addPoint(4 * berms + 3, 2 * berms + 3, "Daylight"), "Slope");
+    });
+    const auto line = cutLinePieces(std::vector<CxGePoint2d>{{55, 20}, {55, -20}});
+    const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, line).section;
+    ASSERT_TRUE(section);
+    const CorridorRegion& region = model.baselines[0].regions[0];
+    const auto between = betweenResults(*region.dataAtStation(50), *region.dataAtStation(60), 0.5, LooseParts::shrink);
+    EXPECT_NEAR(widthOfLinks(*section->getSubassemblyData(lane)), widthOfLinks(*between.getSubassemblyData(lane)),
+                1e-9);
 }
 
 TEST_F(RegionSolidsTest, HaveOneLinkBetweenTwoLayersWhenTheyAreCut) {
