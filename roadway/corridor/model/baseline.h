@@ -76,7 +76,7 @@ struct CorridorBaseline {
     /// a border: the region begins there, and lines across the road find the one before. A path begins on the border
     /// itself where the region before lacks it, or has it only up to an earlier station.
     bool isBehindBorder(uint32_t region, std::string_view assemblyBaseline, double station) const;
-    /// The first region that contains the station.
+    /// The first region that contains the station, a hidden one only where there is no other.
     std::optional<uint32_t> regionIndexAt(double station) const;
     /// What users have entered for these subassemblies is for their replacements.
     std::vector<ReplacedSubassembly> replacedSubassemblies() const;

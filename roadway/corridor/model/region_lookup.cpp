@@ -126,9 +126,16 @@ bool CorridorBaseline::isBehindBorder(uint32_t region, std::string_view assembly
 
 std::optional<uint32_t> CorridorBaseline::regionIndexAt(double station) const {
     const auto ranges = regionRanges();
-    const auto found = std::ranges::find_if(ranges, [&](const RegionRange& range) { return range.contains(station); });
-    if (found == ranges.end()) return {};
-    return static_cast<uint32_t>(found - ranges.begin());
+    const auto first = [&](const auto& isIt) -> std::optional<uint32_t> {
+        for (uint32_t i = 0; i < ranges.size(); ++i)
+            if (isIt(i)) return i;
+        return {};
+    };
+    const auto found = first([&](uint32_t i) { return ranges[i].contains(station); });
+    if (!found || regions[*found].shown) return found;
+    // Nobody sees the end of a hidden region: its border is where the next one begins.
+    const auto next = first([&](uint32_t i) { return regions[i].shown && ranges[i].covers(station); });
+    return next ? next : found;
 }
 
 // ---- Baselines and regions by their places

@@ -39,6 +39,7 @@ TEST_F(SectionCutter, HasThePointsOfTheStationAndComputesThoseInBetween) {
     EXPECT_EQ(cut({{20, -1}, {20, -10}}, 1).size(), 1u) << "a line on one side of the road";
     open<RvcDbCorridor>(id, Access::write)->setRegionVisible(baseline, 0, false);
     EXPECT_EQ(cut({{20, 10}, {20, -10}}).at(0).key.regionIndex, 1u) << "the earlier one is hidden";
+    EXPECT_EQ(open<RvcDbCorridor>(id, Access::read)->regionIndexAtStation(baseline, 20), 1u);
     EXPECT_TRUE(cut({{50, 10}, {50, -10}}).empty()) << "beyond the corridor";
 }
 
