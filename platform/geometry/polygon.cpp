@@ -2,6 +2,7 @@
 
 #include "platform/geometry/fuzzy.h"
 #include "platform/geometry/polyline.h"
+#include "platform/geometry/section_area.h"
 
 #include <algorithm>
 #include <optional>
@@ -221,12 +222,34 @@ void findCuts(const CxGePoint2d& a, const CxGePoint2d& b, std::span<const CxGePo
 
 } // namespace
 
+RvcGeUtils::PolygonPlane::PolygonPlane(std::span<const CxGePoint3d> polygon) {
+    if (polygon.empty()) return;
+    origin_ = polygon.front();
+    CxGeVector3d normal; // of the largest triangle: all of them together are nothing in some that cross themselves
+    for (size_t i = 2; i < polygon.size(); ++i)
+        if (const auto other = (polygon[i - 1] - origin_).cross(polygon[i] - origin_); other.length() > normal.length())
+            normal = other;
+    if (normal.isZero(0)) return;
+    right_ = normal.perpVector() / normal.perpVector().length();
+    up_ = (normal / normal.length()).cross(right_);
+}
+
+CxGePoint2dArray RvcGeUtils::PolygonPlane::seen(std::span<const CxGePoint3d> points) const {
+    CxGePoint2dArray flat;
+    flat.reserve(points.size());
+    for (const CxGePoint3d& point : points)
+        flat.push_back({(point - origin_).dot(right_), (point - origin_).dot(up_)});
+    return flat;
+}
+
 double RvcGeUtils::polygonArea(std::span<const CxGePoint3d> points, bool inOwnPlane) {
     if (points.size() < 3) return 0;
     CxGeVector3d twice;
     for (size_t i = 2; i < points.size(); ++i)
         twice = twice + (points[i - 1] - points[0]).cross(points[i] - points[0]);
-    return (inOwnPlane ? twice.length() : twice.z) / 2;
+    if (!inOwnPlane) return twice.z / 2;
+    const CxGePoint2dArray flat = PolygonPlane(points).seen(points);
+    return isSimplePolygon(flat) ? twice.length() / 2 : areaIn({.shapes = {{flat}}}).area;
 }
 
 CxGePoint2dArray RvcGeUtils::inPlan(std::span<const CxGePoint3d> points) {

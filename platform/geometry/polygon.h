@@ -15,7 +15,20 @@ CxGePoint2dArray inPlan(std::span<const CxGePoint3d> points);
 /// Plan points at elevation 0, for functions that ask for points in space.
 CxGePoint3dArray inSpace(std::span<const CxGePoint2d> points);
 
-/// The area of a polygon. In its own plane: never negative. In plan: positive when the points run counter-clockwise.
+/// Sees a flat polygon, however it lies in space, as a plan.
+class PolygonPlane {
+public:
+    explicit PolygonPlane(std::span<const CxGePoint3d> polygon);
+    CxGePoint2dArray seen(std::span<const CxGePoint3d> points) const;
+
+private:
+    CxGePoint3d origin_;
+    CxGeVector3d right_{1, 0, 0}, up_{0, 1, 0};
+};
+
+/// The area of a polygon. In its own plane: never negative, and when it crosses itself that of all its parts, as
+/// `areaIn` counts them. In plan: positive when the points run counter-clockwise; parts that run the other way are
+/// taken off.
 double polygonArea(std::span<const CxGePoint3d> points, bool inOwnPlane);
 
 /// The centroid of a polygon; of one without area that of its outline.

@@ -42,30 +42,6 @@ struct EarthworkMaterial {
 std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list,
                                                 const EarthworkMethod& method = {});
 
-/// An area of a cross-section, and where it lies.
-struct SectionArea {
-    double area = 0;
-    double moment = 0; // the area times the offset of its middle
-
-    void add(const SectionArea& other, double factor = 1) {
-        area += factor * other.area;
-        moment += factor * other.moment;
-    }
-};
-
-/// Surfaces on a sample line, and the area between them: under the first and over the second, where all of them are
-/// known. Each has lines of (offset, elevation) from left to right.
-struct LinesAround {
-    std::vector<std::vector<CxGePoint2dArray>> under, over;
-};
-struct MaterialAreas {
-    std::vector<LinesAround> bounded;
-    /// The outline of each shape, and those of its holes. An outline that a user has moved may cross itself.
-    std::vector<std::vector<CxGePoint2dArray>> shapes, takenAway;
-};
-/// What lies in any of these areas and not in what is taken away; where several have a place, it counts once.
-SectionArea areaIn(const MaterialAreas& areas);
-
 /// The units in which a report counts; 0: as the drawing does.
 struct EarthworkUnits {
     Unit station = 0, area = 0, volume = 0;

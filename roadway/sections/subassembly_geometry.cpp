@@ -26,35 +26,6 @@ bool meets(const RvcSubassemblyData& data, uint32_t point, const Link& link) {
         [&](uint32_t end) { return point == end || areInOnePlace(data.point(point), data.point(end)); });
 }
 
-/// Sees a flat outline, however it lies in space, as a plan.
-class OutlinePlane {
-public:
-    explicit OutlinePlane(const CxGePoint3dArray& outline) {
-        if (outline.empty()) return;
-        origin_ = outline.front();
-        CxGeVector3d normal;
-        for (size_t i = 1; i < outline.size(); ++i) {
-            normal = normal + (outline[i - 1] - origin_).cross(outline[i] - origin_);
-        }
-        if (normal.isZero(0)) return;
-        normal = normal / normal.length();
-        right_ = normal.perpVector() / normal.perpVector().length();
-        up_ = normal.cross(right_);
-    }
-
-    std::vector<CxGePoint2d> seen(const CxGePoint3dArray& points) const {
-        std::vector<CxGePoint2d> flat;
-        for (const CxGePoint3d& point : points) {
-            flat.push_back({(point - origin_).dot(right_), (point - origin_).dot(up_)});
-        }
-        return flat;
-    }
-
-private:
-    CxGePoint3d origin_;
-    CxGeVector3d right_{1, 0, 0}, up_{0, 1, 0};
-};
-
 bool touch(const std::vector<CxGePoint2d>& a, const std::vector<CxGePoint2d>& b) {
     const double tolerance = CxGeContext::gTol.equalPoint;
     for (size_t i = 1; i < a.size(); ++i) {
@@ -174,7 +145,7 @@ std::vector<CxGePoint3dArray> RvcSubassemblyData::getInnerLoopOutlines(uint32_t 
 
 bool RvcSubassemblyData::isInnerLoopClear(uint32_t shape, std::span<const uint32_t> links) const {
     const CxGePoint3dArray outline = getOuterOutline(shape);
-    const OutlinePlane plane(outline);
+    const RvcGeUtils::PolygonPlane plane(outline);
     const std::vector<CxGePoint2d> boundary = plane.seen(outline);
     return std::ranges::none_of(links,
                                 [&](uint32_t link) { return touch(boundary, plane.seen(linkPointLocations(link))); });

@@ -10,6 +10,8 @@ TEST(Polygon, AreaIsSignedInPlanAndTrueInItsOwnPlane) {
     EXPECT_DOUBLE_EQ(polygonArea(clockwise, false), -12);
     EXPECT_DOUBLE_EQ(polygonArea(clockwise, true), 12 * std::sqrt(2));
     EXPECT_EQ(polygonArea(std::span(clockwise).first(2), true), 0);
+    const CxGePoint3dArray twisted{{7, 0, 0}, {7, 2, 2}, {7, 2, 0}, {7, 0, 2}};
+    EXPECT_NEAR(polygonArea(twisted, true), 2, 1e-12) << "a user has moved two corners past each other";
 }
 
 TEST(Polygon, CentroidOfAFlatPolygonLiesOnItsLine) {
