@@ -513,7 +513,17 @@ private:
         const int64_t road = 1 + int64_t(choices_.below(roads_.size())), side = 1 + int64_t(choices_.below(2));
         const double width = choices_.oneOf(widths);
         command(formatText("Edge %d of road %d lies %g out", int(side), int(road), width), [&] {
-            setValue(*junction(), attr::ixOffsetDistance, width * metre_, {.first = road, .second = side});
+            if (road < 3) {
+                setValue(*junction(), attr::ixOffsetDistance, width * metre_, {.first = road, .second = side});
+                return;
+            }
+            // A third road is not among the properties of a junction: its edge is moved itself.
+            const IntersectionRoad third = junction(Access::read)->getRoads().back();
+            const auto edge = open<RvcDbAlignment>((side == 1 ? third.left : third.right).alignmentId, Access::write);
+            if (!edge || !edge->offsetData()) return;
+            OffsetAlignmentData data = *edge->offsetData();
+            data.offset = std::copysign(width * metre_, data.offset);
+            edge->setOffsetData(std::move(data));
         });
     }
     void changeCorner() {
