@@ -204,8 +204,7 @@ Entry anyEntry(Choices& choices, const RandomJob& job) {
 struct Detour {
     std::string what;
     Work out, back;
-    bool isOpen = true;  // to other edits on the way
-    bool isBuilt = true; // on the way; else cross-sections go for which users have entered something
+    bool isOpen = true; // to other edits on the way
     Course course = {};
 };
 
@@ -245,18 +244,18 @@ Detour anyDetour(Choices& choices, const RandomRoad& road) {
     const auto longer = [](double by) {
         return ofLine([=](AlignmentPath& path) { path.elements.back().length += by; });
     };
-    const size_t kind = choices.below(13);
+    const size_t kind = choices.below(14);
     switch (kind) {
     case 0: {
         const Work turn = [](RandomJob& job) { lineOf(job)->reverse(); };
-        return {"The road runs the other way", turn, turn, true, true, {.isTurned = true}};
+        return {"The road runs the other way", turn, turn, true, {.isTurned = true}};
     }
     case 1: {
         const auto count = [](double from) { return ofLine([=](AlignmentPath& path) { path.startStation += from; }); };
         return {formatText("The stations count from %g more", 10 * by), count(10 * by), count(-10 * by)};
     }
     case 2: return {formatText("The road is %g longer", by), longer(by), longer(-by)};
-    case 3: return {formatText("The road is %g shorter", by), longer(-by), longer(by), false, false};
+    case 3: return {formatText("The road is %g shorter", by), longer(-by), longer(by), false};
     case 4:
     case 5: {
         const bool keepsStations = kind == 4;
@@ -264,7 +263,6 @@ Detour anyDetour(Choices& choices, const RandomRoad& road) {
                     (keepsStations ? "" : ", and its stations count from there"),
                 beginEarlier(by, keepsStations),
                 beginEarlier(-by, keepsStations),
-                true,
                 true,
                 {.before = by}};
     }
@@ -312,7 +310,16 @@ Detour anyDetour(Choices& choices, const RandomRoad& road) {
                     const AlignmentPath path{{0, 500}, 0, 0, {{job.road->length}}};
                     runAlong(job.drawing().add(std::make_unique<RvcDbAlignment>(path))->objectId())(job);
                 },
-                [=](RandomJob& job) { runAlong(job.road->road.alignment)(job); }, false, false};
+                [=](RandomJob& job) { runAlong(job.road->road.alignment)(job); }, false};
+    }
+    case 12: {
+        const auto whole = open<RvcDbVAlignment>(road.road.profile, Access::read)->points();
+        return {formatText("The profile ends %g earlier", by),
+                ofProfile([=](const RvcDbVAlignment& profile, std::vector<ProfilePoint>& points) {
+                    const double end = profile.endStation() - by;
+                    points = {points.front(), {end, *profile.elevationAt(end)}};
+                }),
+                ofProfile([=](const auto&, std::vector<ProfilePoint>& points) { points = whole; })};
     }
     default:
         return {formatText("The lane of street %d is replaced by one like it", int(street + 1)),
@@ -379,7 +386,7 @@ std::string playDetours(Choices& choices) {
         makeEntry({});
     choices.tell("The other one: " + detour.what);
     edit(other, detour.out);
-    if (detour.isBuilt && choices.oneIn(2)) {
+    if (choices.oneIn(2)) {
         choices.tell("He builds his road");
         other.rebuild();
     }

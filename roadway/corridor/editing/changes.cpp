@@ -484,6 +484,7 @@ void CorridorRegion::fileEntries(FieldList& file) {
         putStationData(station, std::move(result));
         build.spoil();
     }
+    fileResults(file, entriesAway);
     if (!file.reading() || lastBuild == build.lastBuild()) return;
     for (const double station : std::vector(stationsWithEntries())) { // a copy, since results go
         const auto isHere = [&](const auto& entry) { return std::abs(entry.first - station) <= corridorTolerance; };

@@ -65,6 +65,9 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     second.assemblyData = first.assemblyData; // until the next rebuild, what was entered at stations is for this one
     for (const double each : edited)
         corridor->moveStateDataToRegion(b, old, *made, each);
+    auto& away = corridor->imp().editRegion(b, old)->entriesAway;
+    while (!away.empty() && away.rbegin()->first > station)
+        second.entriesAway.insert(away.extract(std::prev(away.end())));
     corridor->updateTransitionGroups(b, old, *made);
     copyOffsetBaselines(*corridor, b, old, *made, offsetSpans);
     intersectionHooks().noteSplit(id, *corridor->getBaselineGuid(b), *corridor->getRegionGuid(b, old),

@@ -14,10 +14,27 @@ const CorridorRegion& regionOf(const RvcDbCorridor& corridor, const ChangeKeys& 
     return *corridor.imp().regionAt(place.baseline, place.region);
 }
 
+/// The regions in the scope, as places without a station.
+std::vector<ChangeKeys> regionsIn(const RvcDbCorridor& corridor, const Scope& scope) {
+    std::vector<ChangeKeys> regions;
+    const auto& baselines = readable(corridor).baselines;
+    for (uint32_t b = 0; b < baselines.size(); ++b)
+        for (uint32_t r = 0; r < baselines[b].regions.size() && scope.baseline.value_or(b) == b; ++r)
+            if (scope.region.value_or(r) == r) regions.push_back({b, r});
+    return regions;
+}
+
 /// Clears the results in the scope that need it, and leaves the others alone.
 template <class Needs, class Clear>
 void clearIn(RvcDbCorridor& corridor, ChangeCode code, const Scope& scope, Needs needs, Clear clear) {
     corridor.imp().changeTogether([&] {
+        for (const ChangeKeys& each : regionsIn(corridor, scope)) {
+            if (scope.station || regionOf(corridor, each).entriesAway.empty()) continue;
+            corridor.recordChange(ChangeCode::baselineBuildState,
+                                  {.baseline = each.baseline, .regions = {each.region}});
+            for (auto& [station, result] : corridor.imp().editRegion(each.baseline, each.region)->entriesAway)
+                clear(result);
+        }
         for (const ChangeKeys& place : placesIn(corridor, scope)) {
             if (!std::invoke(needs, regionOf(corridor, place).dataAtStation(place.station))) continue;
             corridor.recordChange(code, place);
@@ -41,19 +58,13 @@ template <class Clear> void forEachRecord(RvcRoadwayStateData& result, CxDbObjec
 
 std::vector<ChangeKeys> placesIn(const RvcDbCorridor& corridor, const Scope& scope) {
     std::vector<ChangeKeys> places;
-    const auto& baselines = readable(corridor).baselines;
-    for (uint32_t b = 0; b < baselines.size(); ++b) {
-        if (scope.baseline.value_or(b) != b) continue;
-        const auto& regions = baselines[b].regions;
-        for (uint32_t r = 0; r < regions.size(); ++r) {
-            if (scope.region.value_or(r) != r) continue;
-            if (scope.station) {
-                if (regions[r].dataAtStation(*scope.station)) places.push_back({b, r, *scope.station});
-                continue;
-            }
-            for (const auto& [station, result] : regions[r].stationData())
-                places.push_back({b, r, station});
-        }
+    for (const ChangeKeys& each : regionsIn(corridor, scope)) {
+        const CorridorRegion& region = regionOf(corridor, each);
+        if (!scope.station)
+            for (const auto& [station, result] : region.stationData())
+                places.push_back({each.baseline, each.region, station});
+        else if (region.dataAtStation(*scope.station))
+            places.push_back({each.baseline, each.region, *scope.station});
     }
     return places;
 }

@@ -80,14 +80,16 @@ void CorridorRegion::rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjec
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     if (!assembly) return;
     const auto replacements = findReplacements(assemblyData, assembly->getAssemblyData());
-    for (const double station : StationMap::stations()) {
-        const RvcRoadwayStateData& stored = *dataAtStation(station);
-        if (!stored.hasEntries() && !keepsStructure(stored)) continue;
-        RvcRoadwayStateData& result = *dataAtStationForWrite(station);
+    const auto followAssembly = [&](RvcRoadwayStateData& result) {
         for (const auto& [old, now] : replacements)
             if (!now.isNull()) replaceSubassembly(result, old, now);
         if (keepsStructure(result)) result.setAssemblyData(keptStructure(result, assembly->getAssemblyData()));
-    }
+    };
+    for (const double station : StationMap::stations())
+        if (const RvcRoadwayStateData& stored = *dataAtStation(station); stored.hasEntries() || keepsStructure(stored))
+            followAssembly(*dataAtStationForWrite(station));
+    for (auto& [station, result] : entriesAway)
+        followAssembly(result);
     readAssembly();
     matchOffsetBaselines(kind, baselineAlignment);
 }
@@ -138,6 +140,7 @@ void CorridorRegion::moveStations(const StationMove& move) {
     for (auto& end : endsAtJunctions)
         if (end) end->own = move(end->own);
     moveStationData(move);
+    moveResults(entriesAway, move);
     moveAll(stationSet);
     for (OffsetBaseline& offset : offsetBaselines) {
         offset.range.move(move);
@@ -432,4 +435,5 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
     if (file.version() >= 408) file.value(name);
     for (auto& end : endsAtJunctions)
         if (file.version() >= 1230) file.optional(end);
+    if (withResults && file.version() >= 1232) fileResults(file, entriesAway);
 }

@@ -65,16 +65,16 @@ void StationMap::clearComputed() {
         if (!data.isMarked()) data.resetAllRecords();
 }
 
-void StationMap::fields(FieldList& file) {
-    const uint32_t count = file.count(data_.size());
+void StationMap::fileResults(FieldList& file, StationData& results) {
+    const uint32_t count = file.count(results.size());
     if (!file.reading()) {
-        for (auto& [station, data] : data_) {
+        for (auto& [station, data] : results) {
             file.value(station);
             data.fields(file);
         }
         return;
     }
-    write().clear();
+    results.clear();
     for (uint32_t i = 0; i < count; ++i) {
         double station = 0;
         RvcRoadwayStateData data;
@@ -82,6 +82,6 @@ void StationMap::fields(FieldList& file) {
         data.fields(file);
         if (!std::isfinite(station)) file.fail(Crvx::eDamaged);
         if (!file) return;
-        data_.emplace_hint(data_.end(), station, std::move(data));
+        results.emplace_hint(results.end(), station, std::move(data));
     }
 }

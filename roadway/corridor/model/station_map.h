@@ -50,11 +50,14 @@ public:
     /// Moves each result to the station that is given for its own one; these stay in their order.
     template <class Moved> void moveStationData(Moved moved) {
         if (std::ranges::all_of(data_, [&](const auto& entry) { return moved(entry.first) == entry.first; })) return;
-        StationData old = std::exchange(write(), {});
+        moveResults(write(), moved);
+    }
+    template <class Moved> static void moveResults(StationData& results, Moved moved) {
+        StationData old = std::exchange(results, {});
         while (!old.empty()) {
             auto entry = old.extract(old.begin());
             entry.key() = moved(entry.key());
-            data_.insert(std::move(entry));
+            results.insert(std::move(entry));
         }
     }
     /// Drops what was computed. Keeps what was changed by hand; of other results only the run parameters.
@@ -67,7 +70,8 @@ public:
     RvcVantrelParamValue* runParamAtStationForWrite(double station, CxDbObjectId subassembly, std::string_view name,
                                                     ParamKind kind);
 
-    void fields(FieldList& file);
+    void fields(FieldList& file) { fileResults(file, file.reading() ? write() : data_); }
+    static void fileResults(FieldList& file, StationData& results);
     /// Files what there is at one station, for undo.
     void fileStation(FieldList& file, double station) { fileNear(file, write(), station); }
 

@@ -47,6 +47,7 @@ public:
     }
 
     std::set<double> stations() {
+        takeEntriesBack();
         std::set<double> stations = region_.stations.computeStations(alignment_, profile_, span_);
         region_.addStationsBeside(baseline_, alignment_, range_, stations);
         addStations(stations);
@@ -56,9 +57,7 @@ public:
 
     /// Prepares the region. Old results that are still wanted stay until new ones take their places.
     void begin(const std::set<double>& stations) {
-        const auto isLost = [&](double station) { return !range_.contains(station); };
-        if (const auto lost = std::ranges::count_if(region_.stationsWithEntries(), isLost))
-            warnOfLostEdits(static_cast<uint32_t>(lost));
+        sendEntriesAway();
         region_.updateForStations(stations);
         region_.stationSet.clear();
         for (OffsetBaseline& offset : region_.offsetBaselines)
@@ -109,12 +108,29 @@ public:
     }
 
 private:
-    /// Warns the user of cross-sections that he has changed and that lie in no place of the region any more.
-    void warnOfLostEdits(uint32_t count) const {
-        constexpr ResourceText lostEdits{1833};
+    /// Takes back what users entered at stations that the region reaches again.
+    void takeEntriesBack() {
+        std::erase_if(region_.entriesAway, [&](auto& entry) {
+            auto& [station, result] = entry;
+            if (!range_.contains(station)) return false;
+            const RvcRoadwayStateData* newer = region_.dataAtStation(station);
+            if (!newer || !newer->hasEntries()) region_.setDataAtStation(station, std::move(result));
+            return true;
+        });
+    }
+    /// Keeps what users entered at stations that the region does not reach any more, and tells them that it is away.
+    void sendEntriesAway() {
+        uint32_t count = 0;
+        for (const double station : region_.stationsWithEntries())
+            if (!range_.contains(station)) {
+                region_.entriesAway.insert_or_assign(station, region_.stationData().at(station));
+                ++count;
+            }
+        if (count == 0) return;
+        constexpr ResourceText editsAreAway{1833};
         const RvcDbCorridor* owner = corridor_.owningCorridor();
         const std::string text =
-            resourceText(lostEdits, count, shownName(baseline_, place_.region), owner ? owner->name() : "");
+            resourceText(editsAreAway, count, shownName(baseline_, place_.region), owner ? owner->name() : "");
         postEvent(rebuildEvent(RvcEvent::warning, text), corridor_.database());
     }
 

@@ -156,6 +156,9 @@ struct EditedRoad : RebuildTest {
                 for (const double station : static_cast<const StationMap&>(baseline.regions[r]).stations())
                     note("section " + line + "/" + std::to_string(r) + "/" + std::to_string(station),
                          [&](FieldList& file) { baseline.regions[r].fileStation(file, station); });
+            for (size_t r = 0; r < baseline.regions.size(); ++r)
+                note("entries away " + line + "/" + std::to_string(r),
+                     [&](FieldList& file) { StationMap::fileResults(file, baseline.regions[r].entriesAway); });
             note("feature lines of baseline " + line, [&](FieldList& file) { file.list(baseline.featureLines); });
         }
         note("settings of codes", [&](FieldList& file) { file.map(model.featureLineCodes); });
@@ -440,6 +443,31 @@ TEST(Edits, StayWithTheirRegionWhenOnlyItsBuildIsUndone) {
     road.drawing.undo().undo();
     open<RvcDbCorridor>(road.id, Access::write)->rebuildAll(true);
     EXPECT_EQ(editedStations(), edited);
+}
+
+TEST(Edits, ComeBackWhenTheRoadReachesThemAgain) {
+    EditedRoad road(true);
+    const auto sections = [&] {
+        EditedRoad::Marked all = road.state();
+        std::erase_if(all, [](const auto& entry) { return !entry.first.starts_with("section"); });
+        return all;
+    };
+    const EditedRoad::Marked before = sections();
+    const auto points = open<RvcDbVAlignment>(road.road.profile, Access::read)->points();
+    const AlignmentPath path = open<RvcDbAlignment>(road.road.alignment, Access::read)->path();
+    const std::tuple<const char*, Edit, Edit> cases[]{
+        {"profile", {"shorter", inProfile({{0, 10}, {5, 10.15}})}, {"longer", inProfile(points)}},
+        {"alignment", {"shorter", inAlignment({{0, 0}, 0, 0, {{5}}})}, {"longer", inAlignment(path)}},
+        {"region",
+         {"shorter", inCorridor([](auto& c, auto&) { c.setRegionEndStation(0, 0, 5, false); })},
+         {"longer", inCorridor([](auto& c, auto&) { c.setRegionEndStation(0, 0, 20, false); })}},
+    };
+    for (const auto& [what, shorter, longer] : cases) {
+        make(road, {&shorter});
+        EXPECT_FALSE(open<RvcDbCorridor>(road.id, Access::read)->isMarked({.baseline = 0, .region = 0})) << what;
+        make(road, {&longer});
+        EXPECT_TRUE(sections() == before) << what;
+    }
 }
 
 TEST(Edits, OfAnAssemblyReachTheRoadAgainWhenOnlyItsBuildIsUndone) {
