@@ -181,16 +181,6 @@ private:
     int side_; // -1 left, 1 right
 };
 
-/// Makes what the intersection could not have while one of its roads had no profile: the profiles of edges and curb
-/// returns, and the lock that leads the side roads over the main road.
-void makeMissingProfiles(const RvcDbIntersection& intersection) {
-    RepairCount count;
-    repairIntersectionOffsetProfiles(intersection.objectId(), true, count);
-    repairIntersectionCurbReturnProfiles(intersection.objectId(), true, count);
-    if (findIntersectionPviLocking(intersection.objectId()).isNull())
-        RvcIntersectionCreator::createIntersectionPviLocking(&intersection);
-}
-
 } // namespace
 
 bool RvcDbIntersection::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {

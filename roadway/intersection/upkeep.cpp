@@ -35,15 +35,19 @@ struct Proposal {
     Request request;
 };
 
-/// Lets `make` replace each edge line that is missing; it gets road, edge, what is proposed, and the side.
+constexpr size_t knownRoads = 2; // so many do other modules ask for: the main road and the first side road
+
+/// Lets `make` replace each edge line that is missing along the first roads; it gets road, edge, what is proposed, and
+/// the side.
 template <class Missing, class Make>
-Crvx::ErrorStatus repairEdges(CxDbObjectId id, bool create, RepairCount& count, Missing&& isMissing, Make&& make) {
+Crvx::ErrorStatus repairEdges(CxDbObjectId id, size_t roadCount, bool create, RepairCount& count, Missing&& isMissing,
+                              Make&& make) {
     count = {};
     Proposal proposal(id);
     if (!proposal.intersection) return proposal.intersection.status();
     const WorkingDatabase working(id.database());
     std::vector<IntersectionRoad> roads = proposal.intersection->getRoads();
-    for (size_t i = 0; i < std::min<size_t>(roads.size(), 2); ++i)
+    for (size_t i = 0; i < std::min(roads.size(), roadCount); ++i)
         for (const int side : {-1, 1}) {
             IntersectionRoad::OffsetLine& edge = side < 0 ? roads[i].left : roads[i].right;
             if (!isMissing(roads[i], edge)) continue;
@@ -72,13 +76,32 @@ Crvx::ErrorStatus repairQuadrants(CxDbObjectId id, bool create, RepairCount& cou
     return Crvx::eOk;
 }
 
+Crvx::ErrorStatus repairEdgeProfiles(CxDbObjectId id, size_t roadCount, bool create, RepairCount& count) {
+    return repairEdges(
+        id, roadCount, create, count,
+        [](const IntersectionRoad& road, const IntersectionRoad::OffsetLine& edge) {
+            // A profile that was made for an edge that is gone is of no use to the new edge.
+            const auto profile = open<RvcDbVAlignment>(edge.profileId, Access::read);
+            return opens<RvcDbVAlignment>(road.profileId) && (!profile || profile->alignmentId() != edge.alignmentId);
+        },
+        [](const Proposal& from, size_t i, const IntersectionRoad& road, IntersectionRoad::OffsetLine& edge, int side) {
+            const Request::OFFSET_PROFILE& wanted = from.request.offsetProfiles[i];
+            const CxDbObjectId made = RvcIntersectionCreator::createOffsetProfile(
+                *from.settings, *from.intersection, road, edge.alignmentId, side < 0 ? wanted.left : wanted.right);
+            if (made.isNull()) return false;
+            edge.profileId = made;
+            edge.profileOrigin = OffsetLineOrigin::made;
+            return true;
+        });
+}
+
 } // namespace
 
 // ---- Repairs
 
 Crvx::ErrorStatus repairIntersectionOffsetAlignments(CxDbObjectId id, bool create, RepairCount& count) {
     return repairEdges(
-        id, create, count,
+        id, knownRoads, create, count,
         [](const IntersectionRoad& road, const IntersectionRoad::OffsetLine& edge) {
             return opens<RvcDbAlignment>(road.alignmentId) && !opens<RvcDbAlignment>(edge.alignmentId);
         },
@@ -95,22 +118,7 @@ Crvx::ErrorStatus repairIntersectionOffsetAlignments(CxDbObjectId id, bool creat
 }
 
 Crvx::ErrorStatus repairIntersectionOffsetProfiles(CxDbObjectId id, bool create, RepairCount& count) {
-    return repairEdges(
-        id, create, count,
-        [](const IntersectionRoad& road, const IntersectionRoad::OffsetLine& edge) {
-            // A profile that was made for an edge that is gone is of no use to the new edge.
-            const auto profile = open<RvcDbVAlignment>(edge.profileId, Access::read);
-            return opens<RvcDbVAlignment>(road.profileId) && (!profile || profile->alignmentId() != edge.alignmentId);
-        },
-        [](const Proposal& from, size_t i, const IntersectionRoad& road, IntersectionRoad::OffsetLine& edge, int side) {
-            const Request::OFFSET_PROFILE& wanted = from.request.offsetProfiles[i];
-            const CxDbObjectId made = RvcIntersectionCreator::createOffsetProfile(
-                *from.settings, *from.intersection, road, edge.alignmentId, side < 0 ? wanted.left : wanted.right);
-            if (made.isNull()) return false;
-            edge.profileId = made;
-            edge.profileOrigin = OffsetLineOrigin::made;
-            return true;
-        });
+    return repairEdgeProfiles(id, knownRoads, create, count);
 }
 
 Crvx::ErrorStatus repairIntersectionCurbReturns(CxDbObjectId id, bool create, RepairCount& count) {
@@ -137,6 +145,14 @@ Crvx::ErrorStatus repairIntersectionCurbReturnProfiles(CxDbObjectId id, bool cre
                        *from.settings, *from.intersection, quadrant, from.request.curbReturnProfiles.front())) ==
                    Crvx::eOk;
         });
+}
+
+void makeMissingProfiles(const RvcDbIntersection& intersection) {
+    const CxDbObjectId id = intersection.objectId();
+    RepairCount count;
+    repairEdgeProfiles(id, intersection.getRoads().size(), true, count);
+    repairIntersectionCurbReturnProfiles(id, true, count);
+    if (findIntersectionPviLocking(id).isNull()) RvcIntersectionCreator::createIntersectionPviLocking(&intersection);
 }
 
 Crvx::ErrorStatus createIntersectionEntryAlignment(CxDbObjectId id, int32_t number, CxDbObjectId& made) {

@@ -6,7 +6,8 @@
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/quadrants.h"
 
-// ---- Repairs. Without `create` they only count. The new lines are as the drawing's settings have them
+// ---- Repairs. Without `create` they only count. The new lines are as the drawing's settings have them. Edges are
+// those of the main road and the first side road
 
 struct RepairCount {
     int32_t missing = 0, created = 0;
@@ -16,6 +17,9 @@ Crvx::ErrorStatus repairIntersectionOffsetProfiles(CxDbObjectId intersection, bo
 Crvx::ErrorStatus repairIntersectionCurbReturns(CxDbObjectId intersection, bool create, RepairCount& count);
 Crvx::ErrorStatus repairIntersectionCurbReturnProfiles(CxDbObjectId intersection, bool create, RepairCount& count);
 
+/// Makes what the intersection could not have while one of its roads, be it a third one, had no profile: the profiles
+/// of edges and curb returns, and the lock that leads the side roads over the main road.
+void makeMissingProfiles(const RvcDbIntersection& intersection);
 /// Makes the curb return of one quadrant; the intersection does not keep it yet. eInvalidInput: there is no such
 /// quadrant, or no room.
 Crvx::ErrorStatus createIntersectionEntryAlignment(CxDbObjectId intersection, int32_t quadrant, CxDbObjectId& made);

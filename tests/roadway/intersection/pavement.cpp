@@ -280,6 +280,19 @@ TEST_F(IntersectionCreation, SaysThatAThirdRoadPassesByIt) {
                                          "does not pass the place where the others cross.");
 }
 
+TEST_F(IntersectionCreation, CompletesAThirdRoadWhenItGetsItsProfile) {
+    const CxDbObjectId third = addRoad("Third", {{0, 0}, 45 * degree, 0, {{100}}}, 50, 50);
+    auto wanted = RvcIntersectionCreationData::ofDrawing({addStraight("Main", 0), addStraight("Side", 90), third}, {});
+    const CxDbObjectId profile = std::exchange(wanted.roads[2].profileId, {});
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const auto junction = open<RvcDbIntersection>(intersectionId(), Access::write);
+    EXPECT_TRUE(setValue(*junction, attr::roadProfile, profile, {.object = third}));
+    for (const auto& edge : {junction->getRoads()[2].left, junction->getRoads()[2].right})
+        EXPECT_TRUE(edge.profileId.isAlive());
+    for (const IntersectionQuadrant& corner : junction->getQuadrants())
+        EXPECT_EQ(corner.curbReturnProfileId().isAlive(), corner.curbReturnAlignmentId().isAlive());
+}
+
 TEST_F(IntersectionCreation, SaysThatOneOfThreeRoadsNoLongerEndsThere) {
     const CxDbObjectId third = addRoad("Third", {{0, 0}, 45 * degree, 0, {{100}}}, 50, 50);
     auto wanted = RvcIntersectionCreationData::ofDrawing({addStraight("Main", 0), addStraight("Side", 90), third}, {});
