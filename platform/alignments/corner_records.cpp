@@ -89,6 +89,7 @@ std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, dou
             if (!found.empty() && round + each->station - found.back().station <= sameCorner) continue;
             found.push_back({*each});
             found.back().station += round;
+            found.back().bendsBy = each->turn;
         }
         addTightBends(curve, from, to, round, width, curves);
         if (!curve.isClosed() || round + curve.endStation() > to + onCorner) break;

@@ -336,7 +336,7 @@ private:
         }
     }
     /// How far along the road from a corner the edges of its legs meet, as a share of their offset.
-    static double slantOf(double turn) { return std::tan(std::abs(turn) / 2); }
+    static double slantOf(double turn) { return std::tan(std::min(std::abs(turn), std::numbers::pi) / 2); }
     /// The stations of the sections that end where one at a corner does. Where two regions meet at the corner each has
     /// a section there, for those on its own leg.
     std::pair<double, double> reachAround(size_t number) const {
@@ -408,8 +408,7 @@ private:
     /// How far across the leg between a corner and the one before the sections can reach without crossing.
     double heightOver(size_t corner) const {
         const Corner &first = corners_[corner - 1], &last = corners_[corner];
-        return (last.station - first.station) /
-               (slantOf(first.before.turnTo(first.after)) + slantOf(last.before.turnTo(last.after)));
+        return (last.station - first.station) / (slantOf(first.bendsBy) + slantOf(last.bendsBy));
     }
     /// The corner that the road passes at the first section there, or the tight bend of which that has left one half.
     std::optional<size_t> passedAt(size_t number) const {
@@ -463,12 +462,21 @@ private:
         return std::min(static_cast<size_t>(found - sections_.begin()), sections_.size() - 1);
     }
     /// How far the road turns around some corners. What lies beside them may complete the turn, where it is so near
-    /// that the edges could still meet.
+    /// that the edges could still meet. Another corner does not if the leg up to it is long enough for both.
     double turnAround(size_t first, size_t last, double width) const {
-        const double reach = width * slantOf(Corner::largestTurn), end = corners_[last].station + reach;
+        constexpr double beside = 2 * onCorner;
+        const double reach = width * slantOf(Corner::largestTurn);
+        double start = corners_[first].station - reach, end = corners_[last].station + reach;
+        if (first > 0 && heightOver(first) > width) {
+            const Corner& before = corners_[first - 1];
+            start = std::max(start, before.station + before.halfLength() + beside);
+        }
+        if (last + 1 < corners_.size() && heightOver(last + 1) > width) {
+            const Corner& behind = corners_[last + 1];
+            end = std::min(end, behind.station - behind.halfLength() - beside);
+        }
         double leftmost = -HUGE_VAL, rightmost = HUGE_VAL; // the headings
-        for (size_t i = sectionFrom(corners_[first].station - reach);
-             i < sections_.size() && sections_[i].station <= end; ++i) {
+        for (size_t i = sectionFrom(start); i < sections_.size() && sections_[i].station <= end; ++i) {
             const Section& section = sections_[i];
             leftmost = std::max({leftmost, section.heading, section.heading + section.turn});
             rightmost = std::min({rightmost, section.heading, section.heading + section.turn});

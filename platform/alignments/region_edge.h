@@ -40,7 +40,7 @@ struct EdgeCorner : AlignmentCorner {
     double curvature = 0;      // where the bend is tightest; 0: it is a corner
     CxGePoint2d centre;        // of the tightest curve
     double start = 0, end = 0; // its stations
-    double bendsBy = 0;        // how far the whole bend turns, left positive
+    double bendsBy = 0;        // how far the corner or the whole bend turns, left positive
 
     /// How far a bend that is as good as a corner goes on before and behind its middle. Of all others 0.
     double halfLength() const { return curvature == 0 ? 0 : std::abs(before.turnTo(after) / curvature) / 2; }

@@ -274,6 +274,24 @@ TEST(CornerRecords, MeetAroundARoundedCornerWhereverTheNextSectionStands) {
     }
 }
 
+/// Both together turn the road back, as around a chamfer between roads that meet at a small angle.
+TEST(CornerRecords, MeetAroundEachOfTwoRoundedCornersWhereTheLegBetweenThemIsLongEnough) {
+    constexpr double radius = 0.05, width = 2.3, chamfer = 5.1, first = 0.79, last = 2.05;
+    Road road({{.length = 20},
+               {first * radius, 1 / radius, 1 / radius},
+               {.length = chamfer},
+               {last * radius, 1 / radius, 1 / radius},
+               {.length = 20}},
+              {{40 + chamfer + (first + last) * radius, width, 0}});
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+    for (size_t i = 0; i < ends.size(); ++i)
+        if (ends[i]) {
+            EXPECT_GT(road.alignment.pointAt(road.where[i])->inPlan().distanceTo(ends[i]->point), width - 1e-3)
+                << road.where[i];
+        }
+    EXPECT_EQ(road.crossings(), 0);
+}
+
 TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
     for (const double widthBehind : {4.5, 4.0}) {
         const Road road(
