@@ -182,6 +182,22 @@ CxGePoint3d findParting(const Leg& incoming, const Leg& outgoing, double width) 
 /// How far from a corner sections that reach this much out of the road cross those behind it.
 double reachAround(double turn, double width) { return width * std::tan(std::abs(turn) / 2); }
 
+/// Where a straight line to a place leaves a leg, from a station on towards the corner. If the line would lead through
+/// the road, for that bends away, it leaves the edge where it only touches that. `side`: to which the curb return
+/// turns, left positive.
+double leavingStation(const AlignmentCurve& leg, double station, double corner, const CxGePoint3d& place, double side) {
+    const auto leadsThroughRoad = [&](double from) {
+        const auto frame = leg.frameAt(from);
+        return frame->direction.inPlan().cross(place.inPlan() - frame->point.inPlan()) * side < 0;
+    };
+    if (!leadsThroughRoad(station)) return station;
+    while (std::abs(corner - station) > exact) {
+        const double middle = std::midpoint(station, corner);
+        (leadsThroughRoad(middle) ? station : corner) = middle;
+    }
+    return corner;
+}
+
 /// Lays the straight line between the places where a chamfer cuts the edges, with rounded corners.
 CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, const CurbReturnForm& form, double width,
                            Turn& laid) {
@@ -189,9 +205,11 @@ CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, const CurbR
     if (!incoming.at(-form.chamferIncoming) || !outgoing.at(form.chamferOutgoing)) return CurbReturnFault::noRoom;
     // Where a road ends with the chamfer, a little of its edge is left for the arc.
     const double least = CurbReturn::rounding * std::tan(AlignmentCorner::largestTurn / 2);
-    const Leg first{incoming.line,
-                    std::max(incoming.corner - form.chamferIncoming, incoming.line.startStation() + least)},
+    Leg first{incoming.line, std::max(incoming.corner - form.chamferIncoming, incoming.line.startStation() + least)},
         last{outgoing.line, std::min(outgoing.corner + form.chamferOutgoing, outgoing.line.endStation() - least)};
+    const double side = incoming.at(0)->direction.inPlan().turnTo(outgoing.at(0)->direction.inPlan());
+    first.corner = leavingStation(first.line, first.corner, incoming.corner, last.at(0)->point, side);
+    last.corner = leavingStation(last.line, last.corner, outgoing.corner, first.at(0)->point, side);
     const auto start = first.at(0), end = last.at(0);
     const AlignmentCurve line(straightLine(start->point, end->point));
     const PlanVector along = end->point.inPlan() - start->point.inPlan();

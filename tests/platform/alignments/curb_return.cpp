@@ -153,6 +153,27 @@ TEST(CurbReturn, RunsAlongBothEdgesAlsoWhereAChamferReachesTheirEnds) {
     EXPECT_LT(contactOf(curve, curve.endStation(), sideEdge).angle, 1e-6);
 }
 
+/// A straight line from edge to edge would cut off the bow of the road.
+TEST(CurbReturn, LeadsNoChamferThroughARoadThatBends) {
+    const AlignmentCurve bend({{}, 0, -100, {{200, -1 / 250.0, -1 / 250.0}}});
+    const CxGePoint3d junction = *bend.pointAt(0);
+    const double direction = 157.5 * degree - 100 / 250.0;
+    const AlignmentCurve side({junction.inPlan() - PlanVector{std::cos(direction), std::sin(direction)} * 100.0,
+                               direction, 0, {{200}}}),
+        bendEdge = beside(bend, -4), sideEdge = beside(side, 4);
+    const CornerRoad first{&bend, &bendEdge}, second{&side, &sideEdge};
+    for (const bool comesFromBend : {true, false}) {
+        CurbReturnForm form{.type = CurbReturnForm::chamfer, .chamferIncoming = 15, .chamferOutgoing = 1};
+        if (!comesFromBend) std::swap(form.chamferIncoming, form.chamferOutgoing);
+        CurbReturnPath laid;
+        ASSERT_EQ(layCurbReturn(comesFromBend ? first : second, comesFromBend ? second : first, junction, form, laid),
+                  CurbReturnFault::none);
+        const AlignmentCurve curve(laid.path);
+        for (double station = 0; station < curve.endStation(); station += 0.5)
+            EXPECT_LT(bend.stationOffsetOf(*curve.pointAt(station))->offset, -4 + 1e-6) << station;
+    }
+}
+
 /// Sections that reach 4 out of the road do not cross beyond its ends.
 TEST(CurbReturn, RunsBesideAChamferUntilRoadsThatBendHaveParted) {
     const AlignmentCurve main({{-10, 0}, 0, 0, {{160}}}), edge = beside(main, -4);
