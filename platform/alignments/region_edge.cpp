@@ -205,6 +205,10 @@ private:
             last.last = next.last;
             return;
         }
+        leadTo(next);
+    }
+    /// Leads the edge on to its next vertex, and cuts out the loops that this closes.
+    void leadTo(const Vertex& next) {
         while (cutLoop(next))
             ;
         if (next.leg > line_.back().leg) legBefore_ = line_.size() - 1;
@@ -389,7 +393,7 @@ private:
         if (!isBeside(meeting)) return false;
         line_.resize(rest);
         legBefore_ = line_.size() - 1;
-        line_.push_back(meeting);
+        leadTo(meeting);
         return true;
     }
     /// The place at an offset on the line that halves the angle of a corner.

@@ -292,6 +292,23 @@ TEST(CornerRecords, MeetAroundEachOfTwoRoundedCornersWhereTheLegBetweenThemIsLon
     EXPECT_EQ(road.crossings(), 0);
 }
 
+/// The edges of both legs meet just before a corner around which the sections end at their target.
+TEST(CornerRecords, LetNoSectionsCrossWhereEdgesMeetBesideATarget) {
+    const struct {
+        double leg, back, away, turn, width;
+    } roads[]{{3, 3, 0.1, 2.4, 3}, {10, 8, 0.1, 2.4, 8}, {3, 3, 0.2, 2.2, 4}};
+    for (const auto& [leg, back, away, turn, width] : roads) {
+        Road road({{.length = 30},
+                   {.length = 1, .corner = turn / 2},
+                   {.length = leg, .corner = turn / 2},
+                   {.length = back, .corner = -away},
+                   {.length = 20, .corner = away}},
+                  {{51 + leg + back, width, 0}});
+        road.aims = true;
+        EXPECT_EQ(road.crossings(), 0) << width;
+    }
+}
+
 TEST(CornerRecords, CoverTheSectionsOfACurveThatIsAsTightAsTheRoadIsWide) {
     for (const double widthBehind : {4.5, 4.0}) {
         const Road road(
