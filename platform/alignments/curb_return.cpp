@@ -198,16 +198,29 @@ double leavingStation(const AlignmentCurve& leg, double station, double corner, 
     return corner;
 }
 
+/// How far a curb return turns that leaves one edge and meets the other at these places, left positive.
+double turnBetween(const Leg& incoming, const Leg& outgoing, const Touch& at) {
+    return incoming.at(at.incoming)->direction.inPlan().turnTo(outgoing.at(at.outgoing)->direction.inPlan());
+}
+
+/// Whether the edges of two roads that bend come together again before these places. There is more room behind their
+/// next crossing, but that is no part of the corner.
+bool comeTogether(const Leg& incoming, const Leg& outgoing, const Touch& at) {
+    return turnBetween(incoming, outgoing, at) * turnBetween(incoming, outgoing, {}) < 0;
+}
+
 /// Lays the straight line between the places where a chamfer cuts the edges, with rounded corners.
 CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, const CurbReturnForm& form, double width,
                            Turn& laid) {
     if (!(form.chamferIncoming > 0 && form.chamferOutgoing > 0)) return CurbReturnFault::noCurve;
-    if (!incoming.at(-form.chamferIncoming) || !outgoing.at(form.chamferOutgoing)) return CurbReturnFault::noRoom;
+    const Touch wanted{-form.chamferIncoming, form.chamferOutgoing};
+    if (!incoming.at(wanted.incoming) || !outgoing.at(wanted.outgoing) || comeTogether(incoming, outgoing, wanted))
+        return CurbReturnFault::noRoom;
     // Where a road ends with the chamfer, a little of its edge is left for the arc.
     const double least = CurbReturn::rounding * std::tan(AlignmentCorner::largestTurn / 2);
     Leg first{incoming.line, std::max(incoming.corner - form.chamferIncoming, incoming.line.startStation() + least)},
         last{outgoing.line, std::min(outgoing.corner + form.chamferOutgoing, outgoing.line.endStation() - least)};
-    const double side = incoming.at(0)->direction.inPlan().turnTo(outgoing.at(0)->direction.inPlan());
+    const double side = turnBetween(incoming, outgoing, {});
     first.corner = leavingStation(first.line, first.corner, incoming.corner, last.at(0)->point, side);
     last.corner = leavingStation(last.line, last.corner, outgoing.corner, first.at(0)->point, side);
     const auto start = first.at(0), end = last.at(0);
@@ -234,12 +247,9 @@ CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, const CurbR
 /// Lays a fillet or three arcs between the corner and the next place where the edges cross.
 CurbReturnFault layCurve(const Leg& incoming, const Leg& outgoing, const CurbReturnForm& form, Turn& laid) {
     if (const auto fault = layArcs(incoming, outgoing, form, laid); fault != CurbReturnFault::none) return fault;
-    const auto turnAt = [&](const Touch& at) {
-        return incoming.at(at.incoming)->direction.inPlan().turnTo(outgoing.at(at.outgoing)->direction.inPlan());
-    };
-    const bool isBehindNextCrossing = turnAt(laid.touch) * turnAt({}) < 0; // of two edges that bend: there is more room
     const bool isInCorner = laid.touch.incoming <= exact && laid.touch.outgoing >= -exact;
-    return isInCorner && !isBehindNextCrossing ? CurbReturnFault::none : CurbReturnFault::noRoom;
+    return isInCorner && !comeTogether(incoming, outgoing, laid.touch) ? CurbReturnFault::none
+                                                                       : CurbReturnFault::noRoom;
 }
 
 /// The way out of one line in an arc and into another in the reverse one, with a straight line between. None: the arcs

@@ -135,9 +135,17 @@ TEST(CurbReturn, StaysBeforeThePlaceWhereTheRoadsCrossAgain) {
         return AlignmentCurve(path);
     };
     const AlignmentCurve main = bend(0), side = bend(205 * degree), edge = beside(main, 4), sideEdge = beside(side, 4);
-    for (const auto& [radius, fault] : {std::pair(1.0, CurbReturnFault::none), {8.0, CurbReturnFault::noRoom}}) {
+    const auto chamfer = [](double length) {
+        return CurbReturnForm{.type = CurbReturnForm::chamfer, .chamferIncoming = length, .chamferOutgoing = length};
+    };
+    const std::pair<CurbReturnForm, CurbReturnFault> cases[]{{{.radius = 1}, CurbReturnFault::none},
+                                                             {{.radius = 8}, CurbReturnFault::noRoom},
+                                                             {chamfer(5), CurbReturnFault::none},
+                                                             {chamfer(40), CurbReturnFault::noRoom}};
+    for (const auto& [form, fault] : cases) {
         CurbReturnPath laid;
-        EXPECT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, {}, {.radius = radius}, laid), fault) << radius;
+        EXPECT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, {}, form, laid), fault)
+            << form.radius << ", " << form.chamferIncoming;
     }
 }
 
@@ -158,8 +166,8 @@ TEST(CurbReturn, LeadsNoChamferThroughARoadThatBends) {
     const AlignmentCurve bend({{}, 0, -100, {{200, -1 / 250.0, -1 / 250.0}}});
     const CxGePoint3d junction = *bend.pointAt(0);
     const double direction = 157.5 * degree - 100 / 250.0;
-    const AlignmentCurve side({junction.inPlan() - PlanVector{std::cos(direction), std::sin(direction)} * 100.0,
-                               direction, 0, {{200}}}),
+    const AlignmentCurve side(
+        {junction.inPlan() - PlanVector{std::cos(direction), std::sin(direction)} * 100.0, direction, 0, {{200}}}),
         bendEdge = beside(bend, -4), sideEdge = beside(side, 4);
     const CornerRoad first{&bend, &bendEdge}, second{&side, &sideEdge};
     for (const bool comesFromBend : {true, false}) {
