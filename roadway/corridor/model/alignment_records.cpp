@@ -30,7 +30,7 @@ std::vector<CorridorCorner> RvcImpCorridor::findAlignmentRanges(CxDbObjectId ali
     const bool isBounded = !fuzzyEqual(above, 0, t) || !fuzzyEqual(below, 0, t);
     const auto isWanted = [&](const Records::value_type& entry) {
         const CorridorCorner& record = entry.second;
-        return fuzzyBetween(station, record.start, record.end, t) &&
+        return fuzzyBetween(station, record.start, record.end, corridorTolerance) &&
                (!isBounded || (fuzzyLessThan(above, record.station, t) && fuzzyLessThan(record.station, below, t)));
     };
     std::vector<CorridorCorner> found;

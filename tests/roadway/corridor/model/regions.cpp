@@ -109,6 +109,7 @@ TEST_F(CorridorTest, RecordWithTheSameStationsTakesThePlaceOfAnother) {
     EXPECT_EQ(model.findAlignmentRanges(road.alignment, 10).size(), 1u);
     EXPECT_EQ(model.findAlignmentRanges(road.alignment, 8, 1, 5).size(), 0u);
     EXPECT_EQ(model.findAlignmentRanges(road.alignment, 11).size(), 0u);
+    EXPECT_EQ(model.findAlignmentRanges(road.alignment, 10 + 1e-9).size(), 1u) << "a station of a place in the drawing";
 }
 
 } // namespace
