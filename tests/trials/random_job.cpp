@@ -224,10 +224,8 @@ LineEdit anyLineEdit(Choices& choices) {
         return {formatText("A new survey: the ground lies at %g", level), &SampleRoad::ground, false,
                 [=](const SampleRoad& road, double metre) {
                     const auto ground = open<RvcDbSurfaceTin>(road.ground, Access::write);
-                    const double far = 3000 * metre, z = level * metre;
                     ground->editSurface().clearData();
-                    ground->editSurface().addPointArray(
-                        CxGePoint3dArray{{-far, -far, z}, {far, -far, z}, {far, far, z}, {-far, far, z}});
+                    ground->editSurface().addPointArray(groundOfSite(level * metre, 0, metre));
                 }};
     }
     default:

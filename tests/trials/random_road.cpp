@@ -32,7 +32,7 @@ AlignmentPath lineOf(const CxDbDatabase& drawing, Choices& choices, const Random
         double radius, turn;
     };
     constexpr std::array<Bend, 9> tightBends{{{}, {}, {}, {}, {12, 1.5}, {12, -1.5}, {4, -0.8}, {7, 3.1}, {20, -2.5}}};
-    AlignmentPath path;
+    AlignmentPath path{siteOfRoads};
     std::string told;
     for (size_t count = 1 + choices.below(4); count > 0; --count) {
         double part = choices.between(50, 200);
@@ -98,13 +98,8 @@ CxDbObjectId assemblyOf(CxDbDatabase& drawing, Choices& choices, const RandomRoa
 
 CxDbObjectId addGround(CxDbDatabase& drawing, Choices& choices, const std::string& name, double below) {
     const double level = choices.between(8, 14, 6) - below, rise = choices.between(0, 0.02, 4);
-    constexpr double far = 3000;
     const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, name);
-    const CxGePoint3dArray corners{{-far, -far, level - rise * far},
-                                   {far, -far, level + rise * far},
-                                   {far, far, level + rise * far},
-                                   {-far, far, level - rise * far}};
-    open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(corners);
+    open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(groundOfSite(level, rise));
     choices.tell(formatText("%s lies at %g and rises by %g to the east", name, level, rise));
     return ground;
 }
@@ -258,6 +253,14 @@ void addSurfaces(RvcDbCorridor& corridor, Choices& choices, const RandomRoad::Ki
 }
 
 } // namespace
+
+CxGePoint3dArray groundOfSite(double level, double rise, double metre) {
+    const double far = 3000 * metre, x = siteOfRoads.x * metre, y = siteOfRoads.y * metre;
+    return {{x - far, y - far, level - rise * far},
+            {x + far, y - far, level + rise * far},
+            {x + far, y + far, level + rise * far},
+            {x - far, y + far, level - rise * far}};
+}
 
 RandomRoad::RandomRoad(CxDbDatabase& drawing, Choices& choices, const Kind& kind) {
     road.alignment = drawing.add(std::make_unique<RvcDbAlignment>(lineOf(drawing, choices, kind, length)))->objectId();

@@ -8,6 +8,11 @@
 
 #include <vector>
 
+/// Where random roads begin: as far from the origin as real ones, so that the rounding of coordinates is as coarse.
+constexpr CxGePoint2d siteOfRoads{4'500'000, 5'300'000};
+/// A square of ground around the site, at an elevation there that rises by so much per length to the east.
+CxGePoint3dArray groundOfSite(double level, double rise, double metre = 1);
+
 /// A road with a corridor that is built. The plainest one is straight, level and has one region.
 struct RandomRoad {
     SampleRoad road;
