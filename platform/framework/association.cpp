@@ -3,6 +3,7 @@
 #include "platform/common/contain.h"
 #include "platform/common/reset.h"
 #include "platform/common/scope.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/rx/events.h"
 
@@ -156,6 +157,14 @@ public:
         descriptorOf<RvcDbAssocActionBody>()->addX(descriptorNamed(typeKey<TesObjRelGraphNotificationProtocol>()),
                                                    std::make_unique<ActionRelations>());
         CxRxEvent::host().add(this);
+    }
+    /// Leaves what was inserted into a drawing as it is there where it comes from. Within one drawing a copy shares
+    /// lines with its source, and may have to make its own.
+    void objectsCloned(const IdMap& ids) override {
+        if (ids.from == ids.to) return;
+        for (const auto& [source, clone] : ids.all())
+            if (const auto action = open<RvcDbAssocActionBody>(clone, Access::read))
+                actions().due.erase({action->rank(), clone});
     }
     void changeEnded() override { evaluateDue(); }
     void commandEnding(CxDbDatabase&) override { evaluateDue(); }

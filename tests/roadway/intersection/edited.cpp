@@ -686,6 +686,14 @@ TEST_F(EditedJunction, KeepsItsRegionsInACopyOfTheCorridor) {
     expectLikeFresh("the copy alone");
 }
 
+TEST_F(EditedJunction, LacksTheRegionThatAUserHasDeletedAlsoInAnotherDrawing) {
+    make();
+    open<RvcDbCorridor>(corridorId, Access::write)->deleteRegion(0, 0);
+    CxDbDatabase other;
+    insertDrawing(other, drawing);
+    EXPECT_EQ(stretchesOf(RvcDbCorridor::getAllCorridorIds(&other).at(0)), stretchesOf(corridorId));
+}
+
 TEST_F(EditedJunction, FindsOutHowTheRoadsRunInOldDrawings) {
     const auto corners = [](CxDbObjectId id) {
         std::string all;
