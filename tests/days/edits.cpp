@@ -1172,7 +1172,7 @@ std::span<const Edit> allEdits() {
     static const std::vector<Edit> all = [] {
         std::vector<Edit> joined(std::begin(edits), std::end(edits));
         for (const std::span<const Edit> further :
-             {editsOfSurroundings(), editsOfDetails(), editsOfNewLines(), editsOfNeighbours()})
+             {editsOfSurroundings(), editsOfDetails(), editsOfNewLines(), editsOfNeighbours(), editsOfDialogs()})
             std::ranges::copy(further, std::back_inserter(joined));
         return joined;
     }();

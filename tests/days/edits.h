@@ -34,3 +34,5 @@ std::span<const Edit> editsOfSurroundings();
 std::span<const Edit> editsOfDetails();
 /// The edits that draw new lines, see new_lines.cpp.
 std::span<const Edit> editsOfNewLines();
+/// The edits that dialogs and picks make, see dialogs.cpp.
+std::span<const Edit> editsOfDialogs();
