@@ -33,11 +33,12 @@ bool Pavement::Strip::isNear(const CxGePoint3d& place) const {
 
 bool Pavement::Strip::covers(const CxGePoint3d& place, double inside) const {
     if (!isNear(place)) return false;
+    constexpr double tip = 1e-4; // a shorter edge has no direction: that of large coordinates is mere rounding
     double sides[4];
     for (size_t i = 0; i < 4; ++i) {
         const CxGeVector3d along = corners[(i + 1) % 4] - corners[i], to = place - corners[i];
         const double length = std::hypot(along.x, along.y);
-        sides[i] = length > 1e-9 ? (along.x * to.y - along.y * to.x) / length : NAN;
+        sides[i] = length > tip ? (along.x * to.y - along.y * to.x) / length : NAN;
     }
     const auto allBeyond = [&](double sign) {
         return std::ranges::all_of(sides, [&](double side) { return std::isnan(side) || sign * side >= inside; });

@@ -23,6 +23,7 @@
 #include "roadway/intersection/upkeep.h"
 #include "roadway/subassembly/subassembly.h"
 #include "tests/support/pavement.h"
+#include "tests/trials/random_road.h"
 #include "tests/trials/trials.h"
 
 #include <array>
@@ -51,6 +52,10 @@ public:
             choices_.tell("The drawing is in feet");
             metre_ = convertUnits(1, unit::metre, unit::foot);
             setLinearUnit(*file_, unit::foot);
+        }
+        if (choices_.oneIn(2)) {
+            choices_.tell("The roads lie far from the origin");
+            site_ = {siteOfRoads.x, siteOfRoads.y};
         }
         addRoads();
         addGrounds();
@@ -267,6 +272,7 @@ private:
             else if (after > 0)
                 path.append(behind);
         }
+        path.start = path.start + site_;
         const double end = before + after;
         const auto road = file_->add(std::make_unique<RvcDbAlignment>(path));
         road->setName(name);
@@ -302,10 +308,10 @@ private:
     static double levelOf(std::string_view ground) { return ground == lowGround ? 47 : 53; }
     void addGrounds() {
         for (const std::string_view name : {lowGround, highGround}) {
-            const double far = 2000 * metre_, z = levelOf(name) * metre_;
+            const double far = 2000 * metre_, x = site_.x * metre_, y = site_.y * metre_, z = levelOf(name) * metre_;
             const auto ground = open<RvcDbSurfaceTin>(RvcDbSurfaceTin::create(*file_, name), Access::write);
-            ground->editSurface().addPointArray(
-                CxGePoint3dArray{{-far, -far, z}, {far, -far, z}, {far, far, z}, {-far, far, z}});
+            ground->editSurface().addPointArray(CxGePoint3dArray{
+                {x - far, y - far, z}, {x + far, y - far, z}, {x + far, y + far, z}, {x - far, y + far, z}});
         }
     }
     /// Chooses the ground at which slopes aim. None: they stay as they are.
@@ -716,6 +722,7 @@ private:
     std::unique_ptr<WorkingDatabase> working_ = std::make_unique<WorkingDatabase>(file_.get());
     Choices& choices_;
     double metre_ = 1; // in units of the drawing
+    PlanVector site_;  // where the roads meet, in metres
     CxDbObjectIdArray roads_;
     CxDbObjectId junction_;
     RvcIntersectionCreationData wanted_;
