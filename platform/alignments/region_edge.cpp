@@ -466,16 +466,21 @@ private:
         return std::min(static_cast<size_t>(found - sections_.begin()), sections_.size() - 1);
     }
     /// How far the road turns around some corners. What lies beside them may complete the turn, where it is so near
-    /// that the edges could still meet. Another corner does not if the leg up to it is long enough for both.
+    /// that the edges could still meet. Other corners do not behind a leg that is long enough for the edges around both
+    /// its ends.
     double turnAround(size_t first, size_t last, double width) const {
         constexpr double beside = 2 * onCorner;
         const double reach = width * slantOf(Corner::largestTurn);
         double start = corners_[first].station - reach, end = corners_[last].station + reach;
-        if (first > 0 && heightOver(first) > width) {
+        while (first > 0 && heightOver(first) <= widest_)
+            --first;
+        if (first > 0) {
             const Corner& before = corners_[first - 1];
             start = std::max(start, before.station + before.halfLength() + beside);
         }
-        if (last + 1 < corners_.size() && heightOver(last + 1) > width) {
+        while (last + 1 < corners_.size() && heightOver(last + 1) <= widest_)
+            ++last;
+        if (last + 1 < corners_.size()) {
             const Corner& behind = corners_[last + 1];
             end = std::min(end, behind.station - behind.halfLength() - beside);
         }

@@ -292,6 +292,20 @@ TEST(CornerRecords, MeetAroundEachOfTwoRoundedCornersWhereTheLegBetweenThemIsLon
     EXPECT_EQ(road.crossings(), 0);
 }
 
+/// It does so only together with a corner far before them, and both rounded corners have to agree whether that counts.
+TEST(CornerRecords, LetNoSectionsCrossAroundTwoRoundedCornersWhereTheRoadNearlyTurnsBack) {
+    constexpr double radius = 0.05, first = 2.049, last = 0.66, bend = 1 / 250.0;
+    const Road road({{.length = 0.36},
+                     {.length = 8.06, .corner = 0.131},
+                     {.length = 15, .startCurvature = bend / 2.4, .endCurvature = bend / 2.4, .corner = -0.118},
+                     {first * radius, 1 / radius, 1 / radius},
+                     {.length = 5.92},
+                     {last * radius, 1 / radius, 1 / radius},
+                     {13.4, bend, bend}},
+                    {{42.74 + (first + last) * radius, 8.45, 0}});
+    EXPECT_EQ(road.crossings(), 0);
+}
+
 /// The edges of both legs meet just before a corner around which the sections end at their target.
 TEST(CornerRecords, LetNoSectionsCrossWhereEdgesMeetBesideATarget) {
     const struct {
