@@ -158,6 +158,8 @@ TEST_F(IntersectionCreation, LeavesNothingBehindWhereThereIsNoJunction) {
         {"no room for a curb return", side, [](auto& wanted) { wanted.curbReturns[1].form.radius = 400; }},
         {"do not form a curve", side, [](auto& wanted) { wanted.curbReturns[2].form.radius = 0; }},
         {"needs two or more roads", side, [](auto& wanted) { wanted.roads.pop_back(); }},
+        {"does not belong to the road", side,
+         [](auto& wanted) { std::swap(wanted.roads[0].profileId, wanted.roads[1].profileId); }},
         {"cross twice", loop,
          [](auto& wanted) {
              for (auto& each : wanted.curbReturns)
