@@ -191,6 +191,7 @@ private:
 
     void add(const Element& a, const Element& b, bool isPath) {
         if (kind_ == ElementKind::point && isRepeated(a, b)) return;
+        if (kind_ == ElementKind::point && changesSide(a, b)) sum_.unknown += between(a, b).value;
         if (kind_ == ElementKind::link) sum_.isFolded |= isFolded(a, b, isPath);
         // The shapes of a cross-section that is bent by more than a right angle face back.
         if (kind_ == ElementKind::shape) sum_.isFolded |= facingOf(a).dot(from_.way) * facingOf(b).dot(to_.way) < 0;
@@ -220,6 +221,13 @@ private:
         const double slack = std::max(size, straight) * (turn * turn + atStation / length()) +
                              std::abs(turn) * (std::abs(size - straight) + size * aside);
         sum_.atEnds += whole.unknown + 2 * twist + (isBent ? size : slack);
+    }
+
+    /// Whether a point comes from one side of the road to the other, or to its centre: lines stay on their side, and
+    /// this one may end there.
+    bool changesSide(const Element& a, const Element& b) const {
+        const double from = offsetOf(from_, a[0]), to = offsetOf(to_, b[0]);
+        return std::min(from, to) < 1e-6 && std::max(from, to) > -1e-6 && std::abs(from - to) > 1e-6;
     }
 
     /// Whether a path keeps its distance from the road. Of others nobody knows where they are on the way.
