@@ -2,7 +2,6 @@
 
 #include "platform/host/db/field_list.h"
 
-#include <algorithm>
 #include <atomic>
 
 void Revision::change() {
@@ -12,15 +11,22 @@ void Revision::change() {
 
 void Revision::fields(FieldList& file) { file.value(number_); }
 
-BuildState BuildRecord::state() const {
-    if (!isOutOfDate()) return BuildState::upToDate;
-    return extent_ == BuildState::upToDate ? BuildState::outOfDate : extent_; // undone after it was built
+void BuildRecord::Inputs::change(BuildState extent) {
+    all.change();
+    if (extent == BuildState::outOfDate) extensive = all;
 }
 
-void BuildRecord::inputChanged(BuildState extent) {
-    extent_ = std::max(state(), extent);
-    inputs_.change();
+void BuildRecord::Inputs::fields(FieldList& file) {
+    all.fields(file);
+    extensive.fields(file);
 }
+
+BuildState BuildRecord::state() const {
+    if (!isOutOfDate()) return BuildState::upToDate;
+    return inputs_.extensive == builtFrom_.extensive ? BuildState::partly : BuildState::outOfDate;
+}
+
+void BuildRecord::inputChanged(BuildState extent) { inputs_.change(extent); }
 
 void BuildRecord::compared(bool areOther, BuildState extent) {
     if (areOther == isOutOfDate()) return;
@@ -54,13 +60,12 @@ void BuildRecord::setState(BuildState state) {
     if (state != BuildState::upToDate) inputChanged(state);
 }
 
-uint64_t BuildRecord::resultRevision() const { return combinedRevision(build_.number(), inputs_.number()); }
+uint64_t BuildRecord::resultRevision() const { return combinedRevision(build_.number(), inputs_.all.number()); }
 
 void BuildRecord::fields(FieldList& file) {
-    for (Revision* revision : {&inputs_, &builtFrom_, &build_})
-        revision->fields(file);
-    if (!file.reading()) extent_ = state(); // that of changes which were built since says nothing about the next build
-    file.valueAs<uint32_t>(extent_);
+    inputs_.fields(file);
+    builtFrom_.fields(file);
+    build_.fields(file);
 }
 
 void BuildRecord::fileForUndo(FieldList& file) {
@@ -68,9 +73,7 @@ void BuildRecord::fileForUndo(FieldList& file) {
     then.fields(file);
     if (!file.reading()) return;
     inputs_ = then.inputs_;
-    const bool isBuiltSince = build_ != then.build_;
-    if (!isBuiltSince) builtFrom_ = then.builtFrom_;
-    extent_ = isBuiltSince ? BuildState::upToDate : then.extent_; // any change may lie between that build and this
+    if (build_ == then.build_) builtFrom_ = then.builtFrom_;
 }
 
 uint64_t combinedRevision(uint64_t first, uint64_t second) {

@@ -43,7 +43,7 @@ public:
     BuildState state() const;
     bool isOutOfDate() const { return inputs_ != builtFrom_; }
 
-    /// Notes that an input has changed. The extents of several changes are not lost: the greatest one counts.
+    /// Notes that an input has changed, and how much is to be built again on account of that.
     void inputChanged(BuildState extent = BuildState::outOfDate);
     /// Whether a comparison with the inputs may say what state this is: nothing but earlier comparisons has changed it.
     bool canCompare() const { return !isOutOfDate() || inputs_ == foundOther_; }
@@ -64,7 +64,7 @@ public:
     /// The number of the last build; each build has another one.
     const Revision& lastBuild() const { return build_; }
     /// The number of the present inputs.
-    const Revision& inputs() const { return inputs_; }
+    const Revision& inputs() const { return inputs_.all; }
     /// The number of the present result; what is made from the result notes it.
     uint64_t resultRevision() const;
 
@@ -74,10 +74,18 @@ public:
     void fileForUndo(FieldList& file);
 
 private:
-    Revision inputs_, builtFrom_;
-    Revision build_; // of the last build. Undo never changes it, unless it brings the results back too
-    BuildState extent_ = BuildState::upToDate;
-    Revision foundOther_, beforeThat_; // the inputs since a comparison has found others, and until then
+    struct Inputs {
+        Revision all;       // of all changes
+        Revision extensive; // of those that leave nothing up to date: undo of others does not do so either
+
+        void change(BuildState extent = BuildState::outOfDate);
+        bool operator==(const Inputs&) const = default;
+        void fields(FieldList& file);
+    };
+
+    Inputs inputs_, builtFrom_;
+    Revision build_;                 // of the last build. Undo never changes it, unless it brings the results back too
+    Inputs foundOther_, beforeThat_; // the inputs since a comparison has found others, and until then
 };
 
 /// Combines two revisions into one number; their order counts.

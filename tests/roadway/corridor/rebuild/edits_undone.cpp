@@ -517,7 +517,7 @@ constexpr std::pair<std::string_view, std::string_view> onceBroken[] = {
     {"code set style", "point moved"},    {"station built", "code set style"}, {"baseline deleted", "road erased"},
     {"region cut", "alignment bent"},     {"alignment erased", "road erased"}, {"baseline deleted", "baseline added"},
     {"profile raised", "surface erased"}, {"ditch erased", "region cut"},      {"stations shifted", "alignment bent"},
-    {"more stations", "region built"},    {"offset added", "station built"}};
+    {"more stations", "region built"},    {"offset added", "station built"},   {"station built", "region added"}};
 
 /// Whether a pair is tried. The variable EDIT names an edit that is paired with all others, or "all": many minutes.
 bool isTried(size_t first, size_t second, size_t round) {
