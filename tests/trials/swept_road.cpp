@@ -360,6 +360,8 @@ SweptRoad::SweptRoad(const RvcDbCorridor& corridor, ElementKind kind, std::strin
                 row.before = &std::prev(regions_.end(), 2)->back();
             row.centre = walk.lines()[0].placement.at(0, 0, nullptr);
             row.way = walk.lines()[0].placement.direction();
+            for (uint32_t line = 0; line < walk.lines().size(); ++line)
+                if (walk.lines()[line].placement.isPlaced()) row.lines.push_back(line);
             std::map<uint32_t, Width> widths; // by line
             while (const PlacedSection* section = walk.nextSection()) {
                 const RvcSubassemblyData& data = *section->data;
@@ -514,6 +516,9 @@ std::optional<SweptRoad::Across> SweptRoad::across(double station, const Station
     Across across;
     for (const Row& row : here) {
         std::vector<Piece>& flat = across.emplace_back();
+        if (kind_ == ElementKind::shape)
+            for (const uint32_t line : row.lines)
+                flat.emplace_back(line); // also where an edit has removed all that stood on it
         for (const auto& [key, elements] : row.elements)
             for (const Element& element : elements) {
                 if (leadOf(element, row.centre, row.way) > 1e-6) return {};

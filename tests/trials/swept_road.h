@@ -61,6 +61,7 @@ public:
         bool isEdited = false;       // by hand
         bool hasGap = false;         // an edit has left one in a shape, or between links and the edges of the road
         bool isFolded = false;       // and has moved links over each other
+        std::vector<uint32_t> lines; // the road and the paths that are there
         const Row* before = nullptr; // of a region before the border: lines come from there
         std::map<std::pair<uint32_t, CxDbObjectId>, std::vector<Element>> elements; // by line and subassembly
     };
