@@ -147,6 +147,13 @@ public:
         void fields(FieldList& file);
     };
 
+    /// What the regions get when they are laid out next.
+    struct Assignment {
+        std::vector<REGION_ASSEMBLY> assemblies;
+        CxDbObjectId surface; // at which they aim; null: each keeps the one that it has
+        void fields(FieldList& file);
+    };
+
     // ---- The data
     std::vector<IntersectionRoad> roads;
     std::vector<IntersectionQuadrant> quadrants;
@@ -156,6 +163,7 @@ public:
     CxDbObjectId corridorId;
     RvcIxCorridorRegionData corridorRegions;
     std::vector<REGION_ASSEMBLY> regionAssemblies;
+    std::optional<Assignment> assigned;    // takes the place of these with the next layout
     bool updatesRegions = false;           // with every change, not only when the corridor is to be rebuilt
     bool isRegionUpdateInProgress = false; // or is put off until the corridor is rebuilt
     IntersectionType type = IntersectionType::trafficOnTheRight;

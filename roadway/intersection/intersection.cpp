@@ -147,6 +147,8 @@ static void leaveToOriginal(RvcImpIntersection& copy, const IdMap& ids) {
     }
     copy.corridorId = {};
     copy.corridorRegions = {};
+    for (IntersectionRoad& road : copy.roads)
+        road.taken = {};
 }
 
 Opened<CxDbObject> RvcDbIntersection::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {

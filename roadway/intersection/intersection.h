@@ -97,7 +97,7 @@ public:
     /// Makes the regions in a corridor, with the assemblies for them; subassemblies that want a surface aim at the
     /// given one. When the intersection manages regions in another corridor these go; in this one they stay, with what
     /// users have changed in them, and without a surface also with the one that they have. On failure nothing has
-    /// changed.
+    /// changed. A frozen corridor stays as it is, and takes all this up when it is thawed.
     Crvx::ErrorStatus createCorridorRegions(CxDbObjectId corridor, CxDbObjectId surface, RegionAssemblies assemblies);
     Crvx::ErrorStatus assignCorridor(CxDbObjectId corridor, CxDbObjectId surface, RegionAssemblies assemblies);
     /// Lays the regions out anew. What a user has changed in them stays, but for their ends. eNotApplicable: it is not
@@ -173,8 +173,9 @@ private:
     void connect(const GivenLines& ofRegions);
     void reportPartedRoads() const;
     void reportLostCurbReturns() const;
-    /// Lays out the regions. `isAssigned`: also those that are there take the assemblies that were given for them.
-    Crvx::ErrorStatus layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface, bool isAssigned);
+    /// Lays out the regions, with the assemblies and the surface that were given since the last time. Those of a frozen
+    /// corridor wait until it is thawed.
+    void layOutCorridorRegions(RvcDbCorridor& corridor);
 
     CxDbObjectIdArray returned_; // since the command began, or since the intersection was erased; not filed
 };

@@ -23,6 +23,7 @@ void RvcImpIntersection::fields(FieldList& file) {
     file.value(updatesRegions);
     file.value(isRegionUpdateInProgress);
     file.valueAs<int32_t>(type);
+    if (file.version() >= 1233) file.optional(assigned);
     if (!file.reading()) return;
     lacksDirections = file.version() < 749;
     // Only a tee has two corners. Without the layout the quadrants could never be brought up to date.
@@ -91,6 +92,11 @@ void RvcImpIntersection::REGION_ASSEMBLY::fields(FieldList& file) {
     file.valueAs<int32_t>(type);
     file.softPointer(assemblyId);
     file.valueSince(750, targets, {});
+}
+
+void RvcImpIntersection::Assignment::fields(FieldList& file) {
+    file.value(assemblies);
+    file.softPointer(surface);
 }
 
 void RvcImpIntersectionBase::collectReferences(ReferenceCollector& references) const {

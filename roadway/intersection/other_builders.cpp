@@ -233,14 +233,14 @@ RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
     return left;
 }
 
-void removeLeftRegions(const RvcImpIntersection& left, const RvcImpIntersection& now, RvcDbCorridor& corridor) {
+void removeLeftRegions(const RvcImpIntersection& left, const RvcDbIntersection& now, RvcDbCorridor& corridor) {
+    const CxDbObjectIdArray leftLines = findLeftCurbReturns(now);
     std::vector<Guid> corners;
     CxDbObjectIdArray unknown; // curb returns whose intersection nobody knows anymore
     std::set<CxDbObjectId> erased;
     for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
         const CxDbObjectId line = *corridor.baselineAlignmentId(b);
-        const bool isLeft = std::ranges::count(left.quadrants, line, &IntersectionQuadrant::curbReturnAlignmentId) > 0;
-        if (!isLeft && !isAbandoned(line, now)) continue;
+        if (std::ranges::count(leftLines, line) == 0 && !isAbandoned(line, now.imp())) continue;
         corners.push_back(*corridor.getBaselineGuid(b));
         if (const CxDbObjectId id = erasedOwnerOf(line); id.isNull())
             unknown.push_back(line);
@@ -250,5 +250,5 @@ void removeLeftRegions(const RvcImpIntersection& left, const RvcImpIntersection&
     corridor.deleteBaselines(corners);
     for (const CxDbObjectId id : erased)
         removeRegionsOf(*open<RvcDbIntersection>(id, Access::read, {.acceptErased = true}), corridor);
-    if (!unknown.empty()) removeRegionsBetween(unknown, left, now, corridor);
+    if (!unknown.empty()) removeRegionsBetween(unknown, left, now.imp(), corridor);
 }

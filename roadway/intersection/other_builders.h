@@ -16,4 +16,4 @@ void reportOverlaps(const RvcDbIntersection& intersection);
 RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection);
 /// Removes from a corridor what an erased intersection has left where a new one is going to build: its corners, and the
 /// regions of the roads between them.
-void removeLeftRegions(const RvcImpIntersection& left, const RvcImpIntersection& now, RvcDbCorridor& corridor);
+void removeLeftRegions(const RvcImpIntersection& left, const RvcDbIntersection& now, RvcDbCorridor& corridor);

@@ -279,6 +279,15 @@ void reportMissingProfiles(const RvcDbIntersection& intersection) {
                       intersection.database());
 }
 
+/// Takes the place of a junction that was here before, and was erased: its regions go, and roads that were built up to
+/// it reach up to the new one.
+void replaceLeftJunction(RvcDbIntersection& intersection, RvcDbCorridor& corridor) {
+    const RvcImpIntersection left = findLeftJunction(intersection);
+    removeLeftRegions(left, intersection, corridor);
+    for (IntersectionRoad& road : intersection.imp().roads)
+        if (!road.taken.span) road.taken = left.roadAlong(road.alignmentId)->taken;
+}
+
 /// Raises the marker and the labels of an intersection above a corridor that was made later.
 void keepInSight(const RvcDbIntersection& intersection, CxDbObjectId corridor) {
     const auto space = open<CxDbBlockTableRecord>(intersection.ownerId(), Access::write);
@@ -291,16 +300,20 @@ void keepInSight(const RvcDbIntersection& intersection, CxDbObjectId corridor) {
 
 } // namespace
 
-Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface,
-                                                           bool isAssigned) {
+void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
+    if (corridor.isCorridorStatic()) return setRegionUpdateInProgress(true);
+    assertWriteEnabled();
+    if (imp().corridorRegions.baselines.empty()) replaceLeftJunction(*this, corridor);
+    auto assigned = std::exchange(imp().assigned, {});
+    if (assigned) imp().regionAssemblies = std::move(assigned->assemblies);
     const RegionsTakenBack withThoseAway(corridor, imp().corridorRegions);
     RvcIxCorridorRegionBuilder builder(imp());
     RvcIxCorridorRegionData layout = builder.build();
     constexpr ResourceText lacksRegion{2087};
-    if (isAssigned && builder.lacksThroughRoad())
+    if (assigned && builder.lacksThroughRoad())
         postEvent({RvcEvent::warning, roadwayAppName(), resourceText(lacksRegion, name())}, database());
     OldRegions old(imp().corridorRegions);
-    CorridorUpkeep upkeep(*this, corridor, surface);
+    CorridorUpkeep upkeep(*this, corridor, assigned ? assigned->surface : CxDbObjectId());
 
     for (Baseline& baseline : layout.baselines) {
         for (const Baseline& before : imp().corridorRegions.baselines)
@@ -324,18 +337,16 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
             for (const Region& region : baseline.regions)
                 upkeep.makeRoom(*b, baseline, region);
             for (Region& region : baseline.regions)
-                upkeep.layOut(*b, baseline.isCurbReturn, region, isAssigned);
+                upkeep.layOut(*b, baseline.isCurbReturn, region, assigned.has_value());
         }
         std::erase_if(layout.baselines, [](const Baseline& baseline) { return baseline.guid.isNull(); });
     });
-    assertWriteEnabled();
     std::ranges::move(waiting, std::back_inserter(layout.baselines));
     imp().corridorRegions = std::move(layout);
     moveAdjoiningRegions(imp());
     reportOverlaps(*this);
     setRegionUpdateInProgress(false);
-    if (isAssigned || corridor.isAutoRebuildEnabled()) corridor.markForRebuild();
-    return Crvx::eOk;
+    if (assigned || corridor.isAutoRebuildEnabled()) corridor.markForRebuild();
 }
 
 Crvx::ErrorStatus
@@ -358,21 +369,15 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
         before->deleteBaselines(baselines);
     }
     assertWriteEnabled();
-    if (isOther) {
-        imp().corridorRegions = {};
-        const RvcImpIntersection left = findLeftJunction(*this);
-        removeLeftRegions(left, imp(), *corridor);
-        if (imp().corridorId.isNull())
-            for (IntersectionRoad& road : imp().roads)
-                road.taken = left.roadAlong(road.alignmentId)->taken;
-    }
-    imp().regionAssemblies = std::move(assemblies);
+    if (isOther) imp().corridorRegions = {};
+    if (surface.isNull() && !isOther && imp().assigned) surface = imp().assigned->surface;
+    imp().assigned = {std::move(assemblies), surface};
     imp().corridorId = corridorId;
     reportMissingProfiles(*this);
-    const Crvx::ErrorStatus status = layOutCorridorRegions(*corridor, surface, true);
+    layOutCorridorRegions(*corridor);
     provideActions();
     keepInSight(*this, corridorId);
-    return status;
+    return Crvx::eOk;
 }
 
 void noteSplitOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region, const Guid& made) {
@@ -414,7 +419,8 @@ static CxDbObjectIdArray intersectionsAheadOf(CxDbObjectId corridor) {
     CxDbObjectIdArray ahead = RvcDbIntersection::getIntersectionIds(corridor.database());
     std::erase_if(ahead, [&](CxDbObjectId id) {
         const auto intersection = open<RvcDbIntersection>(id, Access::read);
-        return !intersection || !intersection->isRegionUpdateInProgress() ||
+        const auto own = open<RvcDbCorridor>(intersection ? intersection->corridorId() : CxDbObjectId(), Access::read);
+        return !intersection || !intersection->isRegionUpdateInProgress() || (own && own->isCorridorStatic()) ||
                (intersection->corridorId() != corridor && std::ranges::none_of(intersection->getRoads(), runsAlong));
     });
     return ahead;
@@ -436,5 +442,6 @@ Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
         setRegionUpdateInProgress(false);
         return corridor ? Crvx::eInvalidInput : corridor.status();
     }
-    return layOutCorridorRegions(*corridor, {}, false);
+    layOutCorridorRegions(*corridor);
+    return Crvx::eOk;
 }

@@ -199,7 +199,9 @@ std::string changeJunctionCorridor(Drawing& drawing, Dice& dice) {
     const CxDbObjectIdArray corridors = RvcDbCorridor::getAllCorridorIds(&drawing);
     if (!junction || !ground || corridors.empty()) return "";
     const CxDbObjectId corridor = dice.oneOf(corridors);
-    return junction->assignCorridor(corridor, ground->objectId(), junction->imp().regionAssemblies)
+    const RvcImpIntersection& there = std::as_const(*junction).imp();
+    const auto& assemblies = there.assigned ? there.assigned->assemblies : there.regionAssemblies;
+    return junction->assignCorridor(corridor, ground->objectId(), assemblies)
                ? ""
                : junction->name() + " in " + ::nameOf(corridor);
 }

@@ -105,13 +105,14 @@ public:
     /// Changes something, each time as a command.
     void edit() {
         using Edit = void (RandomJunction::*)();
-        constexpr std::array<Edit, 18> edits{
-            &RandomJunction::rebuild,    &RandomJunction::moveRoad,    &RandomJunction::lengthenRoad,
-            &RandomJunction::reverse,    &RandomJunction::turnRoad,    &RandomJunction::changeCrown,
-            &RandomJunction::assign,     &RandomJunction::widen,       &RandomJunction::changeCorner,
-            &RandomJunction::undo,       &RandomJunction::makeAgain,   &RandomJunction::eraseForAWhile,
-            &RandomJunction::reopen,     &RandomJunction::editProfile, &RandomJunction::changeTraffic,
-            &RandomJunction::changeSide, &RandomJunction::repair,      &RandomJunction::splitRegion};
+        constexpr std::array<Edit, 19> edits{
+            &RandomJunction::rebuild,        &RandomJunction::moveRoad,    &RandomJunction::lengthenRoad,
+            &RandomJunction::reverse,        &RandomJunction::turnRoad,    &RandomJunction::changeCrown,
+            &RandomJunction::assign,         &RandomJunction::widen,       &RandomJunction::changeCorner,
+            &RandomJunction::undo,           &RandomJunction::makeAgain,   &RandomJunction::eraseForAWhile,
+            &RandomJunction::reopen,         &RandomJunction::editProfile, &RandomJunction::changeTraffic,
+            &RandomJunction::changeSide,     &RandomJunction::repair,      &RandomJunction::splitRegion,
+            &RandomJunction::freezeForAWhile};
         const Edit chosen = choices_.oneOf(edits);
         eventLog(file_.get()).clear();
         if (junction_.isAlive()) (this->*chosen)();
@@ -120,6 +121,7 @@ public:
     std::string faults() {
         if (!silence_.empty()) return silence_;
         if (!isThere()) return "";
+        freeze(false); // undo may have frozen it again
         const auto corridor =
             open<RvcDbCorridor>(open<RvcDbIntersection>(junction_, Access::read)->corridorId(), Access::write);
         if (!corridor) return "The corridor is gone.";
@@ -691,16 +693,46 @@ private:
         const IntersectionQuadrant& corner = there->getQuadrants()[choices_.below(there->getQuadrants().size())];
         const auto corridor = open<RvcDbCorridor>(there->corridorId(), Access::read);
         const auto grounds = corridor->imp().regionSurfaceTargets(0, 0);
-        const std::pair<const char*, CxDbObjectId> parts[]{{"junction", junction_},
-                                                           {"corridor", there->corridorId()},
-                                                           {"profile of a road", road.profileId},
-                                                           {"edge of a road", road.left.alignmentId},
-                                                           {"profile of an edge", road.left.profileId},
-                                                           {"curb return", corner.curbReturnAlignmentId()},
-                                                           {"profile of a curb return", corner.curbReturnProfileId()},
-                                                           {"ground", grounds.empty() ? CxDbObjectId() : grounds[0]},
-                                                           {"assembly", there->imp().regionAssemblies[0].assemblyId}};
+        const auto& assemblies = there->imp().regionAssemblies; // none while a frozen corridor has no regions yet
+        const std::pair<const char*, CxDbObjectId> parts[]{
+            {"junction", junction_},
+            {"corridor", there->corridorId()},
+            {"profile of a road", road.profileId},
+            {"edge of a road", road.left.alignmentId},
+            {"profile of an edge", road.left.profileId},
+            {"curb return", corner.curbReturnAlignmentId()},
+            {"profile of a curb return", corner.curbReturnProfileId()},
+            {"ground", grounds.empty() ? CxDbObjectId() : grounds[0]},
+            {"assembly", assemblies.empty() ? CxDbObjectId() : assemblies[0].assemblyId}};
         return choices_.oneOf(parts);
+    }
+    size_t sectionCount() {
+        size_t count = 0;
+        const auto corridor = open<RvcDbCorridor>(junction(Access::read)->corridorId(), Access::read);
+        for (const CorridorBaseline& baseline : corridor->imp().baselines)
+            for (const CorridorRegion& region : baseline.regions)
+                count += region.stationData().size();
+        return count;
+    }
+    void freeze(bool isFrozen) {
+        const CxDbObjectId corridor = junction(Access::read)->corridorId();
+        if (!corridor.isAlive() || open<RvcDbCorridor>(corridor, Access::read)->isCorridorStatic() == isFrozen) return;
+        command(isFrozen ? "The corridor is frozen" : "It is thawed",
+                [&] { open<RvcDbCorridor>(corridor, Access::write)->setCorridorStatic(isFrozen); });
+    }
+    /// Freezes the corridor, which keeps what it has until it is thawed.
+    void freezeForAWhile() {
+        freeze(true);
+        const size_t before = sectionCount();
+        constexpr std::array<void (RandomJunction::*)(), 7> edits{
+            &RandomJunction::assign,    &RandomJunction::changeCrown,  &RandomJunction::moveRoad,
+            &RandomJunction::reverse,   &RandomJunction::changeCorner, &RandomJunction::widen,
+            &RandomJunction::changeSide};
+        for (size_t count = 1 + choices_.below(3); count > 0; --count)
+            (this->*choices_.oneOf(edits))();
+        if (const size_t now = sectionCount(); now != before)
+            silence_ = formatText("The frozen corridor had %zu sections, and has %zu.", before, now);
+        freeze(false);
     }
     void eraseForAWhile() {
         const auto [what, part] = anyPart();
@@ -728,7 +760,7 @@ private:
     RvcIntersectionCreationData wanted_;
     bool areRoadsBuilt_ = false; // up to the junction
     bool areBent_ = false;       // some of them
-    std::string silence_;        // what the user should have been told
+    std::string silence_;        // what was wrong at once, as where the user should have been told something
     size_t whole_ = 1;           // with so many steps to undo all of the junction is there
 };
 

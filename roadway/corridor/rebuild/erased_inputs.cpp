@@ -356,6 +356,8 @@ void RvcDbCorridor::setCorridorStatic(bool isStatic) {
     if (isStatic) return;
     takeBack(*this, objectId()); // what has come and gone while it was frozen
     releaseErasedInputs(*this);
+    // Junctions lay out their regions, which have waited, together with the rebuild.
+    if (imp().rebuildAutomatic && intersectionHooks().hasWaitingRegions(objectId())) markForRebuild();
 }
 
 Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {

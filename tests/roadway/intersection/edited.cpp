@@ -346,6 +346,46 @@ TEST_F(EditedJunction, AimsAtTheGroundThatIsGivenWithTheCorridor) {
     }
 }
 
+TEST_F(EditedJunction, LeavesAFrozenCorridorAsItIsUntilThatIsThawed) {
+    make();
+    open<RvcDbCorridor>(corridorId, Access::write)->setRebuildAutomatic(true);
+    const auto freeze = [&](bool isFrozen) {
+        const CommandScope command(drawing, "FREEZE");
+        open<RvcDbCorridor>(corridorId, Access::write)->setCorridorStatic(isFrozen);
+    };
+    const auto changeCrown = [&] {
+        const auto there = junction(Access::write);
+        there->setCrownMode(CrownMode::everyRoad);
+        EXPECT_EQ(there->assignCorridor(corridorId, {},
+                                        collectRegionAssemblies(there->getQuadrantLayoutCode(), CrownMode::everyRoad,
+                                                                assemblies, drawing)),
+                  Crvx::eOk);
+    };
+    const auto sections = [&] {
+        size_t count = 0;
+        const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
+        for (const CorridorBaseline& baseline : corridor->imp().baselines)
+            for (const CorridorRegion& region : baseline.regions)
+                count += region.stationData().size();
+        return count;
+    };
+    for (const auto& [what, edit] : {std::pair<const char*, std::function<void()>>{"other assemblies", changeCrown},
+                                     {"moved", [&] { moveSide(30); }}}) {
+        SCOPED_TRACE(what);
+        freeze(true);
+        const size_t before = sections();
+        {
+            const CommandScope command(drawing, "EDIT");
+            edit();
+        }
+        EXPECT_EQ(sections(), before);
+        EXPECT_FALSE(open<RvcDbCorridor>(corridorId, Access::read)->isOutOfDate());
+        freeze(false);
+        expectLikeFresh("thawed");
+        EXPECT_EQ(Pavement(*open<RvcDbCorridor>(corridorId, Access::read)).faultsOf(*junction()), "");
+    }
+}
+
 TEST_F(EditedJunction, KeepsItsCornerWhenARoadTurnsToTheOtherSide) {
     main = addRoad("First", {{-200, 0}, 0, 0, {{200}}}, 51, 50);
     side = addRoad("Second", {{0, 0}, std::numbers::pi / 2, 0, {{200}}}, 50, 51);
