@@ -3,10 +3,9 @@
 #include <algorithm>
 
 SectionLayout::SectionLayout(const RvcAssemblyData& assembly) : assembly_(assembly) {
-    CxDbObjectIdArray ids = assembly_.getSubassemblyIds();
-    std::ranges::sort(ids);
-    const auto repeated = std::ranges::unique(ids);
-    ids.erase(repeated.begin(), repeated.end());
+    CxDbObjectIdArray ids;
+    for (const CxDbObjectId id : assembly_.getSubassemblyIds())
+        if (std::ranges::find(ids, id) == ids.end()) ids.push_back(id);
 
     std::vector<Hook> waiting;
     for (const CxDbObjectId id : ids) {
@@ -15,8 +14,8 @@ SectionLayout::SectionLayout(const RvcAssemblyData& assembly) : assembly_(assemb
                   .pointIndex = place.entry->pointIndex,
                   .offset = place.entry->offset,
                   .elevation = place.entry->elevation};
-        const auto parent = std::ranges::lower_bound(ids, place.entry->parent.id());
-        if (!place.entry->parent.isEmpty() && parent != ids.end() && *parent == place.entry->parent.id())
+        const auto parent = std::ranges::find(ids, place.entry->parent.id());
+        if (!place.entry->parent.isEmpty() && parent != ids.end())
             hook.parent = static_cast<uint32_t>(parent - ids.begin());
         else if (!place.isOnOffsetBaseline) {
             hook.offset += place.baseline->offset;
@@ -40,16 +39,19 @@ SectionLayout::SectionLayout(const RvcAssemblyData& assembly) : assembly_(assemb
     sections_.resize(members_.size());
     for (uint32_t i = 0; i < sections_.size(); ++i)
         sections_[i].member = i;
+    for (uint32_t i = 0; i < members_.size(); ++i)
+        byId_.push_back(i);
+    std::ranges::sort(byId_, {}, [&](uint32_t member) { return members_[member].id; });
 }
 
 const std::vector<SectionLayout::Section>& SectionLayout::place(const RvcRoadwayStateData& result) {
     auto record = result.records().begin();
     const auto end = result.records().end();
-    for (Section& section : sections_) {
-        const CxDbObjectId id = members_[section.member].id;
+    for (const uint32_t member : byId_) {
+        const CxDbObjectId id = members_[member].id;
         while (record != end && record->first.id() < id)
             ++record;
-        section.data = record != end && record->first.id() == id ? &record->second : nullptr;
+        sections_[member].data = record != end && record->first.id() == id ? &record->second : nullptr;
     }
     for (const Hook& hook : hooks_) {
         Section& section = sections_[hook.member];

@@ -18,7 +18,7 @@ public:
         uint32_t baseline = 0; // 0 the main one, then the further ones
         const std::string* group = nullptr;
     };
-    /// The subassemblies of the structure, in the order of their ids.
+    /// The subassemblies in the order of the structure: one that is replaced keeps its place, whatever its id is.
     const std::vector<Member>& members() const { return members_; }
 
     /// A cross-section and how far its points lie from the assembly baseline that it belongs to.
@@ -39,6 +39,7 @@ private:
 
     RvcAssemblyData assembly_;
     std::vector<Member> members_;
-    std::vector<Hook> hooks_; // parents first
+    std::vector<uint32_t> byId_; // the members in the order of their ids, as results have them
+    std::vector<Hook> hooks_;    // parents first
     std::vector<Section> sections_;
 };
