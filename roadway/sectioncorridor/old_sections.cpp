@@ -80,6 +80,7 @@ void RvcImpSectionCorridor::afterLoad(uint16_t version) {
     if (!corridor) return;
     for (LabelOverrides& each : labelOverrides)
         each.noteBaselines(*corridor);
+    if (line) keepUntilRebuild(*corridor, *line);
     if (version >= 1218) return;
     for (auto& [key, sections] : std::exchange(dataMap, {})) {
         RvcSectionCorridorDataKey named = key;

@@ -79,6 +79,8 @@ private:
         bool operator==(const Basis&) const = default;
     };
     Basis basisOf(const RvcDbCorridor& corridor, const RvcDbSampleLine& line) const;
+    /// Lets the sections of a drawing that was opened stay while their corridor is out of date, as they did before.
+    void keepUntilRebuild(const RvcDbCorridor& corridor, const RvcDbSampleLine& line);
     void convertOldSectionData(const RvcDbSampleLine& line);
 
     std::optional<Basis> basis_; // of the last cut; not filed

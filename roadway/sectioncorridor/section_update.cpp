@@ -94,6 +94,11 @@ RvcImpSectionCorridor::Basis RvcImpSectionCorridor::basisOf(const RvcDbCorridor&
     return basis;
 }
 
+void RvcImpSectionCorridor::keepUntilRebuild(const RvcDbCorridor& corridor, const RvcDbSampleLine& line) {
+    if (cutFrom_ != 0 && corridor.imp().buildState() != BuildState::upToDate)
+        basis_ = {.corridor = corridor.objectId(), .line = cutLineOf(line), .isOld = true};
+}
+
 Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
     if (!line) return Crvx::eInvalidInput;
     if (!section() || section()->isErased() || !isUpdateAllowed()) return Crvx::eOk;

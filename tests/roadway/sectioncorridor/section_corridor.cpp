@@ -215,6 +215,28 @@ TEST_F(SectionCorridor, FollowsARoadThatIsRebuiltAfterUndo) {
     EXPECT_NEAR(edgeOf(line).x, 4, 1e-9);
 }
 
+TEST_F(SectionCorridor, KeepsWhatItHasUntilItsRoadIsBuilt) {
+    const CxDbObjectId line = addLine(10);
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(false);
+    {
+        const CommandScope command(drawing, "DELETE");
+        open<RvcDbCorridor>(id, Access::write)->deleteBaseline(0);
+    }
+    const auto piecesIn = [&](CxDbDatabase& opened) {
+        const auto there = open<RvcDbSampleLine>(opened.getCxDbObjectId(line.handle()), Access::read);
+        return open<RvcDbSectionCorridor>(there->sections().at(0), Access::read)->dataMap().size();
+    };
+    EXPECT_EQ(piecesIn(drawing), 1u);
+    drawing.undo().undo();
+    drawing.undo().redo();
+    EXPECT_EQ(piecesIn(drawing), 1u);
+    const auto read = reopened(drawing);
+    open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::write)->setName("Opened"); // lets it follow
+    EXPECT_EQ(piecesIn(*read), 1u);
+    open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::write)->rebuildAll(false);
+    EXPECT_EQ(piecesIn(*read), 0u);
+}
+
 TEST_F(SectionCorridor, IsCutAnewWhenItsRoadIsUpToDateAgainByUndo) {
     const CxDbObjectId line = addLine(10);
     open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(false);
