@@ -222,6 +222,24 @@ void StationRun::followTransitions(double station, RvcRoadwayStateData& kept) co
     }
 }
 
+void StationRun::followTargets(RvcRoadwayStateData& kept) const {
+    for (const CxDbObjectId id : kept.getKeyedSubassemblyIds()) {
+        const auto found = region_.subassemblyParams->find(id);
+        const RvcVantrelRoadwayParams given =
+            found == region_.subassemblyParams->end() ? RvcVantrelRoadwayParams() : found->second;
+        RvcSubassemblyData& section = *kept.getSubassemblyData(id);
+        if (section.points().empty()) continue; // the subassembly may have been left out there
+        for (const ParamKind kind : targetKinds) {
+            const RvcVantrelScriptParamMap old = section.params().map(kind);
+            for (const auto& [name, target] : old.values())
+                if (!given.findParam(name, kind)) section.removeParam(name, kind, false);
+            for (const auto& [name, target] : given.map(kind).values())
+                if (const auto* own = old.find(name); !own || (*own != target && target.type() != ParamType::objects))
+                    *section.setRunParam(name, kind, false) = target;
+        }
+    }
+}
+
 void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSubassemblyRunStatus& status) {
     const auto place = findStation(region.stationData(), station);
     const RvcRoadwayStateData* stored = place == region.stationData().end() ? nullptr : &place->second;
@@ -230,7 +248,6 @@ void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSu
         station = place->first;
         run.pass(station);
         RvcRoadwayStateData& kept = *region.dataAtStationForWrite(station);
-        run.followTransitions(station, kept);
         RvcAssemblyData structure = kept.getAssemblyData();
         if (takeOverOffsetNames(structure, region.assemblyData)) kept.setAssemblyData(structure);
         region.stationSet.insert(station);
@@ -244,5 +261,9 @@ void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSu
         pairs.erase(station); // of the pass before
         if (const auto there = run.offsetStations()[i]) pairs.emplace(station, *there);
     }
-    if (isKept) region.countAlongLines(station);
+    if (!isKept) return;
+    RvcRoadwayStateData& kept = *region.dataAtStationForWrite(station);
+    run.followTransitions(station, kept);
+    run.followTargets(kept);
+    region.countAlongLines(station);
 }

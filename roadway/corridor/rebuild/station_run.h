@@ -30,6 +30,9 @@ public:
     void pass(double station);
     /// Gives a result that is kept the parameters that transitions give now, in place of those from before.
     void followTransitions(double station, RvcRoadwayStateData& kept) const;
+    /// Gives the sections of a result that is kept the targets that the region has for them now: where the road ends at
+    /// corners depends on these. Of a list of lines a section keeps the one that was chosen when it was drawn.
+    void followTargets(RvcRoadwayStateData& kept) const;
 
     /// The station beside that of the last call on the alignment of each offset baseline of the region; none where
     /// it does not reach.

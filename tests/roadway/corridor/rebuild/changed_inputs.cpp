@@ -66,7 +66,7 @@ struct ChangedInputs : RebuildTest {
     }
     template <class T, class Edit> void edit(CxDbObjectId object, Edit change) {
         const CommandScope command(drawing, "EDIT");
-        change(*open<T>(object, Access::write));
+        change(*open<T>(object, Access::write, {.acceptErased = true}));
     }
     /// Bends the road from station 45 on, so that the last region ends a little earlier.
     void bend() {
@@ -881,6 +881,28 @@ TEST_F(ChangedInputs, TakeWithThemWhatNeedsThemUntilUndoBringsThemBack) {
                 EXPECT_TRUE(region(baseline, index).dataAtStation(station)->anyPointHasCode("Mine"));
             drawing.undo().clear();
         }
+    }
+}
+
+// Where the road ends at a corner depends on what its sections aim at.
+TEST_F(ChangedInputs, AreAimedAtAgainBySectionsThatWereEditedWhileTheyWereAway) {
+    const RvcDbCorridor::StationElement lane{.station = 50,
+                                             .subassembly = region(0, 2).assemblyData.getSubassemblyIds().front()};
+    const auto isAimedAtAfter = [&](bool erasing) {
+        edit<RvcDbSurfaceTin>(ground, [&](auto& surface) { surface.erase(erasing); });
+        edit<RvcDbCorridor>(id, [](auto& road) { road.rebuildAll(false); });
+        return open<RvcDbCorridor>(id, Access::read)->resultAtStation(lane)->params().refersTo(ground);
+    };
+    const std::function<void(RvcDbCorridor&)> edits[] = {
+        [&](auto& road) { road.movePointsAtStation(lane, {}, 0, 0.1); },
+        [&](auto& road) {
+            road.splitLinkAtStation(lane, "Mine"); // the section cannot be repeated in a new one
+            road.overrideSubassemblyParamAtStation(lane, "Width", ParamKind::real)->set(5.0);
+        }};
+    for (const auto& change : edits) {
+        EXPECT_FALSE(isAimedAtAfter(true));
+        edit<RvcDbCorridor>(id, change);
+        EXPECT_TRUE(isAimedAtAfter(false));
     }
 }
 
