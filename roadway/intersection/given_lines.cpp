@@ -2,6 +2,7 @@
 
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
+#include "roadway/corridor/rebuild/erased_inputs.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/region_builder.h"
 #include "roadway/intersection/regions_away.h"
@@ -90,6 +91,7 @@ void GivenLines::replace(RvcDbIntersection& intersection) const {
     const auto corridor = open<RvcDbCorridor>(data.corridorId, Access::write, {.acceptErased = true});
     if (!corridor) return;
     const RegionsTakenBack withThoseAway(*corridor, now);
+    followTargets(*corridor); // frozen, it still aims at lines that are gone, as if a user had chosen them
     for (size_t i = 0; i < now.baselines.size(); ++i) {
         const RvcIxBaselineInfo &old = regions_.baselines[i], &baseline = now.baselines[i];
         const auto b = corridor->baselineIndexFromGuid(baseline.guid);

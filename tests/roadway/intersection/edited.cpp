@@ -369,8 +369,14 @@ TEST_F(EditedJunction, LeavesAFrozenCorridorAsItIsUntilThatIsThawed) {
                 count += region.stationData().size();
         return count;
     };
+    const auto makeProfileAgain = [&] {
+        open<RvcDbEntity>(junction()->getQuadrants()[0].curbReturnProfileId(), Access::write)->erase();
+        RepairCount count;
+        repairIntersectionCurbReturnProfiles(id, true, count);
+    };
     for (const auto& [what, edit] : {std::pair<const char*, std::function<void()>>{"other assemblies", changeCrown},
-                                     {"moved", [&] { moveSide(30); }}}) {
+                                     {"moved", [&] { moveSide(30); }},
+                                     {"profile of a curb return made again", makeProfileAgain}}) {
         SCOPED_TRACE(what);
         freeze(true);
         const size_t before = sections();
