@@ -15,7 +15,8 @@ void moveAdjoiningRegions(RvcImpIntersection& intersection) {
         each.taken.follow(*road);
         if (const auto before = each.taken.span)
             for (const CxDbObjectId built : dependentsOf(id, desc<RvcDbCorridor>()))
-                if (const auto corridor = open<RvcDbCorridor>(built, Access::read))
+                if (const auto corridor = open<RvcDbCorridor>(built, Access::read);
+                    corridor && !corridor->isCorridorStatic()) // which follows when it is thawed
                     followJunction(*corridor, id, intersection.entity()->objectId(), *now,
                                    [&](const CorridorRegion&) { return *before; });
         each.taken = {*now, StationPlaces(road->curve())};

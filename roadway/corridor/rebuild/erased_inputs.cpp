@@ -352,10 +352,14 @@ void RvcDbCorridor::setCorridorStatic(bool isStatic) {
     // Nobody makes again what a frozen corridor shows: undo and redo have to bring it back, with the lines made for it.
     assertWriteEnabled(true, false);
     keepLines(madeLinesOf(imp()));
+    if (isStatic) noteJunctions(*this, objectId()); // they may move meanwhile
     RvcDbEntity::setAttribute({attr::isStatic, isStatic});
     if (isStatic) return;
+    for (uint32_t i = 0; i < baselineCount(); ++i) // before anything is compared with junctions beside the road
+        imp().followLines(i);
     takeBack(*this, objectId()); // what has come and gone while it was frozen
     releaseErasedInputs(*this);
+    meetJunctions(*this, guidsOfRegions(*this));
     // Junctions lay out their regions, which have waited, together with the rebuild.
     if (imp().rebuildAutomatic && intersectionHooks().hasWaitingRegions(objectId())) markForRebuild();
 }

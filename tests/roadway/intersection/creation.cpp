@@ -383,7 +383,14 @@ TEST_F(IntersectionCreation, StaysBetweenTheRegionsThatUsersHaveLaidUpToIt) {
     EXPECT_EQ(stretchesOf(ofUser), "Main 100-317\nMain 343-400\nMain 400-500\n" + ofSide);
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
     EXPECT_EQ(stretchesOf(ofUser), ofMain + ofSide);
+    const auto freeze = [&](bool isFrozen) {
+        const CommandScope command(drawing, "FREEZE");
+        open<RvcDbCorridor>(ofUser, Access::write)->setCorridorStatic(isFrozen);
+    };
+    freeze(true);
     place(main, {-300, -20});
+    EXPECT_EQ(stretchesOf(ofUser), ofMain + ofSide) << "frozen";
+    freeze(false);
     EXPECT_EQ(stretchesOf(ofUser), ofMain + "Side 100-267\nSide 294-400\nSide 400-500\n");
     place(side, {120, -300});
     EXPECT_NE(stretchesOf(ofUser).find("Main 100-313\nMain 313-407\nMain 433-500\n"), std::string::npos)
