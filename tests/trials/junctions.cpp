@@ -724,10 +724,10 @@ private:
     void freezeForAWhile() {
         freeze(true);
         const size_t before = sectionCount();
-        constexpr std::array<void (RandomJunction::*)(), 7> edits{
-            &RandomJunction::assign,    &RandomJunction::changeCrown,  &RandomJunction::moveRoad,
-            &RandomJunction::reverse,   &RandomJunction::changeCorner, &RandomJunction::widen,
-            &RandomJunction::changeSide};
+        constexpr std::array<void (RandomJunction::*)(), 9> edits{
+            &RandomJunction::assign,     &RandomJunction::changeCrown,  &RandomJunction::moveRoad,
+            &RandomJunction::reverse,    &RandomJunction::changeCorner, &RandomJunction::widen,
+            &RandomJunction::changeSide, &RandomJunction::repair,       &RandomJunction::eraseForAWhile};
         for (size_t count = 1 + choices_.below(3); count > 0; --count)
             (this->*choices_.oneOf(edits))();
         if (const size_t now = sectionCount(); now != before)
