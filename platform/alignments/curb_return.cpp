@@ -360,6 +360,13 @@ struct Approach : Leg {
             start = std::min(start, transition->start - reachAround(transition->turn, width));
         return std::max(start, line.startStation());
     }
+    /// The way that a curb return takes to a place before the turn.
+    AlignmentCurve wayTo(double beyondCorner, double cornerStart) const {
+        const double start = transition ? std::min(transition->start, cornerStart) : cornerStart;
+        return AlignmentCurve(line.part(start, corner + beyondCorner));
+    }
+    /// The whole edge of the road up to a place before the turn, with the lane that widens.
+    AlignmentCurve edgeTo(double beyondCorner) const { return wayTo(beyondCorner, line.startStation()); }
 };
 
 /// Lets a lane that widens be wide as long as it should, up to a place before the corner. None: the edge has no room
@@ -460,9 +467,14 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     places.push_back(findParting(*before, after->reversed(), width));
     const double start = before->cornerStart(turn.clear.incoming, places, width),
                  end = after->cornerStart(-turn.clear.outgoing, places, width);
-    AlignmentPath corner = before->line.part(start, before->corner + turn.touch.incoming);
+    // Where roads that bend come together again, a lane that widens may lead over the edge of the other one.
+    const double in = turn.touch.incoming, out = -turn.touch.outgoing;
+    if (!before->wayTo(in, start).crossings(after->edgeTo(out)).empty() ||
+        !after->wayTo(out, end).crossings(before->edgeTo(in)).empty())
+        return CurbReturnFault::noRoom;
+    AlignmentPath corner = before->line.part(start, before->corner + in);
     corner.append(turn.path);
-    corner.append(AlignmentCurve(after->line.part(end, after->corner - turn.touch.outgoing)).reversed());
+    corner.append(AlignmentCurve(after->line.part(end, after->corner + out)).reversed());
     const auto isCutInto = [&](const AlignmentCurve& edge) {
         return reachesOver(edge, AlignmentCurve(corner), junction);
     };

@@ -138,14 +138,19 @@ TEST(CurbReturn, StaysBeforeThePlaceWhereTheRoadsCrossAgain) {
     const auto chamfer = [](double length) {
         return CurbReturnForm{.type = CurbReturnForm::chamfer, .chamferIncoming = length, .chamferOutgoing = length};
     };
-    const std::pair<CurbReturnForm, CurbReturnFault> cases[]{{{.radius = 1}, CurbReturnFault::none},
-                                                             {{.radius = 8}, CurbReturnFault::noRoom},
-                                                             {chamfer(5), CurbReturnFault::none},
-                                                             {chamfer(40), CurbReturnFault::noRoom}};
+    const auto widened = [&](double length) {
+        CurbReturnForm form = chamfer(1);
+        form.incoming = {.widening = true, .widenedOffset = 6, .segmentLength = length, .transitionLength = 8};
+        return form;
+    };
+    const std::pair<CurbReturnForm, CurbReturnFault> cases[]{
+        {{.radius = 1}, CurbReturnFault::none}, {{.radius = 8}, CurbReturnFault::noRoom},
+        {chamfer(5), CurbReturnFault::none},    {chamfer(40), CurbReturnFault::noRoom},
+        {widened(5), CurbReturnFault::none},    {widened(60), CurbReturnFault::noRoom}};
     for (const auto& [form, fault] : cases) {
         CurbReturnPath laid;
         EXPECT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, {}, form, laid), fault)
-            << form.radius << ", " << form.chamferIncoming;
+            << form.radius << ", " << form.chamferIncoming << ", " << form.incoming.segmentLength;
     }
 }
 
