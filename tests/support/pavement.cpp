@@ -46,27 +46,30 @@ bool Pavement::Strip::covers(const CxGePoint3d& place, double inside) const {
     return allBeyond(1) || allBeyond(-1);
 }
 
-Pavement::Range Pavement::Strip::elevationsBeside(const CxGePoint3d& place) const {
-    constexpr double beside = 5e-4;
+Pavement::Range Pavement::Strip::elevationsWithin(double distance, const CxGePoint3d& place) const {
+    constexpr double tip = 5e-4; // a shorter edge has no direction
     Range found;
     if (!isNear(place)) return found;
     for (size_t i = 0; i < 4; ++i) {
-        const CxGePoint3d &from = corners[i], &to = corners[(i + 1) % 4];
-        const double length = from.planDistanceTo(to);
-        if (length < beside) continue;
-        const double share =
-            ((place.x - from.x) * (to.x - from.x) + (place.y - from.y) * (to.y - from.y)) / (length * length);
-        const CxGePoint3d foot = from + (to - from) * std::clamp(share, 0.0, 1.0);
-        if (foot.planDistanceTo(place) < beside) found = {std::min(found.low, foot.z), std::max(found.high, foot.z)};
+        const CxGePoint3d& from = corners[i];
+        const CxGeVector3d edge = corners[(i + 1) % 4] - from, to = place - from;
+        const double length = std::hypot(edge.x, edge.y);
+        if (length < tip) continue;
+        const double beside = (edge.x * to.y - edge.y * to.x) / length;
+        if (std::abs(beside) >= distance) continue;
+        const double foot = (edge.x * to.x + edge.y * to.y) / length,
+                     half = std::sqrt(distance * distance - beside * beside), start = std::max(foot - half, 0.0),
+                     end = std::min(foot + half, length);
+        if (start > end) continue;
+        const auto [low, high] = std::minmax({from.z + edge.z * start / length, from.z + edge.z * end / length});
+        found = {std::min(found.low, low), std::max(found.high, high)};
     }
     return found;
 }
 
-// Sections of a corner are straight. Where one passes a road that bends and only touches its edge, or begins in a tip
-// narrower than the bend is exact, it lies higher or lower there than the edge: by up to a fifth of the slack.
 Pavement::Pavement(const RvcDbCorridor& corridor, double slack)
     : slack_(std::max(slack, 2e-3)),
-      leastStep_(drawingLength(corridor.database(), 0.002, 0.0066) + 0.2 * slack) {
+      leastStep_(drawingLength(corridor.database(), 0.002, 0.0066)) {
     for (const CorridorBaseline& baseline : corridor.imp().baselines)
         for (const CorridorRegion& region : baseline.regions)
             addRegion(baseline, region);
@@ -194,6 +197,21 @@ bool isBehindBend(const CxGePoint3d& place, const RvcDbIntersection& junction) {
 
 } // namespace
 
+double Pavement::stepAt(const CxGePoint3d& place) const {
+    constexpr double touching = 5e-4;
+    std::vector<Range> pieces{{place.z, place.z}};
+    for (const Strip& strip : strips_)
+        if (strip.isPavement && !strip.isWall && !strip.elevationsWithin(touching, place).isEmpty())
+            pieces.push_back(strip.elevationsWithin(slack_, place));
+    std::ranges::sort(pieces, {}, &Range::low);
+    double highest = 0, reached = pieces.front().high;
+    for (const Range& piece : pieces) {
+        highest = std::max(highest, piece.low - reached);
+        reached = std::max(reached, piece.high);
+    }
+    return highest;
+}
+
 std::string Pavement::unevenness() const {
     double highest = 0;
     CxGePoint3d highestAt;
@@ -206,19 +224,12 @@ std::string Pavement::unevenness() const {
                 covered += surelyOver(corner) > 0;
                 continue;
             }
-            const Range beside = strip.elevationsBeside(corner), // none of a piece that is next to nothing
-                own{std::min(beside.low, corner.z), std::max(beside.high, corner.z)};
-            for (const Strip& other : strips_) {
-                // Where two roads part so slowly that their edges differ more in height than they lie apart, the curb
-                // return between them climbs a wall, and the pavement with it.
-                if (!other.isPavement || strip.isWall || other.isWall) continue;
-                const Range there = other.elevationsBeside(corner);
-                if (own.isEmpty() || there.isEmpty()) continue;
-                const double height = std::max(there.low - own.high, own.low - there.high);
-                if (height > highest) {
-                    highest = height;
-                    highestAt = corner;
-                }
+            // Where two roads part so slowly that their edges differ more in height than they lie apart, the curb
+            // return between them climbs a wall, and the pavement with it.
+            if (strip.isWall) continue;
+            if (const double height = stepAt(corner); height > highest) {
+                highest = height;
+                highestAt = corner;
             }
         }
     }

@@ -46,12 +46,15 @@ private:
         bool isNear(const CxGePoint3d& place) const;
         /// Whether a place lies on the strip, at least this far inside its edges.
         bool covers(const CxGePoint3d& place, double inside) const;
-        /// The elevations of its edges where these pass a place. A strip that ends in a tip has several there.
-        Range elevationsBeside(const CxGePoint3d& place) const;
+        /// The elevations that its edges have so near to a place; empty: they pass farther away.
+        Range elevationsWithin(double distance, const CxGePoint3d& place) const;
     };
 
     void addRegion(const CorridorBaseline& baseline, const CorridorRegion& region);
     size_t countOver(const CxGePoint3d& place, double inside, bool ofPavement) const;
+    /// The greatest difference in height between pieces of pavement that meet in a place, each taken as high and as low
+    /// as it is within the slack. So a piece that is narrower than that joins its neighbours, however steep it is.
+    double stepAt(const CxGePoint3d& place) const;
     std::string unevenness() const;
 
     std::vector<Strip> strips_;
