@@ -360,8 +360,7 @@ void RvcDbCorridor::setCorridorStatic(bool isStatic) {
     takeBack(*this, objectId()); // what has come and gone while it was frozen
     releaseErasedInputs(*this);
     meetJunctions(*this, guidsOfRegions(*this));
-    // Junctions lay out their regions, which have waited, together with the rebuild.
-    if (imp().rebuildAutomatic && intersectionHooks().hasWaitingRegions(objectId())) markForRebuild();
+    intersectionHooks().updateRegions(objectId()); // those that have waited
 }
 
 Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
