@@ -104,7 +104,10 @@ LaidRoad::LaidRoad(const RvcDbCorridor& corridor, std::string_view code) {
             }
             for (size_t i = 0; i < sections.size(); ++i) {
                 for (const auto& [line, way] : sections[i].ways)
-                    if (const auto whole = wholeOf(sections[i], line)) wholes_.push_back(*whole);
+                    if (const auto whole = wholeOf(sections[i], line)) {
+                        const auto before = i > 0 ? wholeOf(sections[i - 1], line) : std::nullopt;
+                        wholes_.push_back(strip(before.value_or(*whole), *whole));
+                    }
                 if (i > 0) lay(sections[i - 1], sections[i], isBehindBorder && i == 1);
                 for (const auto& [key, links] : sections[i].links) {
                     const bool isPath = key.first > 0;
@@ -309,8 +312,7 @@ LaidRoad::Answer LaidRoad::at(const CxGePoint2d& place) const {
 }
 
 bool LaidRoad::isBetweenEnds(const CxGePoint2d& place) const {
-    return std::ranges::any_of(wholes_,
-                               [&](const Link& whole) { return distanceTo(whole.from, whole.to, place) <= near; });
+    return std::ranges::any_of(wholes_, [&](const Strip& whole) { return layerOf(whole, place).has_value(); });
 }
 
 bool LaidRoad::liesOverItself() const {

@@ -28,7 +28,8 @@ public:
         bool isUnknown = false; // there may be more
     };
     Answer at(const CxGePoint2d& place) const;
-    /// Whether a place lies between the two ends of a cross-section, be it where its links leave a gap.
+    /// Whether a place lies between the two ends of a cross-section, be it where its links leave a gap, or on the way
+    /// to those of the next one.
     bool isBetweenEnds(const CxGePoint2d& place) const;
 
     /// Whether strips lie over each other, as those of a hairpin may. No surface shows both.
@@ -84,7 +85,7 @@ private:
 
     std::vector<Strip> strips_;
     std::vector<Link> sections_; // on which a line shows the road for certain; at a border those of the region before
-    std::vector<Link> wholes_;   // from one end to the other of each cross-section, along each line
+    std::vector<Strip> wholes_;  // from one end to the other of each cross-section and the next one, along each line
     std::vector<std::vector<CxGePoint2d>> unknown_;
     std::vector<Strip> changing_; // between whole cross-sections, where the number of links changes on the way
 };
