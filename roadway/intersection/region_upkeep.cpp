@@ -29,6 +29,7 @@
 #include <cmath>
 #include <map>
 #include <ranges>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -381,11 +382,17 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
 }
 
 void noteSplitOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region, const Guid& made) {
-    for (const CxDbObjectId id : RvcDbIntersection::getIntersectionIds(corridor.database())) {
-        if (!IsIntersectionOfCorridor(id, corridor) ||
-            !open<RvcDbIntersection>(id, Access::read)->getCorridorRegionData().hasRegion(baseline, region))
-            continue;
-        const auto intersection = open<RvcDbIntersection>(id, Access::write);
+    const CxDbObjectIdArray living = RvcDbIntersection::getIntersectionIds(corridor.database()),
+                            known = namingBoth(corridor, corridor);
+    std::set<CxDbObjectId> ids(living.begin(), living.end());
+    // One that is erased counts too: who makes another one in its place removes all parts of its regions.
+    ids.insert(known.begin(), known.end());
+    for (const CxDbObjectId id : ids) {
+        const auto isOwner = [&](const auto& each) {
+            return each && each->corridorId() == corridor && each->getCorridorRegionData().hasRegion(baseline, region);
+        };
+        if (!isOwner(open<RvcDbIntersection>(id, Access::read, {.acceptErased = true}))) continue;
+        const auto intersection = open<RvcDbIntersection>(id, Access::write, {.acceptErased = true});
         intersection->assertWriteEnabled();
         for (Baseline& each : intersection->imp().corridorRegions.baselines)
             for (Region& managed : each.regions)

@@ -687,6 +687,31 @@ TEST_F(IntersectionCreation, LeavesThePartsOfARegionThatAUserHasSplitInItsPlace)
     expect("Main 287-300\nMain 300-313\n");
 }
 
+TEST_F(IntersectionCreation, TakesThePlaceOfAnErasedOneWhoseRegionsAUserHasSplit) {
+    auto wanted = request(addStraight("Main", 0), addStraight("Side", 90));
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const CxDbObjectId corridor = wanted.corridorId;
+    const std::string regions = stretchesOf(corridor);
+    {
+        const CommandScope command(drawing, "ERASE");
+        open<RvcDbIntersection>(RvcDbIntersection::getIntersectionIds(&drawing).back(), Access::write)->erase();
+    }
+    for (uint32_t b = 0; b < open<RvcDbCorridor>(corridor, Access::read)->baselineCount(); ++b) {
+        const CommandScope command(drawing, "SPLIT");
+        const auto region = collectBaselineRegionStationRanges(corridor, b, false).front();
+        ASSERT_TRUE(splitRegionAtStation(region, std::lerp(region.span.start, region.span.end, 0.5)));
+    }
+    for (auto& road : wanted.roads)
+        road.left.alignmentId = road.right.alignmentId = {};
+    wanted.newCorridor = false;
+    wanted.corridorId = corridor;
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    std::string now = stretchesOf(corridor);
+    for (size_t name = now.find("(2)"); name != std::string::npos; name = now.find("(2)"))
+        now.replace(name, 3, "(1)");
+    EXPECT_EQ(now, regions);
+}
+
 TEST_F(IntersectionCreation, KeepsWhatAUserHasEnteredOnACurbReturnInItsPlaceWhateverFormThatGets) {
     auto wanted = request(addStraight("Main", 0), addStraight("Side", 90));
     const CurbReturnLane lane{.widening = true, .widenedOffset = 6.5, .segmentLength = 6, .transitionLength = 8};
