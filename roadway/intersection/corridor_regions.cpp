@@ -57,5 +57,6 @@ bool RvcIxCorridorRegionData::manages(const Guid& baseline, const Guid& region) 
 
 void RvcIxCorridorRegionData::fields(FieldList& file) {
     file.value(baselines);
+    file.valueSince(1233, areLeft, false);
     if (file.reading()) curbReturns.clear();
 }

@@ -81,6 +81,7 @@ struct RvcIntersectionCorridorRegionInfo {
 
 struct RvcIxCorridorRegionData {
     std::vector<RvcIxBaselineInfo> baselines;
+    bool areLeft = false; // by an erased intersection; they go when the one in its place lays out its own
     std::vector<RvcIntersectionCorridorRegionInfo> curbReturns; // not filed
 
     /// Puts a region into the baseline along a road; makes the baseline when there is none yet.

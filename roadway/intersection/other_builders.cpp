@@ -128,9 +128,9 @@ void removeRegion(RvcDbCorridor& corridor, uint32_t b, uint32_t r) {
     corridor.deleteRegion(b, r);
     if (corridor.regionCount(b) == 0u) corridor.deleteBaselines({*corridor.getBaselineGuid(b)});
 }
-/// Removes the regions that an intersection has laid out, also those that a user has split.
-void removeRegionsOf(const RvcDbIntersection& intersection, RvcDbCorridor& corridor) {
-    for (const RvcIxBaselineInfo& baseline : intersection.getCorridorRegionData().baselines)
+/// Removes regions that an intersection has laid out, also those that a user has split.
+void removeRegions(const RvcIxCorridorRegionData& laidOut, RvcDbCorridor& corridor) {
+    for (const RvcIxBaselineInfo& baseline : laidOut.baselines)
         for (const RvcIxRegionInfo& region : baseline.regions)
             for (const Guid& guid : region.inCorridor())
                 if (const auto b = corridor.baselineIndexFromGuid(baseline.guid))
@@ -157,6 +157,17 @@ void removeRegionsBetween(const CxDbObjectIdArray& curbReturns, const RvcImpInte
             if (isLeft && !corridor.isRegionFromIntersection(b, r)) removeRegion(corridor, b, r);
         }
     }
+}
+
+/// Lists the baselines of a corridor that run along corners which an erased intersection has left.
+std::vector<uint32_t> leftCorners(const RvcDbIntersection& now, const RvcDbCorridor& corridor) {
+    const CxDbObjectIdArray lines = findLeftCurbReturns(now);
+    std::vector<uint32_t> corners;
+    for (uint32_t b = 0; b < corridor.baselineCount(); ++b)
+        if (const CxDbObjectId line = *corridor.baselineAlignmentId(b);
+            std::ranges::count(lines, line) > 0 || isAbandoned(line, now.imp()))
+            corners.push_back(b);
+    return corners;
 }
 
 bool buildsAlong(CxDbObjectId corridorId, CxDbObjectId line) {
@@ -233,22 +244,27 @@ RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection) {
     return left;
 }
 
-void removeLeftRegions(const RvcImpIntersection& left, const RvcDbIntersection& now, RvcDbCorridor& corridor) {
-    const CxDbObjectIdArray leftLines = findLeftCurbReturns(now);
+void takeLeftRegions(RvcDbIntersection& now, const RvcDbCorridor& corridor) {
+    std::set<CxDbObjectId> erased;
+    for (const uint32_t b : leftCorners(now, corridor))
+        erased.insert(erasedOwnerOf(*corridor.baselineAlignmentId(b)));
+    for (const CxDbObjectId id : erased)
+        if (const auto before = open<RvcDbIntersection>(id, Access::read, {.acceptErased = true}))
+            std::ranges::copy(before->getCorridorRegionData().baselines,
+                              std::back_inserter(now.imp().corridorRegions.baselines));
+    now.imp().corridorRegions.areLeft = true;
+}
+
+void removeLeftRegions(RvcDbIntersection& now, RvcDbCorridor& corridor) {
+    const RvcIxCorridorRegionData known = std::exchange(now.imp().corridorRegions, {});
     std::vector<Guid> corners;
     CxDbObjectIdArray unknown; // curb returns whose intersection nobody knows anymore
-    std::set<CxDbObjectId> erased;
-    for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
-        const CxDbObjectId line = *corridor.baselineAlignmentId(b);
-        if (std::ranges::count(leftLines, line) == 0 && !isAbandoned(line, now.imp())) continue;
+    for (const uint32_t b : leftCorners(now, corridor)) {
         corners.push_back(*corridor.getBaselineGuid(b));
-        if (const CxDbObjectId id = erasedOwnerOf(line); id.isNull())
-            unknown.push_back(line);
-        else
-            erased.insert(id);
+        if (std::ranges::count(known.baselines, corners.back(), &RvcIxBaselineInfo::guid) == 0)
+            unknown.push_back(*corridor.baselineAlignmentId(b));
     }
     corridor.deleteBaselines(corners);
-    for (const CxDbObjectId id : erased)
-        removeRegionsOf(*open<RvcDbIntersection>(id, Access::read, {.acceptErased = true}), corridor);
-    if (!unknown.empty()) removeRegionsBetween(unknown, left, now.imp(), corridor);
+    removeRegions(known, corridor);
+    if (!unknown.empty()) removeRegionsBetween(unknown, findLeftJunction(now), now.imp(), corridor);
 }

@@ -14,6 +14,8 @@ void reportOverlaps(const RvcDbIntersection& intersection);
 /// the roads that no intersection has. As long as the drawing is open it is known, too, how its regions were laid out
 /// last: the curb returns may have followed the roads since.
 RvcImpIntersection findLeftJunction(const RvcDbIntersection& intersection);
-/// Removes from a corridor what an erased intersection has left where a new one is going to build: its corners, and the
-/// regions of the roads between them.
-void removeLeftRegions(const RvcImpIntersection& left, const RvcDbIntersection& now, RvcDbCorridor& corridor);
+/// Lets a new intersection have the regions that an erased one has left in a corridor where it is going to build, until
+/// it lays out its own: a frozen corridor keeps them that long, and the drawing may be closed meanwhile.
+void takeLeftRegions(RvcDbIntersection& now, const RvcDbCorridor& corridor);
+/// Removes the regions that a new intersection has taken, and the baselines of the corners that were left.
+void removeLeftRegions(RvcDbIntersection& now, RvcDbCorridor& corridor);

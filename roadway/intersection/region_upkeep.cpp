@@ -280,13 +280,13 @@ void reportMissingProfiles(const RvcDbIntersection& intersection) {
                       intersection.database());
 }
 
-/// Takes the place of a junction that was here before, and was erased: its regions go, and roads that were built up to
-/// it reach up to the new one.
-void replaceLeftJunction(RvcDbIntersection& intersection, RvcDbCorridor& corridor) {
+/// Takes the place of a junction that was here before, and was erased: its regions are to go, and roads that were built
+/// up to it will reach up to the new one.
+void replaceLeftJunction(RvcDbIntersection& intersection, const RvcDbCorridor& corridor) {
     const RvcImpIntersection left = findLeftJunction(intersection);
-    removeLeftRegions(left, intersection, corridor);
     for (IntersectionRoad& road : intersection.imp().roads)
         if (!road.taken.span) road.taken = left.roadAlong(road.alignmentId)->taken;
+    takeLeftRegions(intersection, corridor);
 }
 
 /// Raises the marker and the labels of an intersection above a corridor that was made later.
@@ -302,9 +302,10 @@ void keepInSight(const RvcDbIntersection& intersection, CxDbObjectId corridor) {
 } // namespace
 
 void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
-    if (corridor.isCorridorStatic()) return setRegionUpdateInProgress(true);
     assertWriteEnabled();
     if (imp().corridorRegions.baselines.empty()) replaceLeftJunction(*this, corridor);
+    if (corridor.isCorridorStatic()) return setRegionUpdateInProgress(true);
+    if (imp().corridorRegions.areLeft) removeLeftRegions(*this, corridor);
     auto assigned = std::exchange(imp().assigned, {});
     if (assigned) imp().regionAssemblies = std::move(assigned->assemblies);
     const RegionsTakenBack withThoseAway(corridor, imp().corridorRegions);

@@ -392,6 +392,26 @@ TEST_F(EditedJunction, LeavesAFrozenCorridorAsItIsUntilThatIsThawed) {
     }
 }
 
+TEST_F(EditedJunction, TakesThePlaceOfAnErasedOneInAFrozenCorridorThatIsSavedMeanwhile) {
+    make();
+    const auto freeze = [&](CxDbDatabase& file, bool isFrozen) {
+        const CommandScope command(file, "FREEZE");
+        open<RvcDbCorridor>(file.getCxDbObjectId(corridorId.handle()), Access::write)->setCorridorStatic(isFrozen);
+    };
+    freeze(drawing, true);
+    moveSide(20); // its regions stay behind, where nothing tells later that they were those of a junction
+    junction(Access::write)->erase();
+    make([&](auto& wanted) {
+        wanted.newCorridor = false;
+        wanted.corridorId = corridorId;
+    });
+    const auto saved = reopened(drawing);
+    for (CxDbDatabase* file : {&drawing, saved.get()})
+        freeze(*file, false);
+    expectLikeFresh("thawed");
+    EXPECT_EQ(stretchesOf(saved->getCxDbObjectId(corridorId.handle())), stretchesOf(corridorId));
+}
+
 TEST_F(EditedJunction, KeepsItsCornerWhenARoadTurnsToTheOtherSide) {
     main = addRoad("First", {{-200, 0}, 0, 0, {{200}}}, 51, 50);
     side = addRoad("Second", {{0, 0}, std::numbers::pi / 2, 0, {{200}}}, 50, 51);
