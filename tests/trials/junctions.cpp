@@ -746,6 +746,7 @@ private:
             &RandomJunction::editProfile};
         for (size_t count = 1 + choices_.below(3); count > 0; --count)
             (this->*choices_.oneOf(edits))();
+        eventLog(file_.get()).clear(); // what was missing in a road that was built meanwhile
         command("It comes back", [&] { erase(false); });
         whole_ = file_->undo().undoCount();
     }
