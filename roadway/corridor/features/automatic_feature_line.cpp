@@ -129,6 +129,10 @@ void RvcDbAutoCorridorFeatureLine::followBaselines(const RvcDbCorridor& corridor
         stretch.along.follow(corridor, stretch.line.baseline,
                              [&](const StationMove& move) { stretch.station = move(stretch.station); });
     });
+    imp().alongPoints.follow(corridor, getBaselineIndex(), [&](const StationMove& move) {
+        for (EnteredElevationPoint& point : imp().enteredPoints)
+            point.station = move(point.station);
+    });
 }
 
 void RvcDbAutoCorridorFeatureLine::renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) {
@@ -236,6 +240,12 @@ void RvcDbAutoCorridorFeatureLine::setSmoothing(const LineSmoothing& smoothing) 
 
 // ---- What a drawing keeps
 
+void EnteredElevationPoint::fields(FieldList& file) {
+    for (double* const value : {&station, &offset, &elevation, &elevationOfLine})
+        file.value(*value);
+    file.value(shown);
+}
+
 void RvcImpAutoCorridorFeatureLine::fields(FieldList& file) {
     RvcImpFeatureLine::fields(file);
     if (file.version() < 633) return;
@@ -253,6 +263,8 @@ void RvcImpAutoCorridorFeatureLine::fields(FieldList& file) {
     file.valueSince(1214, source.regionGuid, Guid());
     file.value(source.along);
     file.valueSince(1215, road, AlignmentPath());
+    file.valueSince(1234, enteredPoints, {});
+    file.value(alongPoints);
 }
 
 void RvcImpAutoCorridorFeatureLine::fileSource(FieldList& file) {

@@ -41,12 +41,26 @@ struct LineSmoothing {
     double arcInclusionDistance = 0;
 };
 
+/// An elevation point that a user has put on a line that follows a corridor. It keeps its place beside the road, and
+/// waits while the line has no room for it: where that ends before, or has a vertex. Its elevation holds as long as the
+/// line runs there as it did when the point was entered; elsewhere the point lies on the line.
+struct EnteredElevationPoint {
+    double station = 0, offset = 0; // beside the baseline
+    double elevation = 0;           // as it was entered
+    double elevationOfLine = 0;     // at that place and time, without the point
+    ElevationPoint shown;           // as the line has it now; at parameter 0 while it waits
+    void fields(FieldList& file);
+};
+
 class RvcImpAutoCorridorFeatureLine : public RvcImpFeatureLine {
 public:
     CxDbObjectId corridorId;
     bool isLinked = false;
     LineSmoothing smoothing;
     AlignmentPath road; // of the baseline, as it ran when the line took over its vertices
+    /// The elevation points that the line had when it took over its vertices. Users may have changed them since.
+    std::vector<EnteredElevationPoint> enteredPoints;
+    CountedLine alongPoints; // of their stations
 
     /// What the line follows, without what the attributes keep: piece and region.
     FollowedStretch source;
@@ -124,8 +138,11 @@ private:
     /// Edits all stretches that the line follows.
     void editStretches(const std::function<void(FollowedStretch&)>& edit);
     void replaceVertices(std::vector<FeatureVertex> vertices);
-    /// Moves places beside the road as it was to where they lie beside this one.
-    void followRoad(CxGePoint3dArray& places, const RvcDbAlignment& road) const;
+    /// Notes which elevation points users have added and removed since the line took over its vertices. `shown` are
+    /// those that it had until now; it must be without any, so that it tells its own elevations.
+    void noteElevationPoints(const std::vector<ElevationPoint>& shown, const RvcDbAlignment& road);
+    /// Finds where an elevation point stands on the line, which must be without any. At parameter 0: nowhere.
+    ElevationPoint placeOnLine(const EnteredElevationPoint& point, const RvcDbAlignment& road) const;
     void reportMissing() const;
 };
 

@@ -99,37 +99,55 @@ void RvcDbAutoCorridorFeatureLine::updateFromCorridor() {
 
 void RvcDbAutoCorridorFeatureLine::replaceVertices(std::vector<FeatureVertex> vertices) {
     if (vertices == imp().vertices()) return;
-    CxGePoint3dArray places;
-    for (const ElevationPoint& point : imp().elevationPoints())
-        places.push_back(*pointAt(point.parameter));
-    if (const auto alignment = open<RvcDbAlignment>(getBaselineAlignmentId(), Access::read)) {
-        followRoad(places, *alignment);
-        imp().road = alignment->path();
+    const auto road = open<RvcDbAlignment>(getBaselineAlignmentId(), Access::read);
+    if (!road) return FeatureLineEdit(*this).setVertices(std::move(vertices));
+    auto& points = imp().enteredPoints;
+    {
+        FeatureLineEdit edit(*this);
+        const std::vector<ElevationPoint> shown = imp().elevationPoints();
+        while (!imp().elevationPoints().empty())
+            edit.removeElevationPoint(0);
+        noteElevationPoints(shown, *road);
+        edit.setVertices(std::move(vertices));
+        for (EnteredElevationPoint& point : points)
+            point.shown = placeOnLine(point, *road);
+        for (const EnteredElevationPoint& point : points)
+            edit.addElevationPoint(point.shown);
     }
-
-    FeatureLineEdit edit(*this);
-    while (!imp().elevationPoints().empty())
-        edit.removeElevationPoint(0);
-    edit.setVertices(std::move(vertices));
-    std::vector<ElevationPoint> moved;
-    for (const CxGePoint3d& place : places)
-        if (const auto parameter = parameterOf(place)) moved.push_back({*parameter, pointAt(*parameter)->z});
-    for (const ElevationPoint& point : moved)
-        edit.addElevationPoint(point);
+    for (EnteredElevationPoint& point : points) // the edit has dropped those without room
+        if (!std::ranges::count(imp().elevationPoints(), point.shown)) point.shown = {};
+    imp().road = road->path();
 }
 
-void RvcDbAutoCorridorFeatureLine::followRoad(CxGePoint3dArray& places, const RvcDbAlignment& road) const {
-    if (imp().road == road.path()) return;
+void RvcDbAutoCorridorFeatureLine::noteElevationPoints(const std::vector<ElevationPoint>& shown,
+                                                       const RvcDbAlignment& road) {
+    auto& points = imp().enteredPoints;
+    std::erase_if(points, [&](const EnteredElevationPoint& point) {
+        return point.shown != ElevationPoint() && !std::ranges::count(shown, point.shown);
+    });
     const AlignmentCurve old(imp().road);
     const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read);
     const bool areOnGround =
         corridor && corridor->imp().stationReferenceKind == StationReferenceKind::geometryLocations;
     const StationMove move = road.moveSince(imp().road);
-    for (CxGePoint3d& place : places)
-        if (const auto beside = old.stationOffsetOf(place)) {
-            const double station = areOnGround ? move(beside->station) : beside->station;
-            place = road.pointAt(station, move.isReversed ? -beside->offset : beside->offset).value_or(place);
-        }
+    for (const ElevationPoint& point : shown) {
+        if (std::ranges::count(points, point, &EnteredElevationPoint::shown)) continue;
+        const CxGePoint3d below = *pointAt(point.parameter);
+        if (const auto beside = old.stationOffsetOf(below))
+            points.push_back({areOnGround ? move(beside->station) : beside->station, beside->offset, point.elevation,
+                              below.z, point});
+    }
+}
+
+ElevationPoint RvcDbAutoCorridorFeatureLine::placeOnLine(const EnteredElevationPoint& point,
+                                                         const RvcDbAlignment& road) const {
+    constexpr double samePlace = 1e-6;
+    const auto place = road.pointAt(point.station, point.offset);
+    const auto parameter = place ? parameterOf(*place) : std::nullopt;
+    if (!parameter) return {};
+    const CxGePoint3d below = *pointAt(*parameter);
+    const bool isAsEntered = below.isEqualTo({place->x, place->y, point.elevationOfLine}, samePlace);
+    return {*parameter, isAsEntered ? point.elevation : below.z};
 }
 
 void RvcDbAutoCorridorFeatureLine::reportMissing() const {

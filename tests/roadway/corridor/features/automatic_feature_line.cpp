@@ -127,6 +127,49 @@ TEST_F(AutomaticLine, KeepsElevationPointsBesideTheRoadWhereverThatGoes) {
     EXPECT_TRUE(place()->inPlan().isEqualTo({4, 505}, 1e-6));
 }
 
+TEST_F(AutomaticLine, HasItsElevationPointsAgainWhenTheRoadIsAsItWas) {
+    follow();
+    const ElevationPoint entered{0.5, 99}; // at station 5
+    FeatureLineEdit(*open<Line>(lineId, Access::write)).addElevationPoint(entered);
+    drawing.undo().clear();
+    const auto points = [&](CxDbDatabase& file) {
+        return open<Line>(file.getCxDbObjectId(lineId.handle()), Access::read)->imp().elevationPoints();
+    };
+    using Change = void (*)(RvcDbCorridor&, RvcDbSubassembly&);
+    const struct {
+        const char* what;
+        Change change, back;
+        size_t left;
+    } cases[] = {
+        {"wider", [](auto&, auto& lane) { lane.setDoubleParam("Width", 5); },
+         [](auto&, auto& lane) { lane.setDoubleParam("Width", 4); }, 1},
+        {"a vertex there", [](auto& corridor, auto&) { corridor.setRegionTangentFrequency(0, 0, 5); },
+         [](auto& corridor, auto&) { corridor.setRegionTangentFrequency(0, 0, 10); }, 0},
+        {"shorter", [](auto& corridor, auto&) { corridor.setRegionStartStation(0, 0, 8, false); },
+         [](auto& corridor, auto&) { corridor.setRegionStartStation(0, 0, 0, false); }, 0},
+    };
+    for (const auto& each : cases) {
+        const auto run = [&](CxDbDatabase& file, Change change) {
+            const CommandScope command(file, "EDIT");
+            const auto corridor = open<RvcDbCorridor>(file.getCxDbObjectId(id.handle()), Access::write);
+            change(*corridor, *open<RvcDbSubassembly>(file.getCxDbObjectId(lane.handle()), Access::write));
+            corridor->rebuildAll(true);
+        };
+        run(drawing, each.change);
+        EXPECT_EQ(points(drawing).size(), each.left) << each.what;
+        const auto saved = reopened(drawing);
+        run(*saved, each.back);
+        EXPECT_EQ(points(*saved), std::vector{entered}) << each.what << ", saved";
+        drawing.undo().undo();
+        run(drawing, [](auto&, auto&) {});
+        EXPECT_EQ(points(drawing), std::vector{entered}) << each.what << ", undone";
+    }
+    widenTo(5);
+    FeatureLineEdit(*open<Line>(lineId, Access::write)).removeElevationPoint(0);
+    widenTo(4);
+    EXPECT_EQ(points(drawing), std::vector<ElevationPoint>()) << "the user has removed it";
+}
+
 TEST_F(AutomaticLine, EndsOnItsOwnLegOfAHairpin) {
     constexpr double radius = 6;
     open<RvcDbAlignment>(road.alignment, Access::write)

@@ -61,7 +61,12 @@ struct EnteredRoad : RebuildTest {
         const FollowedStretch east{
             .line = {.baseline = 1, .code = "Edge"}, .pick = FollowedStretch::byRegion, .region = 0};
         line = drawing.add(std::make_unique<RvcDbAutoCorridorFeatureLine>(CxGePoint3dArray(), id, east))->objectId();
-        open<RvcDbAutoCorridorFeatureLine>(line, Access::write)->updateFromCorridor();
+        {
+            const auto followed = open<RvcDbAutoCorridorFeatureLine>(line, Access::write);
+            followed->updateFromCorridor();
+            const CxGePoint3d place = *open<RvcDbAlignment>(road.alignment, Access::read)->pointAt(342, 4);
+            FeatureLineEdit(*followed).addElevationPoint({*followed->parameterOf(place), 99});
+        }
         corridor.close();
         moveLabel(70);
         chooseSolids({60, 80});
@@ -129,10 +134,13 @@ struct EnteredRoad : RebuildTest {
         const auto followed = open<RvcDbAutoCorridorFeatureLine>(file.getCxDbObjectId(line.handle()), Access::read);
         const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         const auto& vertices = followed->imp().vertices();
-        const auto stationOf = [&](const FeatureVertex& vertex) {
-            return std::round(alignment->stationOffsetOf(vertex.point)->station * 1000) / 1000;
+        const auto stationOf = [&](const CxGePoint3d& point) {
+            return std::round(alignment->stationOffsetOf(point)->station * 1000) / 1000;
         };
-        if (!vertices.empty()) note("followed line", stationOf(vertices.front()), stationOf(vertices.back()));
+        if (!vertices.empty())
+            note("followed line", stationOf(vertices.front().point), stationOf(vertices.back().point));
+        for (const ElevationPoint& point : followed->imp().elevationPoints())
+            all["elevation point of followed line"] = stationOf(*followed->pointAt(point.parameter));
         const StationSpan mask = built->surfaceMaskAt("Top", 0)->references[0].span;
         note("mask", mask.start, mask.end);
         note("pattern", built->slopePatterns()[0].span.start, built->slopePatterns()[0].span.end);
@@ -144,7 +152,7 @@ struct EnteredRoad : RebuildTest {
         for (const RvcCorridorSolidRecord& solid : manager->solidsOf(built->objectId())) {
             std::set<double> reached;
             for (const Kgm::Edge& edge : std::vector(open<BodyEntity>(solid.solidId, Access::read)->body().edges()))
-                reached.insert({stationOf({edge.start.position}), stationOf({edge.end.position})});
+                reached.insert({stationOf(edge.start.position), stationOf(edge.end.position)});
             note("solid", *reached.begin(), *reached.rbegin());
         }
         return all;
@@ -196,7 +204,7 @@ TEST(EnteredPlaces, StayWhenTheRoadChanges) {
             const testing::ScopedTrace trace(__FILE__, __LINE__, change.what + std::string(locked));
             EnteredRoad road(lock);
             const auto before = road.stations(road.drawing);
-            ASSERT_EQ(before.size(), 22u) << testing::PrintToString(before);
+            ASSERT_EQ(before.size(), 23u) << testing::PrintToString(before);
             road.run(change);
             const auto saved = reopened(road.drawing);
             EXPECT_EQ(road.stations(*saved), road.stations(road.drawing)) << "saved before it was built";
