@@ -174,8 +174,7 @@ std::string changeJunctionAsAWhole(Drawing& drawing, Dice& dice) {
 }
 std::string changeElevationPoints(Drawing& drawing, Dice& dice) {
     const auto line = any<RvcDbFeatureLine>(drawing, dice);
-    const auto* follower = dynamic_cast<const RvcDbAutoCorridorFeatureLine*>(line.get());
-    if (!line || line->imp().vertices().size() < 2 || (follower && follower->isLinked())) return "";
+    if (!line || line->imp().vertices().size() < 2) return "";
     FeatureLineEdit edit(*line);
     if (const size_t count = line->imp().elevationPoints().size(); count > 0 && dice.oneIn(2)) {
         edit.removeElevationPoint(dice.below(count));

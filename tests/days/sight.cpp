@@ -289,6 +289,8 @@ private:
         Note made = note("feature line " + line.name(), follower ? follower->getCorridorId() : CxDbObjectId());
         for (const FeatureVertex& vertex : line.imp().vertices())
             made << vertex.point << vertex.bulge;
+        for (const ElevationPoint& point : line.imp().elevationPoints())
+            made << *line.pointAt(point.parameter);
         const auto corridor = open<RvcDbCorridor>(follower ? follower->getCorridorId() : CxDbObjectId(), Access::read);
         if (!corridor || !follower->isLinked() || !follower->followedPoints(*corridor).empty()) return;
         made.markLeftOver();
