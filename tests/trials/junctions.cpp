@@ -293,7 +293,7 @@ private:
         const size_t form = choices_.below(8); // 7: three roads meet
         const bool areThree = form == 7, mainEnds = form == 5 || form == 6 || (areThree && choices_.oneIn(4)),
                    sideEnds = form == 3 || form == 4 || form == 6 || (areThree && choices_.oneIn(3));
-        const std::array angles{90.0, 75.0, 105.0, 60.0, 120.0, 45.0, 135.0, 82.5, 40.0};
+        const std::array angles{90.0, 75.0, 105.0, 60.0, 120.0, 45.0, 135.0, 82.5, 40.0, 30.0, 22.5};
         const std::array falls{0.0, 0.01, -0.02, 0.03};
         const std::array radii{0.0, 0.0, 0.0, 0.0, 250.0, -250.0, 600.0, -600.0}; // with these two roads meet once
         const double angle = choices_.oneOf(angles);
