@@ -2,6 +2,7 @@
 
 #include "platform/attributes/attribute_definitions.h"
 #include "platform/attributes/attribute_ids.h"
+#include "platform/common/numbered_text.h"
 #include "platform/common/text.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/framework/resource_texts.h"
@@ -149,6 +150,12 @@ bool TakenNames::operator()(std::string_view name) const {
     if (!database_ || !hasBeenName(name)) return false;
     const std::set<CxDbObjectId>& others = ObjectNames::of(objects_, *database_).having(name);
     return others.size() > others.count(except_);
+}
+
+std::string TakenNames::freeName(std::string_view name) const {
+    if (!(*this)(name)) return std::string(name);
+    const NumberedText parts = takeApart(name);
+    return numbered(parts.base, freeNumber(parts.base, parts.number + 1));
 }
 
 int64_t TakenNames::freeNumber(std::string_view base, int64_t from) const {

@@ -60,6 +60,9 @@ class TakenNames {
 public:
     explicit TakenNames(const CxRxClass* objects, CxDbDatabase* database = nullptr, CxDbObjectId except = {});
     bool operator()(std::string_view name) const;
+    /// The name itself while it is free, else the first free one of "Lane (2)", "Lane (3)" and so on. A number that the
+    /// name has already is counted on.
+    std::string freeName(std::string_view name) const;
     /// The first number from `from` on with which "base (number)" is free.
     int64_t freeNumber(std::string_view base, int64_t from) const;
 

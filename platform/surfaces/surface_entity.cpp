@@ -70,7 +70,10 @@ Opened<CxDbObject> RvcDbSurface::subDeepClone(CxDbObjectId owner, IdMap& ids, bo
         if (reactor && std::ranges::all_of(reactor->boundaries, [&](CxDbObjectId curve) { return ids.covers(curve); }))
             ids.include(id);
     }
-    return LandEntity::subDeepClone(owner, ids, primary);
+    Opened<CxDbObject> made = LandEntity::subDeepClone(owner, ids, primary);
+    if (auto* copy = dynamic_cast<RvcDbSurface*>(made.get()); copy && !copy->name().empty())
+        copy->setName(TakenNames(desc<RvcDbSurface>(), copy->database(), copy->objectId()).freeName(copy->name()));
+    return made;
 }
 
 void RvcDbSurface::fields(FieldList& file) {

@@ -39,7 +39,7 @@ public:
     void addRegionReactor(CxDbObjectId reactor);
 
     void collectReferences(ReferenceCollector& references) const override;
-    /// Copies the surface, and those of its boundaries whose curves are copied too.
+    /// Copies the surface under a free name, and those of its boundaries whose curves are copied too.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     void fields(FieldList& file) override;
 

@@ -9,7 +9,6 @@
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/attribute_ids.h"
-#include "roadway/common/numbered_name.h"
 #include "roadway/styles/attribute_ids.h"
 
 // ---- Names
@@ -22,7 +21,7 @@ std::string RvcDbAssembly::acceptedName(std::string_view name) const {
 std::optional<std::string> RvcDbAssembly::makeUniqueName(std::string_view name) const {
     const std::string wanted = acceptedName(name);
     if (wanted.empty()) return {};
-    return numberedName(wanted, TakenNames(desc<RvcDbAssembly>(), database(), objectId()));
+    return TakenNames(desc<RvcDbAssembly>(), database(), objectId()).freeName(wanted);
 }
 
 bool RvcDbAssembly::setName(std::string_view name) {

@@ -11,12 +11,6 @@ std::string numberedName(std::string_view name, const IsNameTaken& isTaken) {
     return wanted;
 }
 
-std::string numberedName(std::string_view name, const TakenNames& taken) {
-    if (!taken(name)) return std::string(name);
-    const NumberedText parts = takeApart(name);
-    return numbered(parts.base, taken.freeNumber(parts.base, parts.number + 1));
-}
-
 std::string nameOfCopy(const std::string& name, const TakenNames& taken) {
     return taken(name) ? numbered(name, taken.freeNumber(name, 1)) : name;
 }

@@ -4,7 +4,6 @@
 #include "platform/host/db/database.h"
 #include "platform/settings/name_templates.h"
 #include "platform/surfaces/surface_entity.h"
-#include "roadway/common/numbered_name.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/surface_definitions.h"
 
@@ -13,7 +12,7 @@
 namespace {
 
 std::string freeName(CxDbDatabase& drawing, const std::string& name, CxDbObjectId except = {}) {
-    return numberedName(name, TakenNames(desc<RvcDbSurface>(), &drawing, except));
+    return TakenNames(desc<RvcDbSurface>(), &drawing, except).freeName(name);
 }
 
 } // namespace

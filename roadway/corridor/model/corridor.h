@@ -657,9 +657,8 @@ private:
 
     /// Who wants a rebuild; not filed. Those who changed the corridor itself get one if it is rebuilt automatically.
     enum class Request { none, edited, inputChanged, explicitly } request_ = Request::none;
-    bool isRebuilding_ = false;  // what changes meanwhile follows from that
-    bool wantsSurfaces_ = false; // in the drawing; not filed
-    uint64_t builtFor_ = 0;      // the state in which the last rebuild left it, or was declined; not filed
+    bool isRebuilding_ = false; // what changes meanwhile follows from that
+    uint64_t builtFor_ = 0;     // the state in which the last rebuild left it, or was declined; not filed
 
     void requestRebuild(Request request);
     Crvx::ErrorStatus build(bool force);

@@ -13,8 +13,9 @@ Opened<CxDbObject> RvcDbCorridor::subDeepClone(CxDbObjectId owner, IdMap& ids, b
     if (!clone) return made;
     clone->setName(nameOfCopy(clone->name(), TakenNames(desc<RvcDbCorridor>(), clone->database(), clone->objectId())));
     for (CorridorSurface& surface : clone->imp().surfaceDefinitions)
-        if (ids.from == ids.to && !ids.covers(surface.surfaceEntityId))
-            surface.surfaceEntityId = {}; // it shows the original
-    clone->wantsSurfaces_ = CommandScope::defer(clone->objectId());
+        if (surface.surfaceEntityId.isAlive())
+            ids.include(surface.surfaceEntityId);
+        else
+            surface.surfaceEntityId = {}; // it comes back with the original
     return made;
 }

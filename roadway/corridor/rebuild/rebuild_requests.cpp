@@ -123,16 +123,13 @@ bool RvcDbCorridor::commandEnded(std::string_view command) {
     if (!RvcDbBridgeImpl::commandEnded(command)) return false;
     releaseErasedInputs(*this);
     if (request_ == Request::edited && !(imp().rebuildAutomatic && isOutOfDate())) request_ = Request::none;
-    if (request_ == Request::none && !wantsSurfaces_) return true;
+    if (request_ == Request::none) return true;
     if (CommandGroup::letsRoadsWait(command)) return false;
     const WriteAccess access(*this);
     if (!access) return false;
-    if (request_ != Request::none) {
-        const bool onlyMarks = !imp().rebuildAutomatic && request_ != Request::explicitly;
-        rebuild();
-        // Baselines along own feature lines follow these even if nothing else is built.
-        if (onlyMarks && command == editProperties) finishRebuild();
-    }
-    if (std::exchange(wantsSurfaces_, false)) imp().restoreSurfaces();
+    const bool onlyMarks = !imp().rebuildAutomatic && request_ != Request::explicitly;
+    rebuild();
+    // Baselines along own feature lines follow these even if nothing else is built.
+    if (onlyMarks && command == editProperties) finishRebuild();
     return true;
 }

@@ -8,6 +8,7 @@
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
 
+#include <algorithm>
 #include <numbers>
 
 namespace {
@@ -191,6 +192,40 @@ TEST_F(SurfaceBuild, CopiesOfACorridorHaveSurfacesOfTheirOwn) {
 TEST_F(SurfaceBuild, CorridorsFromTheClipboardHaveSurfacesOfTheirOwn) {
     insertDrawing(drawing, *writeOut({id}), true);
     EXPECT_EQ(objectsOf<RvcDbSurfaceTin>(&drawing).size(), 2u);
+}
+
+TEST_F(SurfaceBuild, ProfilesOnItFollowTheCopyOfTheirRoad) {
+    const CxDbObjectId level = addProfile(drawing, addStraight(drawing, {0, -2}, 20), {});
+    ASSERT_TRUE(open<RvcDbVAlignment>(level, Access::write)->sampleSurface(shown()->objectId()));
+    const CxDbObjectId assembly = region(0, 0).assemblyId;
+    edit([](RvcDbCorridor& corridor) {
+        corridor.deleteRegion(0, 0);
+        corridor.rebuildAll(false);
+    });
+    edit([&](RvcDbCorridor& corridor) {
+        corridor.insertRegionWithRange(0, assembly, {.tangentFrequency = 10}, {0, 20});
+    });
+    const auto elevation = [](CxDbObjectId profile) {
+        return open<RvcDbVAlignment>(profile, Access::read)->elevationAt(10).value_or(0);
+    };
+    ASSERT_EQ(elevation(level), 0) << "it has no points before the road is built";
+
+    CxDbDatabase other;
+    for (CxDbDatabase* into : {&other, &drawing}) {
+        const auto clipboard = writeOut({level, id});
+        const IdMap pasted = insertDrawing(*into, *clipboard, true);
+        const CxDbObjectId road = pasted.find(objectsOf<RvcDbCorridor>(clipboard.get()).at(0));
+        {
+            const CommandScope command(*into, "REBUILD");
+            open<RvcDbCorridor>(road, Access::write)->rebuildAll(false);
+        }
+        const auto isSampled = [](CxDbObjectId profile) {
+            return open<RvcDbVAlignment>(profile, Access::read)->kind() == RvcDbVAlignment::sampled;
+        };
+        const CxDbObjectIdArray profiles = objectsOf<RvcDbVAlignment>(clipboard.get());
+        EXPECT_NEAR(elevation(pasted.find(*std::ranges::find_if(profiles, isSampled))), profileAt(10) - 0.04, 1e-9);
+    }
+    EXPECT_EQ(elevation(level), 0) << "its own road is not yet built";
 }
 
 // Their results name the subassemblies before anybody has come to the assembly.
