@@ -4,6 +4,8 @@
 #include "platform/host/db/tables.h"
 #include "platform/host/rx/events.h"
 
+#include <utility>
+
 /// Makes clones, keeps them open until their ids are translated, then closes them.
 class Cloning {
 public:
@@ -70,13 +72,12 @@ public:
     }
 
     IdMap finish() {
-        for (size_t i = 0; i < ids_.included_.size(); ++i) { // grows meanwhile
-            const CxDbObjectId source = ids_.included_[i], owner = objectBehind(source)->ownerId();
-            clone(source, ids_.from == ids_.to ? owner : import(owner));
-        }
+        cloneIncluded();
         if (ids_.from != ids_.to)
-            for (size_t i = 0; i < clones_.size(); ++i) // grows meanwhile
+            for (size_t i = 0; i < clones_.size(); ++i) { // grows meanwhile
                 importReferences(*clones_[i].copy);
+                cloneIncluded();
+            }
         bool isApart = false; // the one whose ids are translated
         const FieldList::Visitor translate = [&](CxDbObjectId& id, bool) {
             if (isApart || !ids_.apart_.contains(id)) id = ids_.translated(id);
@@ -128,6 +129,15 @@ private:
         }
         const auto container = open<CxDbObject>(owner, Access::write);
         return container ? container->counterpartOf(source) : CxDbObjectId();
+    }
+
+    /// Clones what belongs to the objects that were cloned so far.
+    void cloneIncluded() {
+        while (!ids_.included_.empty())
+            for (const CxDbObjectId source : std::exchange(ids_.included_, {})) {
+                const CxDbObjectId owner = objectBehind(source)->ownerId();
+                clone(source, ids_.from == ids_.to ? owner : import(owner));
+            }
     }
 
     /// Imports what a copy needs: until its ids are translated it refers to the same objects as its source.

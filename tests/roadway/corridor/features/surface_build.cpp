@@ -1,6 +1,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/services/event_log.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/features/section_envelope.h"
 #include "roadway/corridor/features/section_steps.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -190,8 +191,13 @@ TEST_F(SurfaceBuild, CopiesOfACorridorHaveSurfacesOfTheirOwn) {
 }
 
 TEST_F(SurfaceBuild, CorridorsFromTheClipboardHaveSurfacesOfTheirOwn) {
+    const FollowedStretch edge{.line = {.code = "Edge"}, .pick = FollowedStretch::all};
+    const CxDbObjectId line =
+        drawing.add(std::make_unique<RvcDbAutoCorridorFeatureLine>(std::vector<CxGePoint3d>(), id, edge))->objectId();
     insertDrawing(drawing, *writeOut({id}), true);
     EXPECT_EQ(objectsOf<RvcDbSurfaceTin>(&drawing).size(), 2u);
+    insertDrawing(drawing, *writeOut({line}), true);
+    EXPECT_EQ(objectsOf<RvcDbSurfaceTin>(&drawing).size(), 3u) << "a line takes its corridor along";
 }
 
 TEST_F(SurfaceBuild, ProfilesOnItFollowTheCopyOfTheirRoad) {
