@@ -40,9 +40,9 @@ void BuildRecord::compared(bool areOther, BuildState extent) {
 }
 
 void BuildRecord::resultEdited() {
-    const bool wasOutOfDate = isOutOfDate();
-    inputs_.change();
-    if (!wasOutOfDate) settle();
+    if (isOutOfDate()) return inputs_.change(BuildState::partly); // no more is to be built than before
+    inputs_.change(BuildState::outOfDate);
+    settle();
 }
 
 void BuildRecord::built() {
@@ -52,7 +52,7 @@ void BuildRecord::built() {
 
 void BuildRecord::spoil() {
     build_.change();
-    builtFrom_.change();
+    builtFrom_.change(BuildState::outOfDate);
 }
 
 void BuildRecord::setState(BuildState state) {

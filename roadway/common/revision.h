@@ -78,7 +78,7 @@ private:
         Revision all;       // of all changes
         Revision extensive; // of those that leave nothing up to date: undo of others does not do so either
 
-        void change(BuildState extent = BuildState::outOfDate);
+        void change(BuildState extent);
         bool operator==(const Inputs&) const = default;
         void fields(FieldList& file);
     };

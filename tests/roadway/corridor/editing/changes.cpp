@@ -291,6 +291,15 @@ TEST_F(CorridorChanges, ABaselineIsBuiltWholeWhenUndoMakesItOutOfDate) {
     EXPECT_EQ(build.state(), BuildState::outOfDate) << "some regions were then, and since all were built otherwise";
 }
 
+TEST_F(CorridorChanges, OfAResultLeaveTheRestAsUpToDateAsBefore) {
+    BuildRecord& build = model.baselines[0].regions[0].build;
+    for (const BuildState state : {BuildState::upToDate, BuildState::partly, BuildState::outOfDate}) {
+        build.setState(state);
+        build.resultEdited();
+        EXPECT_EQ(build.state(), state);
+    }
+}
+
 TEST_F(CorridorChanges, WhatIsSetAsItIsLeavesNoTrace) {
     for (int time = 0; time < 2; ++time) {
         corridor->setRegionCurveFrequency(0, 0, 3);
