@@ -56,7 +56,6 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     if (*made <= old) ++old;
     corridor->setRegionEndStation(b, *made, end.station, end.follows);
     applyRegionSettings(id, b, *made, *settings);
-    corridor->setRegionVisible(b, *made, *corridor->regionVisible(b, old));
     const CorridorRegion& first = *corridor->imp().regionAt(b, old);
     CorridorRegion& second = *corridor->imp().editRegion(b, *made);
     second.editFlags = first.editFlags;
@@ -65,6 +64,8 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     second.assemblyData = first.assemblyData; // until the next rebuild, what was entered at stations is for this one
     for (const double each : edited)
         corridor->moveStateDataToRegion(b, old, *made, each);
+    corridor->setRegionVisible(b, *made, first.shown); // not before: a hidden one leaves its border to the next
+    corridor->recordChange(ChangeCode::baselineBuildState, {.baseline = b, .regions = {old}});
     auto& away = corridor->imp().editRegion(b, old)->entriesAway;
     while (!away.empty() && away.rbegin()->first > station)
         second.entriesAway.insert(away.extract(std::prev(away.end())));
