@@ -419,7 +419,6 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
         for (const FiledDistance& each : filedDistances)
             file.value(stations.*each.distance);
         file.softPointerMap(lostTargets);
-        file.softPointers(passedBelow);
     }
     if (file.kind() != FilerKind::file) file.value(targetLayers); // files have the layers there too
     if (!partial) file.hardPointerMap(subassemblyParams);
@@ -436,4 +435,5 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
     for (auto& end : endsAtJunctions)
         if (file.version() >= 1230) file.optional(end);
     if (withResults && file.version() >= 1232) fileResults(file, entriesAway);
+    if (file.version() >= 1235) file.softPointers(passedBelow);
 }

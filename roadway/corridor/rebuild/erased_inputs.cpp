@@ -129,14 +129,6 @@ void meetJunctions(RvcDbCorridor& corridor, const std::set<Guid>& regions) {
         }
 }
 
-std::set<Guid> guidsOfRegions(const RvcDbCorridor& corridor) {
-    std::set<Guid> guids;
-    for (const CorridorBaseline& baseline : corridor.imp().baselines)
-        for (const CorridorRegion& region : baseline.regions)
-            guids.insert(region.stations.guid);
-    return guids;
-}
-
 /// Removes a region whose assembly has gone, and keeps it in case that comes back.
 void sendAway(RvcDbCorridor& corridor, uint32_t baseline, uint32_t index) {
     RvcImpCorridor& model = corridor.imp();
@@ -306,9 +298,9 @@ bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned) {
     bool areThere = !baselines.empty();
     std::set<Guid> regions;
     for (uint32_t b = 0; b < model.baselines.size(); ++b) {
-        const bool hasReturned = baselines.contains(model.baselines[b].guid), isBack = isWhole || hasReturned;
-        if (hasReturned) {
-            model.followLines(b);
+        const bool isBack = isWhole || baselines.contains(model.baselines[b].guid);
+        if (isBack) {
+            model.followLines(b); // before anything is compared with junctions beside the road
             for (const CorridorRegion& region : model.baselines[b].regions)
                 regions.insert(region.stations.guid);
         }
@@ -355,30 +347,24 @@ void RvcDbCorridor::setCorridorStatic(bool isStatic) {
     if (isStatic) noteJunctions(*this, objectId()); // they may move meanwhile
     RvcDbEntity::setAttribute({attr::isStatic, isStatic});
     if (isStatic) return;
-    for (uint32_t i = 0; i < baselineCount(); ++i) // before anything is compared with junctions beside the road
-        imp().followLines(i);
     takeBack(*this, objectId()); // what has come and gone while it was frozen
     releaseErasedInputs(*this);
-    meetJunctions(*this, guidsOfRegions(*this));
     intersectionHooks().updateRegions(objectId()); // those that have waited
 }
 
 Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
     if (const auto status = RvcImpEnt::erased(erasing)) return status;
-    if (erasing) noteJunctions(*owningCorridor(), entity()->objectId());
+    if (erasing && !isCorridorStatic()) noteJunctions(*owningCorridor(), entity()->objectId());
     if (erasing) record(ChangeCode::corridorErased, {});
     eraseSurfaces(erasing);
     if (erasing) {
         eraseLines(madeLinesOf(*this), entity()->objectId());
         return Crvx::eOk;
     }
-    for (uint32_t i = 0; i < baselineCount(); ++i) // before anything is compared with junctions beside the road
-        followLines(i);
     takeBack(*owningCorridor(), entity()->objectId());
     bringBackLines(madeLinesOf(*this));
     for (uint32_t i = 0; i < baselineCount(); ++i) // nobody told it what has changed meanwhile
         markBaselineOutOfDate(i);
     if (CommandScope::defer(entity()->objectId()) && rebuildAutomatic) owningCorridor()->markForRebuild();
-    meetJunctions(*owningCorridor(), guidsOfRegions(*owningCorridor()));
     return Crvx::eOk;
 }

@@ -14,9 +14,9 @@ class RvcDbCorridor;
 /// A baseline keeps an erased profile: without one its road would be level. True when anything went; one undo brings it
 /// back.
 bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId erased);
-/// Brings back what has gone with an object, unless something else has taken its place; with the corridor itself all
-/// that has gone with objects which are there. Regions give way to junctions that have moved there. True: there is
-/// something.
+/// Brings back what has gone with an object, unless something else has taken its place; with the corridor itself, which
+/// was erased or frozen, all that has gone with objects which are there. Regions that are back lie beside junctions as
+/// if they had never been away. True: something has come back.
 bool takeBack(RvcDbCorridor& corridor, CxDbObjectId returned);
 /// Brings back the baselines that have gone with a line, each in its old place; with the corridor itself those along
 /// all lines that are there. Gives their GUIDs.

@@ -397,6 +397,42 @@ TEST_F(IntersectionCreation, StaysBetweenTheRegionsThatUsersHaveLaidUpToIt) {
         << "it has moved past a region: " << stretchesOf(ofUser);
 }
 
+/// One region ends at the junction, one passes below it on purpose, and one lies where it comes to.
+TEST_F(IntersectionCreation, LeavesAFrozenRoadToItsThawWhateverHappensToThatMeanwhile) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const CxDbObjectId ofUser = RvcIntersectionCreator::createCorridor(&drawing);
+    {
+        const StationSpan junction = *open<RvcDbIntersection>(intersectionId(), Access::read)->getStationRange(main);
+        const auto corridor = open<RvcDbCorridor>(ofUser, Access::write);
+        const uint32_t line = corridor->addBaseline(main);
+        corridor->insertRegionWithRange(line, {}, {}, {100, junction.start});
+        corridor->insertRegionWithRange(line, {}, {}, {junction.end - 5, junction.end + 5});
+        corridor->insertRegionWithRange(line, {}, {}, {junction.end + 10, 400});
+    }
+    const auto edit = [&](CxDbDatabase& file, const auto& change) {
+        const CommandScope command(file, "EDIT");
+        change(*open<RvcDbCorridor>(file.getCxDbObjectId(ofUser.handle()), Access::write, {.acceptErased = true}));
+    };
+    const auto freeze = [](auto& road) { road.setCorridorStatic(true); };
+    const auto thaw = [](auto& road) { road.setCorridorStatic(false); };
+    const auto erase = [](auto& road) { road.erase(); };
+    const std::string before = stretchesOf(ofUser);
+    edit(drawing, freeze);
+    open<RvcDbAlignment>(side, Access::write)->setPath({{30, -300}, std::numbers::pi / 2, 0, {{600}}});
+    const auto saved = reopened(drawing);
+    edit(drawing, erase);
+    drawing.undo().undo();
+    edit(drawing, erase);
+    edit(drawing, [](auto& road) { road.erase(false); });
+    EXPECT_EQ(stretchesOf(ofUser), before);
+    for (CxDbDatabase* file : {&drawing, saved.get()}) {
+        edit(*file, thaw);
+        EXPECT_EQ(stretchesOf(file->getCxDbObjectId(ofUser.handle())), "Main 100-308\nMain 308-318\nMain 343-400\n");
+    }
+}
+
 TEST_F(IntersectionCreation, TakesThePlaceOfAnErasedOne) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
     const CxDbObjectId ofUser = RvcIntersectionCreator::createCorridor(&drawing);
