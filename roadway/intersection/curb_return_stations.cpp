@@ -64,8 +64,16 @@ private:
         return sectionAt((before.station + behind.station) / 2);
     }
 
-    static double distanceTo(const RvcDbAlignment& line, const CxGePoint3d& place) {
-        return std::abs(line.stationOffsetOf(place)->offset);
+    /// How far a place lies from a line, and how high the line is there: 0 without a profile.
+    struct Beside {
+        double distance, elevation;
+    };
+    Beside besideOf(const RvcDbAlignment& line, const CxGePoint3d& place) const {
+        const StationOffset there = *line.stationOffsetOf(place);
+        const auto known = profiles_.find(line.objectId());
+        if (known == profiles_.end()) return {std::abs(there.offset), 0};
+        const auto profile = open<RvcDbVAlignment>(known->second, Access::read);
+        return {std::abs(there.offset), profile->elevationAt(there.station).value_or(0)};
     }
     /// How far the straight way between the ends of two sections leaves the line on which both lie. Where it lies
     /// higher or lower that counts more: a step shows sooner than a bend. None: they lie on different lines.
@@ -73,22 +81,14 @@ private:
         if (!before.end || !behind.end) return {};
         for (const TesObjectReference& each : lines_) {
             const auto line = open<RvcDbAlignment>(each.id(), Access::read);
-            if (!line || distanceTo(*line, *before.end) >= corridorTolerance ||
-                distanceTo(*line, *behind.end) >= corridorTolerance)
-                continue;
+            if (!line) continue;
+            const Beside from = besideOf(*line, *before.end), to = besideOf(*line, *behind.end);
+            if (from.distance >= corridorTolerance || to.distance >= corridorTolerance) continue;
             constexpr double weight = 5;
-            const CxGePoint3d middle = *before.end + (*behind.end - *before.end) / 2;
-            const double from = elevationOn(*line, *before.end), to = elevationOn(*line, *behind.end);
-            return std::max(distanceTo(*line, middle), weight * std::abs(elevationOn(*line, middle) - (from + to) / 2));
+            const Beside middle = besideOf(*line, *before.end + (*behind.end - *before.end) / 2);
+            return std::max(middle.distance, weight * std::abs(middle.elevation - (from.elevation + to.elevation) / 2));
         }
         return {};
-    }
-    /// The elevation of a line beside a place; 0 where it has no profile.
-    double elevationOn(const RvcDbAlignment& line, const CxGePoint3d& place) const {
-        const auto known = profiles_.find(line.objectId());
-        if (known == profiles_.end()) return 0;
-        const auto profile = open<RvcDbVAlignment>(known->second, Access::read);
-        return profile->elevationAt(line.stationOffsetOf(place)->station).value_or(0);
     }
 
     /// Finds where a condition ends that holds from one section on towards another: the sections on both sides.

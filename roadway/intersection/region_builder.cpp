@@ -120,10 +120,6 @@ std::vector<CxGePoint3d> cornersOf(const RvcIxRegionInfo::Targets& targets, cons
     return corners;
 }
 
-std::vector<TesObjectReference> referencesTo(const std::vector<RvcObjectReference>& lines) {
-    return {lines.begin(), lines.end()};
-}
-
 std::string nameOfCurbReturn(int32_t position) {
     constexpr ResourceText northWest{1393}, northEast{1392}, southWest{1395}, southEast{1394}, curbReturn{1391};
     constexpr ResourceText corners[]{{}, northWest, northEast, southWest, southEast};
@@ -163,11 +159,11 @@ void RvcIxCorridorRegionBuilder::addCurbReturn(const IntersectionQuadrant& quadr
     if (const auto junction = main ? main->pointAt(info_.roads[0].station) : std::nullopt) {
         aimAlongCurbReturn(intersection_, quadrant, region);
         const bool isAtEdges = info_.crownMode == CrownMode::mainRoad;
-        region.addedStations = stationsAlong(
-            *line, {cornerStart, cornerEnd},
-            info_.type == IntersectionType::trafficOnTheLeft ? AlignmentSide::right : AlignmentSide::left,
-            referencesTo(region.alongCurbReturn.horizontal), referencesTo(region.alongCurbReturn.vertical),
-            isAtEdges ? cornersOf(region.alongCurbReturn, *junction) : std::vector{*junction});
+        region.addedStations =
+            stationsAlong(*line, {cornerStart, cornerEnd},
+                          info_.type == IntersectionType::trafficOnTheLeft ? AlignmentSide::right : AlignmentSide::left,
+                          region.alongCurbReturn.horizontal, region.alongCurbReturn.vertical,
+                          isAtEdges ? cornersOf(region.alongCurbReturn, *junction) : std::vector{*junction});
     }
     data_.baselines.push_back(
         {.isCurbReturn = true, .regions = {std::move(region)}, .alignmentId = quadrant.curbReturnAlignmentId()});
@@ -263,11 +259,11 @@ RvcIxCorridorRegionBuilder::targetsOf(const RvcImpIntersection& intersection, co
             break;
         case ParamKind::offsetTargets:
             if (std::exchange(side.lines, true)) continue;
-            value.set(referencesTo(targets.horizontal));
+            value.set(targets.horizontal);
             break;
         case ParamKind::elevationTargets:
             if (std::exchange(side.profiles, true)) continue;
-            value.set(referencesTo(targets.vertical));
+            value.set(targets.vertical);
             break;
         default: continue;
         }
