@@ -85,7 +85,6 @@ const GapFiller::Moves& GapFiller::ofPoints() {
         now.add(*each.now);
     }
     Moves& moves = ofPoints_.emplace();
-    moves.isNowRicher = now.data.pointCount() > before.data.pointCount();
     const CxGePoint3dArray placesNow = placesInOther(before, now), placesBefore = placesInOther(now, before);
     for (size_t i = 0; i < placesNow.size(); ++i)
         moves.onwards.push_back({before.points[i], placesNow[i]});
@@ -94,19 +93,29 @@ const GapFiller::Moves& GapFiller::ofPoints() {
     return moves;
 }
 
-bool GapFiller::isNowRicher() { return ofPoints().isNowRicher; }
+bool GapFiller::isNowRicher() const {
+    size_t before = 0, now = 0;
+    for (const Drawn& each : sections_) {
+        before += each.before->data.pointCount();
+        now += each.now->data.pointCount();
+    }
+    return now > before;
+}
+
+const GapFiller::Move* GapFiller::moveOf(const CxGePoint3d& corner, const std::vector<Move>& moves) {
+    const auto found =
+        std::ranges::find_if(moves, [&](const Move& each) { return corner.isEqualTo(each.here, Kgm::leastLength); });
+    return found == moves.end() ? nullptr : &*found;
+}
 
 bool GapFiller::goesOn(const Outline& before, const Outline& now) {
-    const Moves& moves = ofPoints();
     const auto leadsInto = [](Outline outline, const std::vector<Move>& moves, const Outline& other) {
         forEachVertex(outline, [&](CxGePoint3d& corner) {
-            const auto move = std::ranges::find_if(
-                moves, [&](const Move& each) { return corner.isEqualTo(each.here, Kgm::leastLength); });
-            if (move != moves.end()) corner = move->there;
+            if (const Move* move = moveOf(corner, moves)) corner = move->there;
         });
         return areInOnePlace(outline, other);
     };
-    return moves.isNowRicher ? leadsInto(now, moves.back, before) : leadsInto(before, moves.onwards, now);
+    return isNowRicher() ? leadsInto(now, ofPoints().back, before) : leadsInto(before, ofPoints().onwards, now);
 }
 
 void GapFiller::join(const CxGePoint3d& before, const CxGePoint3d& now) {
@@ -152,16 +161,14 @@ void GapFiller::fill() {
 
 void GapFiller::prolong(OutlineRun& run) {
     const bool begins = run.stations.back() == now_;
-    const auto placeOf = [&](const CxGePoint3d& corner) -> const Move* {
-        for (const Moves* all : {&std::as_const(ofCorners_), &ofPoints()})
-            for (const Move& each : begins ? all->back : all->onwards)
-                if (corner.isEqualTo(each.here, Kgm::leastLength)) return &each;
-        return nullptr;
+    const auto moveAmong = [&](const CxGePoint3d& corner, const Moves& all) {
+        return moveOf(corner, begins ? all.back : all.onwards);
     };
     Outline outline = run.outlines.back();
     CxGeVector3d last;
     forEachVertex(outline, [&](CxGePoint3d& corner) {
-        const Move* move = placeOf(corner);
+        const Move* move = moveAmong(corner, ofCorners_);
+        if (!move) move = moveAmong(corner, ofPoints());
         if (!move) { // only the line that stands for a point has an end without one: it moves as a whole
             corner = corner + last;
             return;

@@ -59,7 +59,7 @@ public:
     /// Whether all corners of an outline at the station before lead into those of one at the present station.
     bool goesOn(const Outline& before, const Outline& now);
     /// Whether the present station has more points: then its elements say what lies in between.
-    bool isNowRicher();
+    bool isNowRicher() const;
 
     /// Adds the elements with some codes that may begin or end there, or go on.
     void add(const CodeList& codes, OutlineRuns& runs);
@@ -75,8 +75,9 @@ private:
     /// From the station before to the present one, and from this to that.
     struct Moves {
         std::vector<Move> onwards, back;
-        bool isNowRicher;
     };
+    /// The move of a corner; null: it has none.
+    static const Move* moveOf(const CxGePoint3d& corner, const std::vector<Move>& moves);
     /// The moves of all points, which are only looked for where there is a gap.
     const Moves& ofPoints();
     /// Notes where a corner lies that both stations have.
@@ -87,7 +88,7 @@ private:
     double before_, now_;
     std::vector<Drawn> sections_;
     std::optional<Moves> ofPoints_;
-    Moves ofCorners_{}; // of elements that go on
+    Moves ofCorners_; // of elements that go on
     /// An element that has an outline at one of the stations only.
     struct Loose {
         const CodeList* codes;
