@@ -242,14 +242,18 @@ CxGePoint2dArray RvcGeUtils::PolygonPlane::seen(std::span<const CxGePoint3d> poi
     return flat;
 }
 
-double RvcGeUtils::polygonArea(std::span<const CxGePoint3d> points, bool inOwnPlane) {
-    if (points.size() < 3) return 0;
+CxGeVector3d RvcGeUtils::polygonFacing(std::span<const CxGePoint3d> points) {
     CxGeVector3d twice;
     for (size_t i = 2; i < points.size(); ++i)
         twice = twice + (points[i - 1] - points[0]).cross(points[i] - points[0]);
-    if (!inOwnPlane) return twice.z / 2;
+    return twice / 2;
+}
+
+double RvcGeUtils::polygonArea(std::span<const CxGePoint3d> points, bool inOwnPlane) {
+    if (points.size() < 3) return 0;
+    if (!inOwnPlane) return polygonFacing(points).z;
     const CxGePoint2dArray flat = PolygonPlane(points).seen(points);
-    return isSimplePolygon(flat) ? twice.length() / 2 : areaIn({.shapes = {{flat}}}).area;
+    return isSimplePolygon(flat) ? polygonFacing(points).length() : areaIn({.shapes = {{flat}}}).area;
 }
 
 CxGePoint2dArray RvcGeUtils::inPlan(std::span<const CxGePoint3d> points) {

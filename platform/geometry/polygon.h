@@ -26,6 +26,8 @@ private:
     CxGeVector3d right_{1, 0, 0}, up_{0, 1, 0};
 };
 
+/// The direction that a polygon faces, as long as its area; parts that run the other way are taken off.
+CxGeVector3d polygonFacing(std::span<const CxGePoint3d> points);
 /// The area of a polygon. In its own plane: never negative, and when it crosses itself that of all its parts, as
 /// `areaIn` counts them. In plan: positive when the points run counter-clockwise; parts that run the other way are
 /// taken off.

@@ -9,7 +9,8 @@
 struct Outline {
     Kgm::Wire wire;
     std::vector<Outline> holes;
-    PlanBox reach; // of its offsets and elevations in the cross-section
+    PlanBox reach;              // of its offsets and elevations in the cross-section
+    CxGePoint2dArray corners{}; // of a closed one: the offsets and elevations at which its edges start
 };
 
 /// One element on its way along the road.

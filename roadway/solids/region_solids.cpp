@@ -4,7 +4,7 @@
 #include "roadway/common/stopwatches.h"
 #include "roadway/sections/shape_boundary.h"
 #include "roadway/solids/diagnostics.h"
-#include "roadway/solids/outline_runs.h"
+#include "roadway/solids/outline_crossings.h"
 #include "roadway/solids/solid_settings.h"
 
 #include <algorithm>
@@ -90,7 +90,7 @@ public:
     std::optional<Outline> link(uint32_t index) const {
         const auto& link = data_.links()[index];
         std::vector<Kgm::Edge> edges;
-        addEdges(edges, link, {link.pointIndices.begin(), link.pointIndices.end()}, true);
+        addEdges(edges, link, {link.pointIndices.begin(), link.pointIndices.end()});
         return outlineOf(makeWire(std::move(edges)), reachOf(link.pointIndices));
     }
     std::optional<Outline> point(uint32_t index) const {
@@ -117,23 +117,31 @@ private:
         const std::vector<BoundaryLink> chain = chainShapeLinks(data_, indices, defects);
         const bool isPoint = chain.empty() && defects.back().code == BoundaryDefect::noLinks;
         if (chain.empty() && !isPoint) return {};
-        const auto* start = isPoint ? firstPoint(indices) : data_.point(chain.front().points.front());
-        if (!start) return {};
+        const auto* here = isPoint ? firstPoint(indices) : data_.point(chain.front().points.front());
+        if (!here) return {};
         std::vector<Kgm::Edge> edges;
+        CxGePoint2dArray corners;
+        edges.reserve(indices.size());
+        corners.reserve(indices.size());
         PlanBox reach;
-        Kgm::Vertex last{section_.locationOf(*start), {}};
+        Kgm::Vertex last{section_.locationOf(*here), {}};
         auto next = chain.begin();
         for (const uint32_t index : indices) {
             const auto* link = data_.link(index);
             if (next != chain.end() && next->link == index) {
-                addEdges(edges, *link, next->points, true);
+                addEdges(edges, *link, next->points, &corners);
+                if (const auto* end = data_.point(next->points.back())) here = end;
                 ++next;
-            } else if (link)
+            } else if (link) {
                 edges.push_back({last, last, tagsOf(link->codes)});
+                corners.push_back({here->y, here->z});
+            }
             if (!edges.empty()) last.position = edges.back().end.position;
             if (link) reach.add(reachOf(link->pointIndices));
         }
-        return outlineOf(makeWire(std::move(edges)), reach);
+        auto outline = outlineOf(makeWire(std::move(edges)), reach);
+        if (outline) outline->corners = std::move(corners);
+        return outline;
     }
 
     /// The first point that the links have; null when they have none.
@@ -147,19 +155,19 @@ private:
 
     /// Appends the edges of a link. A point that does not exist leaves a gap.
     void addEdges(std::vector<Kgm::Edge>& edges, const RvcSubassemblyLinkData& link,
-                  const std::vector<uint32_t>& points, bool withThoseWithoutLength = false) const {
+                  const std::vector<uint32_t>& points, CxGePoint2dArray* corners = nullptr) const {
         const Kgm::Tags tags = tagsOf(link.codes);
         for (size_t i = 0; i + 1 < points.size(); ++i) {
             const auto *start = data_.point(points[i]), *end = data_.point(points[i + 1]);
             if (!start || !end) continue;
             const Kgm::Vertex from{section_.locationOf(*start), {}};
             auto edge = Kgm::straightEdge(from.position, section_.locationOf(*end));
-            if (!edge && withThoseWithoutLength) edge = Kgm::Edge{from, from, {}};
-            if (!edge) continue;
+            if (!edge) edge = Kgm::Edge{from, from, {}};
             edge->tags = tags;
             edge->start.tags = tagsOf(start->codes);
             edge->end.tags = tagsOf(end->codes);
             edges.push_back(std::move(*edge));
+            if (corners) corners->push_back({start->y, start->z});
         }
     }
     Kgm::Tags tagsOf(const CodeList& codes) const { return options_.codes ? options_.codes->of(codes) : Kgm::Tags(); }
@@ -181,9 +189,10 @@ bool hasArea(const Outline& outline, const Outline& next) {
     if (edges.size() != nextEdges.size()) return true;
     return std::ranges::any_of(std::array{0.0, 0.5, 1.0}, [&](double way) {
         CxGePoint3dArray corners;
+        corners.reserve(edges.size());
         for (size_t i = 0; i < edges.size(); ++i)
             corners.push_back(edges[i].start.position + (nextEdges[i].start.position - edges[i].start.position) * way);
-        return RvcGeUtils::polygonArea(corners, true) > Kgm::leastLength;
+        return RvcGeUtils::polygonFacing(corners).length() > Kgm::leastLength;
     });
 }
 
@@ -241,8 +250,9 @@ public:
                 if (track.element.kind != ElementKind::shape)
                     sweepStretch(track, {run.stations, run.outlines});
                 else
-                    for (const Stretch& stretch : solidStretches(run))
-                        sweepStretch(track, stretch);
+                    for (OutlineRun& part : partAtCrossings(std::move(run)))
+                        for (const Stretch& stretch : solidStretches(part))
+                            sweepStretch(track, stretch);
         return std::move(result_);
     }
 

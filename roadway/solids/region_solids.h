@@ -3,6 +3,9 @@
 // Shapes of one subassembly with the same codes belong together from station to station, in their order. Where their
 // number changes they are paired so that they move least, and only what is left over begins or ends there. So the
 // solids between two stations depend on these two alone, however the road is cut into regions.
+//
+// A shape that crosses itself encloses all of its parts, as it does for quantities. Where it begins or ceases to do so,
+// one solid ends and the next one begins.
 #pragma once
 
 #include "platform/solid/body.h"

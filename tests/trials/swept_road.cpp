@@ -47,14 +47,6 @@ double over(const CxGePoint3d& origin, const CxGePoint3d& a, const CxGePoint3d& 
     return tripleProduct(a - origin, b - origin, c - origin);
 }
 
-/// The direction in which an outline faces, as long as twice its area.
-CxGeVector3d facingOf(const Element& outline) {
-    CxGeVector3d facing;
-    for (size_t i = 1; i + 1 < outline.size(); ++i)
-        facing = facing + (outline[i] - outline[0]).cross(outline[i + 1] - outline[0]);
-    return facing;
-}
-
 /// The volume between two outlines with straight edges from corner to corner; negative where the second one lies
 /// behind the first one, as beside a corner that is too sharp for the road.
 Amount volumeBetween(const Element& from, const Element& to, const CxGeVector3d& way) {
@@ -69,7 +61,7 @@ Amount volumeBetween(const Element& from, const Element& to, const CxGeVector3d&
         sixfold[0] += over(origin, a, c, b) + over(origin, a, d, c);
         sixfold[1] += over(origin, a, d, b) + over(origin, b, d, c);
     }
-    return {std::copysign(1.0, -facingOf(from).dot(way)) * (sixfold[0] + sixfold[1]) / 12, 0};
+    return {std::copysign(1.0, -RvcGeUtils::polygonFacing(from).dot(way)) * (sixfold[0] + sixfold[1]) / 12, 0};
 }
 
 /// Twice the area of a triangle; negative when its corners run clockwise in plan. Where sections meet at a corner there
@@ -194,7 +186,9 @@ private:
         if (kind_ == ElementKind::point && changesSide(a, b)) sum_.unknown += between(a, b).value;
         if (kind_ == ElementKind::link) sum_.isFolded |= isFolded(a, b, isPath);
         // The shapes of a cross-section that is bent by more than a right angle face back.
-        if (kind_ == ElementKind::shape) sum_.isFolded |= facingOf(a).dot(from_.way) * facingOf(b).dot(to_.way) < 0;
+        if (kind_ == ElementKind::shape)
+            sum_.isFolded |=
+                RvcGeUtils::polygonFacing(a).dot(from_.way) * RvcGeUtils::polygonFacing(b).dot(to_.way) < 0;
         const bool isBent = leadOf(a, from_.centre, from_.way) > 1e-6 || leadOf(b, to_.centre, to_.way) > 1e-6 ||
                             (isPath && !isBesideRoad(a, b));
         // Beside a cross-section that ends at a corner the ends of others lead straight there.

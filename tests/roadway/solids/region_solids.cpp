@@ -200,6 +200,41 @@ TEST_F(RegionSolidsTest, LeaveTheirHolesFree) {
     EXPECT_NEAR(section.shapeArea(0), 4 - 0.5, 1e-9);
 }
 
+// A user has moved corners of a layer past each other, split a link on the way, or turned all of it upside down.
+TEST_F(RegionSolidsTest, HaveAllPartsOfShapesThatCrossThemselves) {
+    const std::vector<CxGePoint2d> crossing{{0, 0}, {4, 0}, {4, 0.1}, {0, -0.3}},
+        split{{0, 0}, {2, -0.5}, {4, 0}, {4, -0.3}, {0, -0.3}}, turned{{0, -0.3}, {4, -0.3}, {4, 0}, {0, 0}};
+    for (const auto& [corners, edited] : std::vector<std::pair<std::vector<CxGePoint2d>, StationSpan>>{
+             {crossing, {0, 40}}, {crossing, {20, 20}}, {split, {20, 30}}, {turned, {20, 20}}}) {
+        model.baselines.clear();
+        addRegion(addBaseline(), {0, 40}, [&](RvcSubassemblyData& section, double station) {
+            const bool isEdited = station >= edited.start && station <= edited.end;
+            addShape(section, isEdited ? corners : std::vector<CxGePoint2d>{{0, 0}, {4, 0}, {4, -0.3}, {0, -0.3}},
+                     "Base");
+            section.addPointCode(0, "Crown");
+        });
+        const CorridorRegion& region = model.baselines[0].regions[0];
+        constexpr double step = 0.25;
+        double expected = 0, cut = 0;
+        for (double station = step / 2; station < 40; station += step) {
+            const StationSpan around{10 * std::floor(station / 10), 10 * std::floor(station / 10) + 10};
+            expected += step * betweenResults(*region.dataAtStation(around.start), *region.dataAtStation(around.end),
+                                              (station - around.start) / 10, LooseParts::shrink)
+                                   .getSubassemblyData(lane)
+                                   ->shapeArea(0);
+            const auto line = cutLinePieces(std::vector<CxGePoint2d>{{station, 10}, {station, -10}});
+            const auto section = cutRegion(model.baselines[0], 0, "", around, line).section;
+            ASSERT_TRUE(section);
+            const RvcSubassemblyData& data = *section->getSubassemblyData(lane);
+            for (uint32_t i = 0; i < data.shapeCount(); ++i)
+                cut += step * data.shapeArea(i);
+            EXPECT_EQ(data.getPointsWithCode("Crown").size(), 1u) << station;
+        }
+        EXPECT_NEAR(volume(0), expected, 0.005 * expected);
+        EXPECT_NEAR(cut, expected, 0.005 * expected);
+    }
+}
+
 TEST_F(RegionSolidsTest, KeepTheirNumbersWhenOneOfThemFails) {
     addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double station) {
         if (station != 40) addShape(section, layer(4, station < 40 ? 0 : 0.3), "Base");
