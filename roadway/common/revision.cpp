@@ -39,6 +39,11 @@ void BuildRecord::compared(bool areOther, BuildState extent) {
     foundOther_ = inputs_;
 }
 
+void BuildRecord::settle() {
+    inputs_ = recordedInputs();
+    builtFrom_ = inputs_;
+}
+
 void BuildRecord::resultEdited() {
     if (isOutOfDate()) return inputs_.change(BuildState::partly); // no more is to be built than before
     inputs_.change(BuildState::outOfDate);
@@ -70,6 +75,7 @@ void BuildRecord::fields(FieldList& file) {
 
 void BuildRecord::fileForUndo(FieldList& file) {
     BuildRecord then = *this;
+    then.inputs_ = recordedInputs(); // the next comparison finds the others by itself
     then.fields(file);
     if (!file.reading()) return;
     inputs_ = then.inputs_;

@@ -55,7 +55,7 @@ public:
     /// Notes that the result was built from its present inputs.
     void built();
     /// Lets the result count as up to date, although nothing was built.
-    void settle() { builtFrom_ = inputs_; }
+    void settle();
     /// Notes that the results mix several builds and have to be built again, whatever their inputs are.
     void spoil();
     /// Takes over the state that a file gives.
@@ -82,6 +82,8 @@ private:
         bool operator==(const Inputs&) const = default;
         void fields(FieldList& file);
     };
+    /// The inputs without what a comparison has found: undo knows nothing of that.
+    const Inputs& recordedInputs() const { return inputs_ == foundOther_ ? beforeThat_ : inputs_; }
 
     Inputs inputs_, builtFrom_;
     Revision build_;                 // of the last build. Undo never changes it, unless it brings the results back too

@@ -11,6 +11,8 @@
 #include "roadway/roadwaystate/roadway_state.h"
 
 #include <algorithm>
+#include <iterator>
+#include <ranges>
 #include <stdexcept>
 #include <utility>
 
@@ -140,6 +142,32 @@ static bool fileSources(FieldList& file, const CorridorRegion& region, const Rvc
     return then == now;
 }
 
+/// Files where offset baselines were built beside a region. Places that go with a line and come back with it may miss
+/// these by a little; they only count for the results that the region had then.
+static void filePlacesBeside(FieldList& file, CorridorRegion& region) {
+    Revision build = region.build.lastBuild();
+    build.fields(file);
+    const uint32_t count = file.count(region.offsetBaselines.size());
+    for (uint32_t i = 0; i < count && file; ++i) {
+        Guid key;
+        std::vector<double> beside; // by the stations of the baseline
+        if (!file.reading()) {
+            key = region.offsetBaselines[i].key;
+            std::ranges::copy(region.offsetBaselines[i].stationValues | std::views::values, std::back_inserter(beside));
+        }
+        file.value(key);
+        file.list(beside);
+        const auto offset = std::ranges::find(region.offsetBaselines, key, &OffsetBaseline::key);
+        if (!file.reading() || build != region.build.lastBuild() || offset == region.offsetBaselines.end() ||
+            offset->stationValues.size() != beside.size())
+            continue;
+        std::ranges::copy(beside, (offset->stationValues | std::views::values).begin());
+    }
+    if (!file.reading() || build != region.build.lastBuild()) return;
+    for (const double station : region.StationMap::stations())
+        region.countAlongLines(station);
+}
+
 void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys& at) {
     const StationReferenceKind kind = stationReferenceKind;
     CorridorBaseline* baseline = editBaseline(at.baseline);
@@ -232,6 +260,8 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
             returnTo(ChangePlaces({{at.baseline, baseline->guid, then}}));
             baseline->places = then;
         }
+        for (CorridorRegion& each : baseline->regions)
+            filePlacesBeside(file, each);
         outdated.baseline = baseline;
         break;
     }
@@ -445,22 +475,16 @@ std::map<CxDbObjectId, RvcVantrelRoadwayParams> overruledParams(const Result& re
 } // namespace
 
 /// Results that a rebuild has kept stay as they are. Those that it has dropped come back, and go again with its redo;
-/// what changes so is to be built again. So is a region that has followed its assembly, whose old structure comes back,
-/// or its alignment: the baseline forgets the stations that it was given then for changed results.
+/// what changes so is to be built again. So is a region that has followed its assembly, whose old structure comes back.
 void CorridorRegion::fileEntries(FieldList& file) {
     Revision lastBuild = build.lastBuild();
     lastBuild.fields(file);
-    uint64_t alignment = alignmentFingerprint;
-    file.value(alignment);
     const auto hasOtherStructure = [&](const auto& entry) {
         const Result& result = entry.second;
         return !keepsResult(result) && !keepsStructure(result) && result.getAssemblyData() != assemblyData;
     };
-    if (file.reading() && lastBuild != build.lastBuild() &&
-        (alignment != alignmentFingerprint || std::ranges::any_of(stationData(), hasOtherStructure))) {
-        alignmentFingerprint = alignment;
+    if (file.reading() && lastBuild != build.lastBuild() && std::ranges::any_of(stationData(), hasOtherStructure))
         build.spoil();
-    }
     const auto isKept = [&](double station, Result entered) {
         const Result* stored = dataAtStation(station);
         if (!stored || stored->isMarked() != entered.isMarked()) return false;

@@ -406,7 +406,8 @@ TEST(Edits, AreToldWhereOnlySomeAreUndone) {
         bool isAutomatic;
         std::string_view first, last;
     } cases[] = {
-        {false, "profile raised", "build"},        // the surfaces come back, the results stay
+        {false, "profile raised", "build"}, // the surfaces come back, the results stay
+        {false, "alignment bent", "build"},
         {false, "baseline switched off", "build"}, // also when the drawing is opened again
         {false, "code of a drawn kerb", "build"},  // which has found the code in the results
         {true, "region hidden", "surface erased"},
@@ -424,12 +425,29 @@ TEST(Edits, AreToldWhereOnlySomeAreUndone) {
         EXPECT_FALSE(road.isOutOfDate());
         const auto read = reopened(road.drawing);
         EXPECT_FALSE(open<RvcDbCorridor>(read->getCxDbObjectId(road.id.handle()), Access::read)->isOutOfDate());
+        for (CorridorBaseline& baseline : road.model.baselines)
+            baseline.settlePlaces(); // as each build does: where stations were before is no part of the road
         const EditedRoad::Marked now = road.state();
         {
             const CommandScope command(road.drawing, "REBUILD");
             open<RvcDbCorridor>(road.id, Access::write)->rebuildAll(true);
         }
         EXPECT_EQ(road.differences(now), "") << "by a forced rebuild";
+    }
+}
+
+TEST(Edits, LeaveTheRoadUpToDateWhenItsBuildIsDoneAgain) {
+    for (const std::string_view what :
+         {"alignment bent", "stations shifted", "another alignment", "region split", "region added", "ditch moved"}) {
+        const testing::ScopedTrace trace(__FILE__, __LINE__, std::string(what));
+        EditedRoad road(false);
+        make(road, {std::ranges::find(edits, what, &Edit::what)});
+        road.rebuild();
+        const EditedRoad::Marked built = road.state();
+        road.drawing.undo().undo();
+        road.drawing.undo().redo();
+        EXPECT_FALSE(road.isOutOfDate());
+        EXPECT_EQ(road.differences(built), "");
     }
 }
 
