@@ -6,6 +6,9 @@
 #include "platform/geometry/matrix.h"
 #include "platform/host/db/object_id.h"
 
+#include <compare>
+#include <tuple>
+
 class FieldList;
 
 /// Names an object. One in an attached drawing is named by its handle, by the fingerprint of its drawing and by the
@@ -34,7 +37,12 @@ public:
     enum class Reach { reached, notLoaded, fileMissing, gone };
     Reach reach() const;
 
-    auto operator<=>(const TesObjectReference&) const = default;
+    /// Lists of thousands are compared at each station of a road: most of them name objects of this drawing alone.
+    std::strong_ordering operator<=>(const TesObjectReference& other) const {
+        const auto order = std::tie(object_, insert_) <=> std::tie(other.object_, other.insert_);
+        return order != 0 || !isExternal() ? order : drawing_ <=> other.drawing_;
+    }
+    bool operator==(const TesObjectReference& other) const { return *this <=> other == 0; }
     void fields(FieldList& file);
 
 private:
