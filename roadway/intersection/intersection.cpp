@@ -147,6 +147,8 @@ static void leaveToOriginal(RvcImpIntersection& copy, const IdMap& ids) {
     }
     copy.corridorId = {};
     copy.corridorRegions = {};
+    copy.assigned = {};
+    copy.isRegionUpdateInProgress = false;
     for (IntersectionRoad& road : copy.roads)
         road.taken = {};
 }

@@ -392,6 +392,20 @@ TEST_F(EditedJunction, LeavesAFrozenCorridorAsItIsUntilThatIsThawed) {
     }
 }
 
+TEST_F(EditedJunction, LeavesItsFrozenCorridorUpToDateWhenItIsCopied) {
+    make();
+    {
+        const CommandScope command(drawing, "FREEZE");
+        open<RvcDbCorridor>(corridorId, Access::write)->setCorridorStatic(true);
+    }
+    moveSide(30);
+    {
+        const CommandScope command(drawing, "COPY");
+        cloneObjects({id});
+    }
+    EXPECT_FALSE(open<RvcDbCorridor>(corridorId, Access::read)->isOutOfDate());
+}
+
 TEST_F(EditedJunction, TakesThePlaceOfAnErasedOneInAFrozenCorridorThatIsSavedMeanwhile) {
     make();
     const auto freeze = [&](CxDbDatabase& file, bool isFrozen) {
