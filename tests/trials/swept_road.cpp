@@ -4,6 +4,7 @@
 #include "platform/geometry/outlines.h"
 #include "platform/geometry/plan_box.h"
 #include "platform/geometry/polygon.h"
+#include "platform/geometry/section_area.h"
 #include "roadway/corridor/model/section_walk.h"
 
 #include <algorithm>
@@ -196,6 +197,7 @@ private:
         const auto at = [&](double share) { return isStraight ? ::between(a, b, share) : onRoad(a, b, share); };
         const Amount swept = between(at(shares_.start), at(shares_.end));
         sum_.add(swept);
+        if (kind_ == ElementKind::shape) addTakenOff(at(shares_.start), at(shares_.end));
         // A path that runs back inside a sharp corner takes away from its solid, and alone is one itself.
         if (kind_ == ElementKind::shape) sum_.atEnds += 2 * std::max(-swept.value, 0.0);
         if (isWhole()) return;
@@ -215,6 +217,25 @@ private:
         const double slack = std::max(size, straight) * (turn * turn + atStation / length()) +
                              std::abs(turn) * (std::abs(size - straight) + size * aside);
         sum_.atEnds += whole.unknown + 2 * twist + (isBent ? size : slack);
+    }
+
+    /// Adds what the volume of a shape that crosses itself lacks: one of its parts was taken off the other.
+    void addTakenOff(const Element& a, const Element& b) {
+        constexpr int count = 50;
+        double takenOff = 0, moves = 0;
+        for (int i = 0; i < count; ++i) {
+            CxGePoint2dArray corners;
+            for (const CxGePoint3d& corner : ::between(a, b, (i + 0.5) / count))
+                corners.push_back({offsetOf(from_, corner), corner.z});
+            if (!RvcGeUtils::isSimplePolygon(corners))
+                takenOff += areaIn({.shapes = {{corners}}}).area -
+                            std::abs(RvcGeUtils::polygonArea(RvcGeUtils::inSpace(corners), false));
+        }
+        for (size_t i = 0; i < a.size(); ++i)
+            moves += a[i].planDistanceTo(b[i]);
+        const double volume = takenOff / count * moves / double(a.size());
+        sum_.value += volume;
+        sum_.unknown += 0.1 * volume; // in a bend some parts have a longer way than others
     }
 
     /// Whether a point comes from one side of the road to the other, or to its centre: lines stay on their side, and
