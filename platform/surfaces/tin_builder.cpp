@@ -145,6 +145,31 @@ TriangleMesh TinBuilder::mesh() const {
     return mesh;
 }
 
+bool TinBuilder::isNeedle(const Triangulation::Triangle& triangle) const {
+    const auto [a, b, c] = triangle.vertices;
+    return triangle.isReal() && TriangleMesh::isNeedle({places_[a], places_[b], places_[c]});
+}
+
+double TinBuilder::elevationOnLine(const Triangulation::Triangle& needle, const CxGePoint2d& place) const {
+    const PlanVector along = places_[needle.vertices[1]].inPlan() - places_[needle.vertices[0]].inPlan();
+    const auto distanceOf = [&](uint32_t vertex) { return along.dot(places_[vertex].inPlan() - place); };
+    auto [before, behind] = std::ranges::minmax(needle.vertices, {}, distanceOf);
+    const auto isBetween = [&](uint32_t vertex) {
+        return distanceOf(vertex) > distanceOf(before) && distanceOf(vertex) < distanceOf(behind);
+    };
+    for (const Triangulation::Triangle* next = &needle; next;) {
+        for (const uint32_t vertex : next->vertices)
+            if (isBetween(vertex)) (distanceOf(vertex) > 0 ? behind : before) = vertex;
+        const auto& neighbours = next->neighbours;
+        next = nullptr;
+        for (const uint32_t number : neighbours)
+            if (const auto& other = triangles_.triangles()[number];
+                isNeedle(other) && std::ranges::any_of(other.vertices, isBetween))
+                next = &other;
+    }
+    return between(places_[before], places_[behind], place).z;
+}
+
 double TinBuilder::elevationIn(const Triangulation::Triangle& triangle, const CxGePoint2d& place) const {
     if (!triangle.isReal()) {
         // Outside the data the elevation matters to nobody: that of the nearest border will do.
@@ -152,14 +177,8 @@ double TinBuilder::elevationIn(const Triangulation::Triangle& triangle, const Cx
         const auto& inner = triangles_.triangles()[triangle.neighbours[static_cast<size_t>(outer)]];
         return inner.isReal() ? elevationIn(inner, place) : 0;
     }
+    if (isNeedle(triangle)) return elevationOnLine(triangle, place);
     const auto [a, b, c] = triangle.vertices;
-    std::array corners{places_[a], places_[b], places_[c]};
-    if (TriangleMesh::isNeedle(corners)) { // the way from corner to corner counts, as on the triangles beside it
-        const PlanVector along = corners[1].inPlan() - corners[0].inPlan();
-        const auto distanceOf = [&](const CxGePoint3d& corner) { return along.dot(corner.inPlan() - place); };
-        std::ranges::sort(corners, {}, distanceOf);
-        return between(corners[1], corners[distanceOf(corners[1]) > 0 ? 0 : 2], place).z;
-    }
     const auto shareOf = [&](uint32_t next, uint32_t previous) {
         return std::max((places_[next].inPlan() - place).cross(places_[previous].inPlan() - place), 0.0);
     };
