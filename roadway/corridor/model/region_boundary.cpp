@@ -1,5 +1,6 @@
 #include "roadway/corridor/model/region_boundary.h"
 
+#include "platform/surfaces/triangle_mesh.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/roadwaystate/sections_in_assembly.h"
 
@@ -108,12 +109,11 @@ const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const Cor
 namespace {
 
 /// The places at which a cross-section is bent, from the right to the left. None: a straight line between its ends
-/// leaves out no ground.
+/// leaves out no ground. Surfaces end on that line, and a sample line along the cross-section still has to touch them.
 std::vector<CxGePoint2d> bendsOf(const BoundaryPoints& section) {
-    constexpr double least = 0.001;
     const PlanVector across = section.right - section.left;
     const auto isBeside = [&](const CxGePoint2d& place) {
-        return std::abs(across.cross(place - section.left)) > least * across.length();
+        return std::abs(across.cross(place - section.left)) > TriangleMesh::touching * across.length();
     };
     if (std::ranges::none_of(section.bends, isBeside)) return {};
     std::vector<CxGePoint2d> bends(section.bends.begin(), section.bends.end());

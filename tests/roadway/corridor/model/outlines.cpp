@@ -178,13 +178,15 @@ TEST_F(Outlines, BoxesOfRegionsLeaveOutWhatIsHidden) {
 TEST(BoundaryStrip, CoversAllGroundWhereSectionsAreBentOrRunBack) {
     const auto across = [](double x) { return BoundaryPoints{{x, -4}, {x, 4}, {{{x, 0}, {x, 0}, {x, 0}}}}; };
     const BoundaryPoints bent{{8, -4}, {8, 4}, {{{12, -4}, {12, 0}, {12, 4}}}},
-        bentOnOneSide{{8, -4}, {8, 4}, {{{12, -2}, {8, 0}, {8, 0}}}};
+        bentOnOneSide{{8, -4}, {8, 4}, {{{12, -2}, {8, 0}, {8, 0}}}},
+        barelyBent{{10, -4}, {10, 4}, {{{10.0008, 0}, {10.0008, 0}, {10.0008, 0}}}};
     const auto withSlopes = [](double x) { return BoundaryPoints{{x, -4}, {x, 4}, {{{x, -3}, {x, 0}, {x, 4}}}}; };
     const BoundaryPoints beyondItsEnd{{10, -4}, {5, 4}, {{{10, -3}, {10, 0}, {10, 6}}}};
     const std::pair<RegionBoundary, double> cases[]{
         {{{0, withSlopes(0)}, {10, beyondItsEnd}, {20, withSlopes(20)}}, 180},
         {{{0, across(0)}, {10, bent}}, 96},
         {{{0, across(0)}, {10, bentOnOneSide}}, 72},
+        {{{0, across(0)}, {10, barelyBent}}, 80.0032}, // a sample line along it would find no surface
         {{{0, across(0)}, {10, across(10)}, {20, across(5)}}, 80}};
     for (const auto& [boundary, area] : cases) {
         BoundaryStrip strip;
