@@ -235,7 +235,8 @@ private:
             moves += a[i].planDistanceTo(b[i]);
         const double volume = takenOff / count * moves / double(a.size());
         sum_.value += volume;
-        sum_.unknown += 0.1 * volume; // in a bend some parts have a longer way than others
+        // The place where the outline crosses itself moves along a curve, and solids take that for straight.
+        sum_.unknown += volume / 2;
     }
 
     /// Whether a point comes from one side of the road to the other, or to its centre: lines stay on their side, and
