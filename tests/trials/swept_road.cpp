@@ -224,9 +224,12 @@ private:
         constexpr int count = 50;
         double takenOff = 0, moves = 0;
         for (int i = 0; i < count; ++i) {
+            const double share = (i + 0.5) / count;
+            const CxGeVector3d way = from_.way + (to_.way - from_.way) * share;
+            const AlignmentFrame across{from_.centre, way / way.length()};
             CxGePoint2dArray corners;
-            for (const CxGePoint3d& corner : ::between(a, b, (i + 0.5) / count))
-                corners.push_back({offsetOf(from_, corner), corner.z});
+            for (const CxGePoint3d& corner : ::between(a, b, share))
+                corners.push_back({across.offsetOf(corner), corner.z});
             if (!RvcGeUtils::isSimplePolygon(corners))
                 takenOff += areaIn({.shapes = {{corners}}}).area -
                             std::abs(RvcGeUtils::polygonArea(RvcGeUtils::inSpace(corners), false));
@@ -236,7 +239,7 @@ private:
         const double volume = takenOff / count * moves / double(a.size());
         sum_.value += volume;
         // The place where the outline crosses itself moves along a curve, and solids take that for straight.
-        sum_.unknown += volume / 2;
+        sum_.unknown += 0.75 * volume;
     }
 
     /// Whether a point comes from one side of the road to the other, or to its centre: lines stay on their side, and
