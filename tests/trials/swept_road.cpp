@@ -240,6 +240,7 @@ private:
         sum_.value += volume;
         // The place where the outline crosses itself moves along a curve, and solids take that for straight.
         sum_.unknown += 0.75 * volume;
+        if (!isWhole()) sum_.atEnds += 0.2 * volume;
     }
 
     /// Whether a point comes from one side of the road to the other, or to its centre: lines stay on their side, and
