@@ -149,8 +149,6 @@ static void leaveToOriginal(RvcImpIntersection& copy, const IdMap& ids) {
     copy.corridorRegions = {};
     copy.assigned = {};
     copy.isRegionUpdateInProgress = false;
-    for (IntersectionRoad& road : copy.roads)
-        road.taken = {};
 }
 
 Opened<CxDbObject> RvcDbIntersection::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {

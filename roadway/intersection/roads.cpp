@@ -126,8 +126,6 @@ CxDbObjectIdArray RvcImpIntersection::reversedRoads() const {
 
 Crvx::ErrorStatus RvcImpIntersection::updateFromAlignments() {
     const CxDbObjectIdArray reversed = reversedRoads();
-    for (IntersectionRoad& road : roads)
-        if (const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read)) road.taken.follow(*line);
     turnAround(reversed);
     return updateStations();
 }
@@ -213,13 +211,6 @@ double IntersectionRoad::distanceFromJunction(const RvcDbAlignment& road, double
     const bool isSame = course.elements.empty() || course == road.path();
     const double before = isSame ? station : road.moveSince(course)(station);
     return std::abs(road.curve().countedOn(before, along) - before);
-}
-
-void IntersectionRoad::TakenStretch::follow(const RvcDbAlignment& road) {
-    if (!span) return;
-    road.eachCourseSince(places.line().path(), [&](const AlignmentCurve& line) {
-        places.follow(line, [&](const StationMove& move) { move(span->start, span->end); });
-    });
 }
 
 bool IntersectionRoad::endsAtJunction() const {
