@@ -59,8 +59,6 @@ public:
     /// Lays the alignment as a curb return, and follows the roads from now on. eInvalidInput and unchanged: no curb
     /// return has this form here.
     Crvx::ErrorStatus setCurbReturnData(CurbReturn data);
-    /// Whether a curb return has been set free from its edges.
-    bool isFree() const;
 
     /// The geometry itself, for those who ask thousands of questions at once. Good until the alignment changes.
     const AlignmentCurve& curve() const {
@@ -178,6 +176,8 @@ private:
     /// Lies again beside its road, or between its edges. One that was set free stays where it is. The edge of a road
     /// that gets other stations or runs the other way stays beside the same stretch.
     void follow();
+    /// Whether a curb return has been set free from its edges.
+    bool isFree() const;
     /// Notes how the road runs along which the edge lies.
     void noteParent();
 
