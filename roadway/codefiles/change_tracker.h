@@ -5,7 +5,9 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <set>
+#include <string>
 
 /// Collects what happens to subassembly code between `startTracking` and `stopTracking`, which nest.
 class RvcSAChangeTracker {
@@ -18,6 +20,10 @@ public:
     // Subassemblies are only noted while somebody tracks
     void addMissingSA(CxDbObjectId subassembly) { add(missing_, subassembly); }
     void addAutoUpgradedSA(CxDbObjectId subassembly) { add(upgraded_, subassembly); }
+    /// Notes values that a subassembly has lost, since its code does not have the parameters any more.
+    void addLostValues(CxDbObjectId subassembly, std::string values) {
+        if (isTracking()) lostValues_.emplace(subassembly, std::move(values));
+    }
     /// Notes, also while nobody tracks, that code lies on a network.
     void markNetworkLocationDetected() { isOnNetwork_ = true; }
 
@@ -25,6 +31,8 @@ public:
     const std::set<CxDbObjectId>& missing() const { return missing_; }
     /// The subassemblies whose code file was another one than at their last run.
     const std::set<CxDbObjectId>& autoUpgraded() const { return upgraded_; }
+    /// What subassemblies have lost, as in "Width = 3.5, Slope = 0.02".
+    const std::map<CxDbObjectId, std::string>& lostValues() const { return lostValues_; }
     bool isNetworkLocationDetected() const { return isOnNetwork_; }
 
     // ---- What only other modules call
@@ -40,5 +48,6 @@ private:
 
     uint64_t depth_ = 0;
     std::set<CxDbObjectId> missing_, upgraded_;
+    std::map<CxDbObjectId, std::string> lostValues_;
     bool isOnNetwork_ = false;
 };

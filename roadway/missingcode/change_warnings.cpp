@@ -77,5 +77,11 @@ void issueWarnings(const RvcSAChangeTracker& tracker) {
     report(tracker.missing(), CodeFileState::missing, RvcEvent::warning, missing, missingItem, furtherMissing);
     report(tracker.autoUpgraded(), CodeFileState::asStored, RvcEvent::information, upgraded, upgradedItem,
            upgradedItem);
+    for (const auto& [id, values] : tracker.lostValues())
+        if (const auto subassembly = open<RvcDbSubassembly>(id, Access::read)) {
+            constexpr ResourceText valuesAreLost{1899};
+            const std::string text = resourceText(valuesAreLost, subassembly->subassemblyName(), values);
+            postEvent(rebuildEvent(RvcEvent::warning, text), subassembly->database());
+        }
     if (tracker.isNetworkLocationDetected()) print(onNetwork);
 }

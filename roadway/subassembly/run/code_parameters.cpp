@@ -1,6 +1,8 @@
 // The parameters that subassembly code declares, and those that a subassembly has.
 #include "platform/common/scope.h"
+#include "platform/common/text.h"
 #include "platform/framework/resource_texts.h"
+#include "roadway/codefiles/change_tracker.h"
 #include "roadway/codefiles/code_files.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/call_code.h"
@@ -20,6 +22,7 @@ namespace {
 constexpr ParamKind valueKinds[] = {ParamKind::boolean, ParamKind::integer, ParamKind::real, ParamKind::text,
                                     ParamKind::point};
 constexpr std::string_view keptName = "Version";
+constexpr ResourceText yes{60102, "RvcvBase130"}, no{60103, "RvcvBase130"};
 
 /// A parameter that the user gives.
 struct Parameter {
@@ -79,7 +82,7 @@ void showTexts(std::string_view module, const std::string& name, RvcVantrelParam
 /// Says in words whether a subassembly turns with the road: that parameter has the same name in all code files, and a
 /// text in none.
 void describeTurning(RvcVantrelParamValue& parameter) {
-    constexpr ResourceText turnsWithRoad{1892}, yes{60102, "RvcvBase130"}, no{60103, "RvcvBase130"};
+    constexpr ResourceText turnsWithRoad{1892};
     ParamDescription description = parameter.description();
     description.displayName = resourceText(turnsWithRoad);
     description.choices = {{"No", resourceText(no), 0}, {"Yes", resourceText(yes), 1}};
@@ -136,6 +139,20 @@ void removeOthers(RvcVantrelRoadwayParams& params, const std::vector<Parameter>&
     if (!slope || !width) return;
     if (*length != 0) slope->set(1 / *length);
     width->set(*length);
+}
+
+/// Lists the values for which the code has no parameter any more.
+std::string valuesWithoutParameter(const std::vector<Parameter>& old, const std::vector<Parameter>& declared) {
+    std::vector<std::string> values;
+    for (const auto& [name, kind, value] : old) {
+        if (name == keptName || find(declared, name)) continue;
+        const auto add = [&](const std::string& text) { values.push_back(name + " = " + text); };
+        if (const auto* real = value.getIf<double>()) add(formatText("%g", *real));
+        if (const auto* integer = value.getIf<int32_t>()) add(std::to_string(*integer));
+        if (const auto* isOn = value.getIf<bool>()) add(resourceText(*isOn ? yes : no));
+        if (const auto* text = value.getIf<std::string>()) add("\"" + *text + "\"");
+    }
+    return join(values);
 }
 
 /// Stores the parameters of a subassembly. False: they are the old ones.
@@ -228,5 +245,7 @@ ParamUpdate readSubassemblyToolParams(RvcDbSubassembly& subassembly) {
         *params.addParam(row.name, row.kind) = std::move(value);
     }
     removeOthers(params, old, *declared);
+    if (const std::string lost = valuesWithoutParameter(old, *declared); !lost.empty())
+        RvcSAChangeTracker::Instance().addLostValues(subassembly.objectId(), lost);
     return store(subassembly, params) ? ParamUpdate::changed : ParamUpdate::unchanged;
 }
