@@ -74,6 +74,7 @@ public:
     bool rotatedForDisplay = false; // not filed
     bool insertionGripMovesBaseline = false;
     MarkerTables<AssemblyMarker> markers{0x5000000}; // not filed
+    bool lacksHistory = false; // the structure comes from an old drawing: nobody has noted in it what was replaced
 
     /// The assembly that has this data; null without one.
     RvcDbAssembly* assembly() const;

@@ -17,6 +17,7 @@ void RvcImpAssembly::fields(FieldList& file) {
     file.hardPointer(styleId);
     file.value(""); // reserved
     file.value(structure);
+    if (file.reading()) lacksHistory = version < 1236;
     if (version >= 180) {
         file.hardPointer(codeSetStyleId);
     } else {

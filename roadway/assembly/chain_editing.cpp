@@ -82,9 +82,11 @@ void RvcAssemblySAGroup::reattachSubassemblies(CxDbObjectId oldParentId, CxDbObj
 }
 
 bool RvcAssemblySAGroup::replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId) {
-    RvcAssemblyReferencePair* replaced = findSubassemblyEntry(oldId);
-    if (!replaced || findSubassemblyEntry(newId)) return false;
-    replaced->subassembly = RvcObjectReference(newId);
+    RvcAssemblyReferencePair* entry = findSubassemblyEntry(oldId);
+    if (!entry || findSubassemblyEntry(newId)) return false;
+    entry->subassembly = RvcObjectReference(newId);
+    std::erase(entry->replaced, newId); // it is back
+    entry->replaced.insert(entry->replaced.begin(), oldId);
     reattachSubassemblies(oldId, newId, getSubassemblyIds());
     return true;
 }

@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/framework/resource_texts.h"
 #include "platform/geometry/polyline.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/curb_return_stations.h"
@@ -241,8 +242,13 @@ RvcIxCorridorRegionBuilder::targetsOf(const RvcImpIntersection& intersection, co
     struct Given {
         bool lines = false, profiles = false;
     } given[2]; // to the right and to the left; along a curb return only the first counts
+    const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
+    const auto replacements =
+        assembly ? assembly->getAssemblyData().getReplacements() : std::vector<RvcAssemblyData::Replacement>();
     for (const auto& target : mapping->targets) {
-        const auto onTheLeft = isOnTheLeft(target.subassemblyId);
+        const auto replaced = std::ranges::find(replacements, target.subassemblyId, &RvcAssemblyData::Replacement::old);
+        const CxDbObjectId subassembly = replaced == replacements.end() ? target.subassemblyId : replaced->now;
+        const auto onTheLeft = isOnTheLeft(subassembly);
         const auto kind = LogicalName::paramKind(static_cast<uint32_t>(target.kind));
         if (!onTheLeft || !kind) continue;
         RvcVantrelParamValue value(*typeOf(*kind));
@@ -267,7 +273,7 @@ RvcIxCorridorRegionBuilder::targetsOf(const RvcImpIntersection& intersection, co
             break;
         default: continue;
         }
-        all.push_back({target.subassemblyId, *kind, target.logicalName, std::move(value), *onTheLeft});
+        all.push_back({subassembly, *kind, target.logicalName, std::move(value), *onTheLeft});
     }
     return all;
 }

@@ -209,6 +209,19 @@ bool RvcAssemblyData::insertSubassemblyAfter(CxDbObjectId newId, CxDbObjectId ex
     return place && changeGroup(place).insertSubassemblyAfter(newId, existingId);
 }
 
+std::vector<RvcAssemblyData::Replacement> RvcAssemblyData::getReplacements() const {
+    std::vector<Replacement> replacements;
+    const auto add = [&](const RvcAssemblyBaseline& baseline) {
+        for (const RvcAssemblySAGroup& group : baseline.groups)
+            for (const RvcAssemblyReferencePair& entry : group.entries)
+                for (const CxDbObjectId old : entry.replaced)
+                    if (!old.isNull() && !old.isAlive()) replacements.push_back({old, entry.subassembly.id()});
+    };
+    add(getMainBaseline());
+    std::ranges::for_each(offsetBaselines(), add);
+    return replacements;
+}
+
 bool RvcAssemblyData::removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout) {
     const Place place = findSubassembly(id);
     return place && changeBaseline(place).removeSubassembly(id, layout);

@@ -78,6 +78,12 @@ public:
     bool attachSubassembly(CxDbObjectId newId, CxDbObjectId existingId, AttachTo at, int32_t pointIndex = 0);
     /// Inserts a subassembly between an existing one and the first one that hangs from it.
     bool insertSubassemblyAfter(CxDbObjectId newId, CxDbObjectId existingId);
+    /// An erased subassembly, and the one that has its place now.
+    struct Replacement {
+        CxDbObjectId old, now;
+    };
+    /// Lists the subassemblies that were replaced, however often. Of several at one place the last one comes first.
+    std::vector<Replacement> getReplacements() const;
     /// Removes a subassembly. What hung from it stays in place, see RvcAssemblySAGroup.
     bool removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout = nullptr);
     /// Adds the subassemblies that only another structure of the same assembly has, where they hang there.

@@ -19,6 +19,7 @@ void RvcAssemblyReferencePair::fields(FieldList& file) {
     file.value(pointIndex);
     file.value(offset);
     file.value(elevation);
+    if (file.version() >= 1236) file.softPointers(replaced);
 }
 
 // ---- Groups

@@ -21,6 +21,8 @@ struct RvcAssemblyReferencePair {
     RvcObjectReference subassembly;
     RvcObjectReference parent; // empty: it hangs from the baseline
     int32_t pointIndex = 0;    // the point of the parent
+    /// The erased subassemblies whose place it took, the last one first. What others say about these is for it.
+    CxDbObjectIdArray replaced;
 
     bool operator==(const RvcAssemblyReferencePair&) const = default;
     void fields(FieldList& file);

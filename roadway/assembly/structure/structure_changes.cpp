@@ -1,6 +1,7 @@
 #include "roadway/assembly/structure/structure_changes.h"
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -13,7 +14,7 @@ const RvcAssemblyBaseline* sameBaseline(const RvcAssemblyData& structure, const 
 
 } // namespace
 
-std::map<CxDbObjectId, CxDbObjectId> findReplacements(const RvcAssemblyData& older, const RvcAssemblyData& now) {
+void noteReplacements(RvcAssemblyData& now, const RvcAssemblyData& older) {
     std::map<CxDbObjectId, CxDbObjectId> replacements;
     const auto current = [&](CxDbObjectId id) {
         const auto replaced = replacements.find(id);
@@ -36,9 +37,13 @@ std::map<CxDbObjectId, CxDbObjectId> findReplacements(const RvcAssemblyData& old
             return entry.parent.id() == current(parent) && isSamePoint && !isKnown(entry.subassembly.id());
         };
         const auto found = std::ranges::find_if(group->entries, takesItsPlace);
-        if (found != group->entries.end()) replacement = found->subassembly.id();
+        if (found == group->entries.end()) continue;
+        replacement = found->subassembly.id();
+        Entry entry = *found;
+        if (std::ranges::count(entry.replaced, id)) continue;
+        entry.replaced.push_back(id);
+        now.setSubassemblyEntry(replacement, entry);
     }
-    return replacements;
 }
 
 bool takeOverOffsetNames(RvcAssemblyData& older, const RvcAssemblyData& now) {

@@ -7,11 +7,9 @@
 
 #include "roadway/assembly/structure/assembly_data.h"
 
-#include <map>
-
-/// Finds the erased subassemblies of an older structure, each with the one that has its place in the
-/// assembly now: in the same group, and hanging from the same point. Null: there is none.
-std::map<CxDbObjectId, CxDbObjectId> findReplacements(const RvcAssemblyData& older, const RvcAssemblyData& now);
+/// Notes which subassemblies have the places of erased ones that only an older structure has: in the same group, and
+/// hanging from the same point. Assemblies of old drawings did not keep that.
+void noteReplacements(RvcAssemblyData& now, const RvcAssemblyData& older);
 
 /// Gives the offset baselines of an older structure the names that they have now. False: they have them already.
 bool takeOverOffsetNames(RvcAssemblyData& older, const RvcAssemblyData& now);

@@ -2,9 +2,11 @@
 
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/baseline_transitions.h"
 #include "roadway/corridor/model/made_from.h"
 
 #include <algorithm>
+#include <utility>
 
 using Settings = RvcRegionSettingsRecord;
 
@@ -29,6 +31,39 @@ void RvcImpCorridor::takeOverAssembly(uint32_t baseline, uint32_t index) {
     eraseLinesLetGo(made, *this);
 }
 
+void RvcImpCorridor::followReplacedSubassemblies(uint32_t index) {
+    const CorridorBaseline& baseline = baselines[index];
+    const std::vector<ReplacedSubassembly> replaced = baseline.replacedSubassemblies();
+    if (replaced.empty() || isCorridorStatic()) return;
+
+    bool isRecorded = false, areTargetsChanged = false;
+    const auto recordOnce = [&] {
+        if (!std::exchange(isRecorded, true)) record(ChangeCode::baselineBuildState, {.baseline = index});
+    };
+    for (const auto& [place, old, now] : replaced) {
+        const CorridorRegion& before = baseline.regions[place];
+        const bool hasLayers = std::ranges::count(*before.targetLayers, old, &TargetLayers::subassembly) > 0;
+        if (!before.subassemblyParams->contains(old) && !hasLayers) continue;
+        recordOnce();
+        areTargetsChanged = true;
+        CorridorRegion& region = *editRegion(index, place);
+        const bool hasOwnTargets = region.subassemblyParams->contains(now); // the user has given it some already
+        for (auto* targets : {&region.subassemblyParams, &region.lostTargets})
+            if (auto ofOld = targets->write().extract(old); ofOld && !hasOwnTargets) {
+                ofOld.key() = now;
+                targets->write().insert(std::move(ofOld));
+            }
+        for (TargetLayers& each : region.targetLayers.write())
+            if (each.subassembly == old) each.subassembly = now;
+    }
+    RvcCorridorTransitionGroupVector groups = transitionGroupsForBaseline(baseline.guid);
+    if (driveReplacements(groups, baseline)) {
+        recordOnce();
+        setTransitionGroupsForBaseline(baseline.guid, std::move(groups));
+    }
+    if (areTargetsChanged) structureChanged(index);
+}
+
 bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObjectId assembly) {
     assertReadEnabled();
     CorridorRegion* region = imp().editRegion(baseline, index);
@@ -37,6 +72,7 @@ bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObj
     imp().recordSettings(ChangeCode::regionAssembly, {baseline, index});
     region->assemblyId = assembly;
     imp().takeOverAssembly(baseline, index);
+    imp().followReplacedSubassemblies(baseline); // the region may have had the assembly before
     imp().regionChanged(baseline, index);
     return true;
 }

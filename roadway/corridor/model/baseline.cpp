@@ -6,7 +6,6 @@
 #include "platform/framework/relations.h"
 #include "platform/profiles/profile.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/assembly/structure/structure_changes.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor_settings.h"
 
@@ -40,9 +39,9 @@ std::vector<ReplacedSubassembly> CorridorBaseline::replacedSubassemblies() const
     for (uint32_t place = 0; place < regions.size(); ++place) {
         const CorridorRegion& region = regions[place];
         const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
-        if (!assembly || assembly->getAssemblyData() == region.assemblyData) continue;
-        for (const auto& [old, now] : findReplacements(region.assemblyData, assembly->getAssemblyData()))
-            if (!now.isNull()) replaced.push_back({place, old, now});
+        if (!assembly) continue;
+        for (const auto& [old, now] : assembly->getAssemblyData().getReplacements())
+            replaced.push_back({place, old, now});
     }
     return replaced;
 }

@@ -14,7 +14,7 @@ struct RegionRange : StationSpan {
     bool contains(double station) const;
 };
 
-/// A subassembly of a region, and the one that has taken its place in the assembly since the region was last built.
+/// A subassembly that a region had once, and the one that has taken its place in the assembly.
 struct ReplacedSubassembly {
     uint32_t region;
     CxDbObjectId old, now;

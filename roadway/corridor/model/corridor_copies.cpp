@@ -4,6 +4,7 @@
 #include "platform/host/db/database.h"
 #include "platform/settings/name_templates.h"
 #include "roadway/common/numbered_name.h"
+#include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 
@@ -12,6 +13,11 @@ Opened<CxDbObject> RvcDbCorridor::subDeepClone(CxDbObjectId owner, IdMap& ids, b
     auto* clone = dynamic_cast<RvcDbCorridor*>(made.get());
     if (!clone) return made;
     clone->setName(nameOfCopy(clone->name(), TakenNames(desc<RvcDbCorridor>(), clone->database(), clone->objectId())));
+    // Ids of what was replaced mean nothing in another drawing
+    if (ids.from != ids.to)
+        for (CorridorBaseline& baseline : clone->imp().baselines)
+            for (CorridorRegion& region : baseline.regions)
+                region.rebuildOffsetBaselines(clone->imp().stationReferenceKind, baseline.alignmentId);
     for (CorridorSurface& surface : clone->imp().surfaceDefinitions)
         if (surface.surfaceEntityId.isAlive())
             ids.include(surface.surfaceEntityId);

@@ -51,15 +51,10 @@ bool CorridorRegion::keepsStructure(const RvcRoadwayStateData& result) const {
 
 RvcAssemblyData CorridorRegion::keptStructure(const RvcRoadwayStateData& result, const RvcAssemblyData& now) const {
     RvcAssemblyData structure = result.getAssemblyData();
-    const auto replacements = findReplacements(assemblyData, now);
-    for (const CxDbObjectId id : result.getSubassemblyIds()) {
-        if (id.isNull() || id.isAlive()) continue;
-        const auto found = replacements.find(id); // none: it came with an assembly that the region had before
-        if (found != replacements.end() && !found->second.isNull())
-            structure.replaceSubassembly(id, found->second);
-        else
-            structure.removeSubassembly(id, result.getSubassemblyData(id));
-    }
+    for (const auto& [old, replacement] : now.getReplacements())
+        structure.replaceSubassembly(old, replacement);
+    for (const CxDbObjectId id : structure.getSubassemblyIds())
+        if (!id.isNull() && !id.isAlive()) structure.removeSubassembly(id, result.getSubassemblyData(id));
     takeOverOffsetNames(structure, now);
     return structure;
 }
@@ -79,10 +74,10 @@ static void replaceSubassembly(RvcRoadwayStateData& result, CxDbObjectId old, Cx
 void CorridorRegion::rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     if (!assembly) return;
-    const auto replacements = findReplacements(assemblyData, assembly->getAssemblyData());
+    const auto replacements = assembly->getAssemblyData().getReplacements();
     const auto followAssembly = [&](RvcRoadwayStateData& result) {
         for (const auto& [old, now] : replacements)
-            if (!now.isNull()) replaceSubassembly(result, old, now);
+            replaceSubassembly(result, old, now);
         if (keepsStructure(result)) result.setAssemblyData(keptStructure(result, assembly->getAssemblyData()));
     };
     for (const double station : StationMap::stations())

@@ -16,7 +16,6 @@
 #include "roadway/common/content_state.h"
 #include "roadway/common/target_points.h"
 #include "roadway/corridor/model/baseline.h"
-#include "roadway/corridor/model/baseline_transitions.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/corridor/model/made_from.h"
@@ -31,7 +30,6 @@
 #include <optional>
 #include <ranges>
 #include <unordered_map>
-#include <utility>
 
 namespace {
 
@@ -59,40 +57,6 @@ bool givesOtherPayItems(const CxDbObject& style, const RvcFeatureLineCodeMap& co
                const RvcCodeStyleEntry* entry = set->styles().of(ElementKind::point).find(code.first);
                return entry && !entry->payItems.empty() && entry->payItems != code.second.payItems;
            });
-}
-
-/// Hands what regions let a subassembly aim at, and the transitions that drive it, to the one that
-/// has taken its place in the assembly.
-void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
-    const CorridorBaseline& baseline = corridor.baselines[index];
-    const std::vector<ReplacedSubassembly> replaced = baseline.replacedSubassemblies();
-    if (replaced.empty()) return;
-
-    bool isRecorded = false, areTargetsChanged = false;
-    const auto recordOnce = [&] {
-        if (!std::exchange(isRecorded, true)) corridor.record(ChangeCode::baselineBuildState, {.baseline = index});
-    };
-    for (const auto& [place, old, now] : replaced) {
-        CorridorRegion& region = *corridor.editRegion(index, place);
-        const bool hasLayers = std::ranges::count(*region.targetLayers, old, &TargetLayers::subassembly) > 0;
-        if (!region.subassemblyParams->contains(old) && !hasLayers) continue;
-        recordOnce();
-        areTargetsChanged = true;
-        const bool hasOwnTargets = region.subassemblyParams->contains(now); // the user has given it some already
-        for (auto* targets : {&region.subassemblyParams, &region.lostTargets})
-            if (auto ofOld = targets->write().extract(old); ofOld && !hasOwnTargets) {
-                ofOld.key() = now;
-                targets->write().insert(std::move(ofOld));
-            }
-        for (TargetLayers& each : region.targetLayers.write())
-            if (each.subassembly == old) each.subassembly = now;
-    }
-    RvcCorridorTransitionGroupVector groups = corridor.transitionGroupsForBaseline(baseline.guid);
-    if (driveReplacements(groups, baseline)) {
-        recordOnce();
-        corridor.setTransitionGroupsForBaseline(baseline.guid, std::move(groups));
-    }
-    if (areTargetsChanged) corridor.structureChanged(index);
 }
 
 /// Finds regions whose derived targets have changed: nobody records that for undo. Those that are made from this
@@ -151,7 +115,10 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
     std::vector<uint32_t> affected;
     for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
         const CorridorRegion& region = baseline.regions[i];
-        if (region.assemblyId == id) return outdated();
+        if (region.assemblyId == id) {
+            followReplacedSubassemblies(index);
+            return outdated();
+        }
         for (const OffsetBaseline& offset : region.offsetBaselines)
             if ((!isCorridorStatic() && followFeatureLine(offset, id)) || offset.offsetAlignmentId == id ||
                 offset.offsetProfileId == id)
@@ -248,9 +215,8 @@ bool RvcImpCorridor::refreshRegionAssemblies() {
         if (hasOtherCode(*subassembly)) subassembly->runInLayout();
         haveChanged |= updateForModifiedObject(*subassembly);
     }
-    if (isCorridorStatic()) return haveChanged;
     for (uint32_t baseline = 0; baseline < baselines.size(); ++baseline)
-        followReplacedSubassemblies(*this, baseline);
+        followReplacedSubassemblies(baseline);
     return haveChanged;
 }
 

@@ -11,6 +11,7 @@
 #include "roadway/corridor/editing/region_split.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/module/load_steps.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
 #include "tests/support/road_lines.h"
@@ -354,6 +355,91 @@ TEST_F(ChangedInputs, HandWhatWasEnteredAtStationsToWhatHasReplacedTheirSubassem
     expectEntries(other);
     drawing.undo().undo();
     expectEntries(lane);
+}
+
+// What users say about a subassembly is for the one that has its place, whatever happens before the next rebuild.
+TEST_F(ChangedInputs, GoOnWithWhatHasTakenTheirPlaceInTheEnd) {
+    const CxDbObjectId lane = region(0, 2).assemblyData.getSubassemblyIds().front(), inner = addLane();
+    const double first = region(0, 2).stationData().begin()->first;
+    edit<RvcDbAssembly>(second, [&](auto& assembly) { assembly.insertSubassembly(lane, inner, false, 0); });
+    edit<RvcDbCorridor>(id, [&](auto& corridor) {
+        corridor.overrideSubassemblyParamAtStation({0, first, lane}, "Width", ParamKind::real)->set(6.0);
+        corridor.rebuildAll(false);
+    });
+    CxDbObjectId now;
+    const auto replace = [&] {
+        const CxDbObjectId other = addLane();
+        edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.replaceSubassembly(now, other)); });
+        now = other;
+    };
+    const auto change = [&](const std::function<void(RvcDbCorridor&)>& work) {
+        edit<RvcDbCorridor>(id, [&](auto& corridor) {
+            work(corridor);
+            corridor.rebuildAll(false);
+        });
+    };
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"replaced twice", [&] { replace(), replace(); }},
+        {"replaced, and the one gone from which it hung",
+         [&] {
+             edit<RvcDbAssembly>(second, [&](auto& assembly) { assembly.removeSubassembly(inner); });
+             replace();
+         }},
+        {"replaced in a hidden region",
+         [&] {
+             change([](auto& corridor) { corridor.setRegionVisible(0, 2, false); });
+             replace();
+             change([](auto&) {});
+             replace();
+             change([](auto& corridor) { corridor.setRegionVisible(0, 2, true); });
+         }},
+    };
+    const auto expectKept = [&](CxDbDatabase& there) {
+        const auto corridor = open<RvcDbCorridor>(RvcDbCorridor::getAllCorridorIds(&there).at(0), Access::write);
+        corridor->rebuildAll(false);
+        const CorridorRegion& region = *corridor->imp().regionAt(0, 2);
+        const CxDbObjectId holder = region.assemblyData.getSubassemblyIds().back();
+        EXPECT_TRUE(corridor->regionTarget({0, 2, holder, ParamKind::surface}, "Ground"));
+        const RvcSubassemblyData* record = region.dataAtStation(first)->getSubassemblyData(holder);
+        ASSERT_TRUE(record);
+        EXPECT_EQ(record->point(1)->y, 6);
+    };
+    for (const auto& [name, edits] : cases) {
+        SCOPED_TRACE(name);
+        drawing.undo().clear();
+        now = lane;
+        edits();
+        expectKept(*reopened(drawing));
+        CxDbDatabase other;
+        insertDrawing(other, drawing);
+        expectKept(other);
+        expectKept(drawing);
+        while (drawing.undo().undoCount() > 0)
+            drawing.undo().undo();
+        now = lane;
+        expectKept(drawing);
+    }
+
+    replace(); // drawings of earlier releases do not say what
+    const auto old = [&] {
+        const ObjectVersionScope older(1235);
+        return reopened(drawing);
+    }();
+    CxDbObjectIdArray touched;
+    prepareDrawing(*old, touched);
+    expectKept(*old);
+}
+
+// Nothing says that a subassembly has to do with one that was erased before.
+TEST_F(ChangedInputs, WaitWhileNothingHasTakenTheirPlace) {
+    const CxDbObjectId lane = region(0, 2).assemblyData.getSubassemblyIds().front(), other = addLane();
+    edit<RvcDbAssembly>(second, [&](auto& assembly) {
+        assembly.removeSubassembly(lane);
+        assembly.addSubassembly(other, assembly.addGroup("Right"));
+    });
+    edit<RvcDbCorridor>(id, [](auto& corridor) { corridor.rebuildAll(false); });
+    EXPECT_FALSE(region(0, 2).subassemblyParams->contains(other));
+    EXPECT_TRUE(region(0, 2).subassemblyParams->at(lane).refersTo(ground));
 }
 
 TEST_F(ChangedInputs, ComeBackToWhatHasReplacedTheirSubassembly) {
