@@ -172,6 +172,8 @@ public:
     bool refreshSubassemblies();
     /// Finds the code files of all subassemblies and verifies them; `report` tells the user what is missing.
     bool refreshSubassemblyLayouts(bool report) const;
+    /// Notes from which points of the layouts subassemblies hang, so that they hang from the same ones along the road.
+    void notePoints();
 
     // ---- All subassemblies at once
     using Elements = std::map<CxDbObjectId, std::vector<uint32_t>>;

@@ -103,12 +103,18 @@ void RvcDbAssembly::setAssemblyData(const RvcAssemblyData& structure) {
     const RvcAssemblyData before = std::exchange(imp().structure, structure);
     // Code looks at what it hangs from. Callers without a command update the layouts when they are done.
     if (CommandScope::defer(objectId())) outdateLayouts(countUnmoved(before, structure));
+    notePoints();
 }
 
 // ---- Subassemblies
 
 bool RvcDbAssembly::setSubassemblyEntry(CxDbObjectId subassembly, const RvcAssemblyReferencePair& entry) {
-    return editStructure(*this, [&](auto& structure) { return structure.setSubassemblyEntry(subassembly, entry); });
+    return editStructure(*this, [&](auto& structure) {
+        const RvcAssemblyReferencePair* old = structure.findSubassemblyEntry(subassembly);
+        RvcAssemblyReferencePair now = entry;
+        if (old && (old->parent != now.parent || old->pointIndex != now.pointIndex)) now.point = {};
+        return structure.setSubassemblyEntry(subassembly, now);
+    });
 }
 
 bool RvcDbAssembly::addSubassembly(CxDbObjectId newId, std::string_view group, std::string_view baseline) {

@@ -15,11 +15,11 @@ namespace {
 
 /// The point of a layout at which other subassemblies hang. When projecting, a subassembly without points has them hang
 /// from its default loop.
-PlanVector attachmentPoint(CxDbObjectId parentId, int32_t pointIndex, bool projecting) {
+PlanVector attachmentPoint(CxDbObjectId parentId, const RvcAssemblyReferencePair& entry, bool projecting) {
     const auto parent = open<RvcDbSubassembly>(parentId, Access::read);
     if (!parent) return {};
     const RvcSubassemblyData& layout = parent->subassemblyData();
-    if (const auto* point = layout.attachmentPoint(pointIndex)) return {point->y, point->z};
+    if (const auto* point = layout.attachmentPoint(entry.pointIndex, entry.point)) return {point->y, point->z};
     const bool isEmpty = layout.pointCount() == 0;
     return {isEmpty && projecting ? parent->getDefaultLoop().offset : 0, 0};
 }
@@ -43,10 +43,9 @@ void describeLayout(RvcImpRoadwayState& state, const RvcRoadwayStateData& layout
 } // namespace
 
 std::optional<CxGeMatrix3d> RvcDbAssembly::getSubassemblyPlacement(CxDbObjectId subassembly, bool projecting) const {
-    const auto shift =
-        getAssemblyData().shiftOf(subassembly, true, [projecting](CxDbObjectId parent, int32_t pointIndex) {
-            return attachmentPoint(parent, pointIndex, projecting);
-        });
+    const auto shift = getAssemblyData().shiftOf(subassembly, true, [projecting](CxDbObjectId parent, auto& entry) {
+        return attachmentPoint(parent, entry, projecting);
+    });
     if (!shift) return {};
     return sectionPlacement(location() + CxGeVector3d{shift->x, shift->y, 0}, projecting);
 }
@@ -57,7 +56,7 @@ std::optional<RvcDbAssembly::Attachment> RvcDbAssembly::getAttachment(CxDbObject
     Attachment attachment{entry->parent.id()};
     if (const auto parent = open<RvcDbSubassembly>(attachment.parent, Access::read)) {
         const RvcSubassemblyData& layout = parent->subassemblyData();
-        const auto* point = layout.attachmentPoint(entry->pointIndex);
+        const auto* point = layout.attachmentPoint(entry->pointIndex, entry->point);
         if (point) attachment.pointIndex = static_cast<uint32_t>(point - layout.points().data());
     }
     return attachment;
@@ -105,6 +104,25 @@ void RvcDbAssembly::updateLayoutsFrom(size_t first) {
     }
     if (state) state->reset();
     outdatedFrom_.reset();
+    notePoints();
+}
+
+void RvcDbAssembly::notePoints() {
+    RvcAssemblyData structure = getAssemblyData();
+    for (const CxDbObjectId id : structure.getSubassemblyIds()) {
+        RvcAssemblyReferencePair entry = *structure.findSubassemblyEntry(id);
+        const auto parent = open<RvcDbSubassembly>(entry.parent.id(), Access::read);
+        if (!parent || entry.pointIndex < 0) continue;
+        const RvcSubassemblyData& layout = parent->subassemblyData();
+        const auto* point = layout.findPoint(entry.pointIndex, entry.point);
+        if (!point) continue; // it may come back
+        entry.pointIndex = static_cast<int32_t>(point - layout.points().data());
+        entry.point = layout.identityOfPoint(entry.pointIndex);
+        structure.setSubassemblyEntry(id, entry);
+    }
+    if (structure == getAssemblyData()) return;
+    assertWriteEnabled();
+    imp().structure = structure;
 }
 
 bool RvcDbAssembly::refreshSubassemblies() {

@@ -154,7 +154,7 @@ double AxisOfRotationPass::liftAt(const Pivot& pivot, const RvcRoadwayStateData&
         if (!entry || entry->parent.isEmpty()) break;
         id = entry->parent.id();
         const RvcSubassemblyData* parent = results.getSubassemblyData(id);
-        const auto* point = parent ? parent->attachmentPoint(entry->pointIndex) : nullptr;
+        const auto* point = parent ? parent->attachmentPoint(entry->pointIndex, entry->point) : nullptr;
         offset = point ? point->y : 0;
     }
     return lift;

@@ -165,7 +165,8 @@ void findRegionsOfFollowers(CxDbDatabase& drawing, CxDbObjectIdArray&) {
     noteRegionsOfLabels(drawing);
 }
 
-/// Notes in old assemblies which subassemblies have replaced others since corridors were built.
+/// Notes in old assemblies which subassemblies have replaced others since corridors were built, and from which points
+/// they hang.
 void completeOldAssemblies(CxDbDatabase& drawing, CxDbObjectIdArray&) {
     const UndoPause unrecorded(drawing);
     for (const CxDbObjectId id : RvcDbAssembly::getAllAssemblyIds(&drawing)) {
@@ -180,6 +181,7 @@ void completeOldAssemblies(CxDbDatabase& drawing, CxDbObjectIdArray&) {
         };
         const RvcAssemblyData old = assembly->getAssemblyData();
         forEachRegion([&](const RvcAssemblyData& built) { noteReplacements(assembly->imp().structure, built); });
+        assembly->notePoints();
         forEachRegion([&](RvcAssemblyData& built) {
             if (built == old) built = assembly->getAssemblyData();
         });

@@ -3,9 +3,9 @@
 
 std::optional<CxGeVector3d> RvcRoadwayStateData::subassemblyShift(CxDbObjectId id, bool includeOffsetBaselines) const {
     const auto shift =
-        assembly_.shiftOf(id, includeOffsetBaselines, [this](CxDbObjectId parent, int32_t pointIndex) -> PlanVector {
+        assembly_.shiftOf(id, includeOffsetBaselines, [this](CxDbObjectId parent, auto& entry) -> PlanVector {
             const RvcSubassemblyData* section = getSubassemblyData(parent);
-            const Point* point = section ? section->attachmentPoint(pointIndex) : nullptr;
+            const Point* point = section ? section->attachmentPoint(entry.pointIndex, entry.point) : nullptr;
             return point ? PlanVector{point->y, point->z} : PlanVector();
         });
     return shift ? std::optional(CxGeVector3d{0, shift->x, shift->y}) : std::nullopt;

@@ -11,7 +11,7 @@ std::vector<SectionInAssembly> sectionsInAssembly(const RvcRoadwayStateData& res
     const auto shiftOf = [&](const RvcAssemblyReferencePair& entry) -> std::optional<CxGeVector3d> {
         const auto parent = std::ranges::find(sections, entry.parent.id(), &SectionInAssembly::subassembly);
         if (parent == sections.end()) return result.subassemblyShift(entry.subassembly.id(), includeOffsetBaselines);
-        const auto* point = parent->data->attachmentPoint(entry.pointIndex);
+        const auto* point = parent->data->attachmentPoint(entry.pointIndex, entry.point);
         const CxGeVector3d hook = point ? CxGeVector3d{0, point->y, point->z} : CxGeVector3d();
         return parent->shift + hook + CxGeVector3d{0, entry.offset, entry.elevation};
     };

@@ -220,10 +220,59 @@ bool RvcSubassemblyData::setAttachPoint(bool isSet, uint32_t index) {
     return true;
 }
 
-const RvcSubassemblyPointData* RvcSubassemblyData::attachmentPoint(int32_t pointIndex) const {
+void PointIdentity::Name::fields(FieldList& file) {
+    file.value(code);
+    file.value(side);
+    file.value(rank);
+}
+
+void PointIdentity::fields(FieldList& file) {
+    file.value(names);
+    file.value(pointCount);
+}
+
+static int32_t sideOf(const RvcSubassemblyPointData& point) {
+    constexpr double rounding = 1e-6;
+    return (point.y > rounding) - (point.y < -rounding);
+}
+
+const RvcSubassemblyPointData* RvcSubassemblyData::findPoint(const PointIdentity::Name& name) const {
+    uint32_t rank = 0;
+    const auto found = std::ranges::find_if(points_, [&](const Point& point) {
+        return point.codes.contains(name.code) && sideOf(point) == name.side && rank++ == name.rank;
+    });
+    return found == points_.end() ? nullptr : &*found;
+}
+
+const RvcSubassemblyPointData* RvcSubassemblyData::findPoint(uint32_t index, const PointIdentity& identity) const {
+    if (identity.names.empty()) return point(index);
+    const Point* named = findPoint(identity.names.front());
+    return named || pointCount() != identity.pointCount ? named : point(index); // it may have another code here
+}
+
+PointIdentity RvcSubassemblyData::identityOfPoint(uint32_t index) const {
+    PointIdentity identity{{}, pointCount()};
+    if (index >= pointCount() || points_[index].codes.empty()) return identity;
+    for (size_t i = index + 1; i-- > 0;) {
+        if (points_[i].codes.empty()) continue;
+        PointIdentity::Name name{points_[i].codes[0], sideOf(points_[i])};
+        while (findPoint(name) != &points_[i])
+            ++name.rank;
+        identity.names.push_back(std::move(name));
+    }
+    return identity;
+}
+
+const RvcSubassemblyPointData* RvcSubassemblyData::attachmentPoint(int32_t pointIndex,
+                                                                   const PointIdentity& identity) const {
     constexpr int32_t first = -2;
     if (isAttachPointSet() && attachPointIndex_ < pointCount()) return point(attachPointIndex_);
-    if (pointIndex >= 0) return point(pointIndex);
+    if (pointIndex >= 0) {
+        const Point* found = findPoint(pointIndex, identity);
+        for (auto before = identity.names.begin(); !found && before != identity.names.end(); ++before)
+            found = findPoint(*before);
+        return found ? found : point(pointIndex);
+    }
     if (pointIndex == first) return point(0);
     const auto last = std::ranges::find_if_not(points_.rbegin(), points_.rend(), &Point::isHidden);
     return last == points_.rend() ? nullptr : &*last;

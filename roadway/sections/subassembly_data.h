@@ -5,6 +5,7 @@
 #include "platform/framework/object_reference.h"
 #include "platform/geometry/extents.h"
 #include "roadway/sections/elements.h"
+#include "roadway/sections/point_identity.h"
 #include "roadway/sections/roadway_params.h"
 #include "roadway/sections/run_status.h"
 
@@ -111,7 +112,12 @@ public:
     void setAttachPointSet(bool on) { setFlag(attachPointSet, on); }
     /// The point at which a subassembly hangs whose entry names this point: the attach point where that is set, else
     /// the given one; -2 the first and another negative number the last point. Null when there is no such point.
-    const Point* attachmentPoint(int32_t pointIndex) const;
+    const Point* attachmentPoint(int32_t pointIndex, const PointIdentity& identity = {}) const;
+    /// How a point is found in other cross-sections of this subassembly.
+    PointIdentity identityOfPoint(uint32_t index) const;
+    /// Finds a point that has this number in another cross-section; null when it is missing here.
+    const Point* findPoint(uint32_t index, const PointIdentity& identity) const;
+    const Point* findPoint(const PointIdentity::Name& name) const;
 
     // ---- Flags and marks
     uint32_t flags() const { return flags_; }

@@ -166,7 +166,7 @@ std::optional<PlanVector> RvcAssemblyData::shiftOf(CxDbObjectId id, bool include
             mark = id;
             next *= 2;
         }
-        shift = shift + attachmentPoint(id, entry.pointIndex);
+        shift = shift + attachmentPoint(id, entry);
     }
     return shift;
 }

@@ -63,8 +63,8 @@ public:
     Place findSubassembly(CxDbObjectId id) const;
     const RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id) const { return findSubassembly(id).entry; }
     /// The point of a subassembly at which another one hangs, as (offset, elevation) from its own place; zero without
-    /// such a point. The second argument is that of the entry.
-    using AttachmentPoint = std::function<PlanVector(CxDbObjectId parent, int32_t pointIndex)>;
+    /// such a point. The second argument is the entry of the one that hangs there.
+    using AttachmentPoint = std::function<PlanVector(CxDbObjectId parent, const RvcAssemblyReferencePair& entry)>;
     /// The way from where a subassembly is drawn to its place in the assembly, as (offset, elevation): what its entry
     /// says, then the point at which it hangs, up the chain to the baseline. One on an offset baseline is measured from
     /// there, unless that is to be included. None when the structure does not have it or its chain runs in a circle.

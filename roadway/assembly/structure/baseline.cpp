@@ -5,6 +5,7 @@
 #include "roadway/sections/subassembly_data.h"
 
 #include <algorithm>
+#include <utility>
 
 void RvcAssemblyReferencePair::fields(FieldList& file) {
     for (RvcObjectReference* reference : {&subassembly, &parent}) {
@@ -19,7 +20,9 @@ void RvcAssemblyReferencePair::fields(FieldList& file) {
     file.value(pointIndex);
     file.value(offset);
     file.value(elevation);
-    if (file.version() >= 1236) file.softPointers(replaced);
+    if (file.version() < 1236) return;
+    file.value(point);
+    file.softPointers(replaced);
 }
 
 // ---- Groups
@@ -39,6 +42,7 @@ bool RvcAssemblySAGroup::insertSubassemblyAfter(CxDbObjectId newId, CxDbObjectId
     const auto next = std::ranges::find(entries, existingId, [](auto& entry) { return entry.parent.id(); });
     if (next != entries.end()) {
         inserted.pointIndex = next->pointIndex;
+        inserted.point = std::exchange(next->point, {});
         next->parent = inserted.subassembly;
     }
     entries.insert(existing + 1, std::move(inserted));
@@ -53,11 +57,13 @@ bool RvcAssemblySAGroup::removeSubassembly(CxDbObjectId id, const RvcSubassembly
     if (id.isNull()) return true; // nothing hangs from it: what has no parent hangs from the baseline
     for (RvcAssemblyReferencePair& child : entries) {
         if (child.parent.id() != id) continue;
-        const RvcSubassemblyPointData* point = layout ? layout->attachmentPoint(child.pointIndex) : nullptr;
+        const RvcSubassemblyPointData* point =
+            layout ? layout->attachmentPoint(child.pointIndex, child.point) : nullptr;
         child.offset += removed.offset + (point ? point->y : 0);
         child.elevation += removed.elevation + (point ? point->z : 0);
         child.parent = removed.parent;
         child.pointIndex = removed.pointIndex;
+        child.point = removed.point;
     }
     return true;
 }

@@ -3,6 +3,7 @@
 
 #include "platform/common/guid.h"
 #include "platform/framework/object_reference.h"
+#include "roadway/sections/point_identity.h"
 
 #include <cstdint>
 #include <string>
@@ -20,7 +21,8 @@ struct RvcAssemblyReferencePair {
     double offset = 0, elevation = 0; // from the attachment point
     RvcObjectReference subassembly;
     RvcObjectReference parent; // empty: it hangs from the baseline
-    int32_t pointIndex = 0;    // the point of the parent
+    int32_t pointIndex = 0;    // the point of the parent, as its layout numbers it
+    PointIdentity point;       // the same point along the road, where it may have another number
     /// The erased subassemblies whose place it took, the last one first. What others say about these is for it.
     CxDbObjectIdArray replaced;
 

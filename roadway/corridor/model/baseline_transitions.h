@@ -16,8 +16,7 @@ RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor,
 /// Judges the bindings of transitions by the regions that a baseline has now. The baseline must exist.
 RvcCorridorTransitionEvaluator evaluatorOfTransitions(const RvcDbCorridor& corridor, uint32_t baseline);
 
-/// Lets groups drive what has replaced their subassemblies since the regions were last built. False and unchanged:
-/// there is nothing of that kind.
+/// Lets groups drive what has replaced their subassemblies. False and unchanged: there is nothing of that kind.
 bool driveReplacements(RvcCorridorTransitionGroupVector& groups, const CorridorBaseline& baseline);
 
 /// Gives a baseline these transitions in place of those that it has, bound to the subassemblies that its regions have

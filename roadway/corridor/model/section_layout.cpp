@@ -11,7 +11,7 @@ SectionLayout::SectionLayout(const RvcAssemblyData& assembly) : assembly_(assemb
     for (const CxDbObjectId id : ids) {
         const RvcAssemblyData::Place place = assembly_.findSubassembly(id);
         Hook hook{.member = static_cast<uint32_t>(members_.size()),
-                  .pointIndex = place.entry->pointIndex,
+                  .entry = place.entry,
                   .offset = place.entry->offset,
                   .elevation = place.entry->elevation};
         const auto parent = std::ranges::find(ids, place.entry->parent.id());
@@ -59,7 +59,8 @@ const std::vector<SectionLayout::Section>& SectionLayout::place(const RvcRoadway
         section.elevation = hook.elevation;
         if (hook.parent == noIndex) continue;
         const Section& parent = sections_[hook.parent];
-        const auto* point = parent.data ? parent.data->attachmentPoint(hook.pointIndex) : nullptr;
+        const auto* point =
+            parent.data ? parent.data->attachmentPoint(hook.entry->pointIndex, hook.entry->point) : nullptr;
         section.offset += parent.offset + (point ? point->y : 0);
         section.elevation += parent.elevation + (point ? point->z : 0);
     }

@@ -32,8 +32,8 @@ public:
 
 private:
     struct Hook {
-        uint32_t member = 0, parent = noIndex; // noIndex: it hangs from the baseline
-        int32_t pointIndex = 0;
+        uint32_t member = 0, parent = noIndex;           // noIndex: it hangs from the baseline
+        const RvcAssemblyReferencePair* entry = nullptr; // of `assembly_`
         double offset = 0, elevation = 0;
     };
 

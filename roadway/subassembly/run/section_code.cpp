@@ -211,7 +211,7 @@ bool CrossSection::hangsAt(std::string_view code) const {
     const RvcRoadwayStateData& sections = run_.state->imp().data;
     const auto* entry = sections.getAssemblyData().findSubassemblyEntry(run_.state->imp().context.subassemblyId);
     const auto* parent = entry ? sections.getSubassemblyData(entry->parent.id()) : nullptr;
-    const auto* point = parent ? parent->attachmentPoint(entry->pointIndex) : nullptr;
+    const auto* point = parent ? parent->attachmentPoint(entry->pointIndex, entry->point) : nullptr;
     return point && point->codes.contains(code);
 }
 

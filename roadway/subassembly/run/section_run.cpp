@@ -91,7 +91,7 @@ std::optional<double> CrossSection::Run::endOfLinksBefore(std::string_view code)
         if (id.isNull()) return endOfLinksOnBaseline(sections, own, hinge, code);
         const RvcSubassemblyData* section = sections.getSubassemblyData(id);
         if (!section) return std::nullopt;
-        if (const auto* point = section->attachmentPoint(entry->pointIndex))
+        if (const auto* point = section->attachmentPoint(entry->pointIndex, entry->point))
             hinge = hinge + PlanVector{point->y, point->z};
         const LinkEnds ends = linkEndsAt(*section, hinge.x, code);
         if (ends.hasLinks) return ends.lowest ? std::optional(*ends.lowest - hinge.y) : std::nullopt;

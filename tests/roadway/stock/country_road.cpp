@@ -14,9 +14,6 @@ namespace {
 struct CountryRoad : AssemblyTest {
     CountryRoad() {
         RvcWin32Utils::setEnvironment("INSTALL_DIR", libraryFolder().string());
-        const std::vector<CxGePoint3d> corners{{0, -50, 12}, {200, -50, 12}, {200, 50, 12}, {0, 50, 12}};
-        open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(corners);
-
         RvcAssemblyData structure;
         structure.addGroup("Road");
         lane = add("CrownedLane");
@@ -59,9 +56,18 @@ struct CountryRoad : AssemblyTest {
         return result;
     }
 
+    /// Adds a level surface, named after its height.
+    CxDbObjectId addSurface(double height) {
+        const CxDbObjectId surface = RvcDbSurfaceTin::create(drawing, std::to_string(height));
+        const std::vector<CxGePoint3d> corners{
+            {0, -50, height}, {200, -50, height}, {200, 50, height}, {0, 50, height}};
+        open<RvcDbSurfaceTin>(surface, Access::write)->editSurface().addPointArray(corners);
+        return surface;
+    }
+
     CxDbObjectId alignment = addStraight(drawing, {0, 0}, 200);
     CxDbObjectId profile = addProfile(drawing, alignment, {{0, 10}, {200, 10}});
-    CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
+    CxDbObjectId ground = addSurface(12);
     CxDbObjectId lane, slopes[2];
     ApplyRequest::Targets targets;
 };
@@ -120,4 +126,49 @@ TEST_F(CountryRoad, RoadwayBesideItHasACrownOfItsOwn) {
     assembly->addOffsetBaseline("Beside", 20, 0);
     assembly->addSubassembly(beside, assembly->addGroup("Right", "Beside"), "Beside");
     EXPECT_EQ(applied("Beside").getPoint(beside, 0)->codes, CodeList{"Crown"});
+}
+
+// A cut through rock has more points before its end than a plain one, and a fill has fewer.
+TEST_F(CountryRoad, PathBeginsAtTheEndOfTheSlopeHoweverThatRuns) {
+    const CxDbObjectId slope = add("DaylightRockCut"), path = add("Sidewalk");
+    {
+        const auto assembly = open<RvcDbAssembly>(assemblyId, Access::write);
+        assembly->addSubassembly(slope, assembly->addGroup("Slope"));
+        assembly->updateSubassemblyLayouts();
+        assembly->attachSubassembly(path, slope, RvcDbAssembly::AttachTo::givenPoint, 4);
+    }
+    const auto pathAt = [&](double groundHeight, double rockHeight) {
+        targets[slope].addParam("Ground", ParamKind::surface)->set(addSurface(groundHeight));
+        targets[slope].addParam("Rock", ParamKind::surface)->set(addSurface(rockHeight));
+        const RvcRoadwayStateData road = applied();
+        const RvcSubassemblyData& section = *road.getSubassemblyData(slope);
+        EXPECT_EQ(road.getPoint(path, 0)->position(),
+                  section.point(section.getPointsWithCode("Daylight").at(0))->position());
+        return section.pointCount();
+    };
+    EXPECT_EQ(pathAt(13, 5), 6u);
+    EXPECT_EQ(pathAt(15, 11), 8u);
+    EXPECT_EQ(pathAt(8, 4), 3u);
+}
+
+TEST_F(CountryRoad, DrainStaysUnderTheEdgeOfTheLaneWhenALayerGoes) {
+    const CxDbObjectId road = add("Lane"), drain = add("TrenchPipe2");
+    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::write);
+    assembly->addSubassembly(road, assembly->addGroup("Lane"));
+    assembly->updateSubassemblyLayouts();
+    const RvcSubassemblyData layout = open<RvcDbSubassembly>(road, Access::read)->subassemblyData();
+    assembly->attachSubassembly(drain, road, RvcDbAssembly::AttachTo::givenPoint,
+                                layout.getPointsWithCode("ETW_Sub").at(0));
+    assembly->updateSubassemblyLayouts();
+    const double depth = 0.04 + 0.08 + 0.2 + 0.3;
+    const auto expectDepth = [&](const char* layer, double thickness, double expected) {
+        open<RvcDbSubassembly>(road, Access::write)->setDoubleParam(layer, thickness);
+        assembly->updateSubassemblyLayouts();
+        const CxGePoint3d place = open<RvcDbSubassembly>(drain, Access::read)->location();
+        EXPECT_TRUE(place.isEqualTo(assembly->location() + CxGeVector3d{3.5, -0.07 - expected, 0}))
+            << layer << thickness;
+    };
+    expectDepth("Pave2Depth", 0, depth - 0.08);
+    expectDepth("SubBaseDepth", 0, depth - 0.08 - 0.3);
+    expectDepth("SubBaseDepth", 0.3, depth - 0.08);
 }
