@@ -140,6 +140,9 @@ TEST_F(SectionTest, CopiesHaveTheirOwnLinesAndSections) {
     const auto other = open<RvcDbSampleLineGroup>(withGroup.find(group), Access::read);
     EXPECT_EQ(other->sampleLines(), CxDbObjectIdArray{withGroup.find(line)}) << "it has only those copied with it";
     EXPECT_NE(onlySection(withGroup.find(line)), section);
+    const IdMap withGround = cloneObjects({ground, group, line});
+    EXPECT_EQ(open<RvcDbSection>(onlySection(withGround.find(line)), Access::read)->imp().source.objectId(),
+              withGround.find(ground));
 }
 
 TEST_F(SectionTest, LinesShareTheSurfaceOfACorridor) {
