@@ -130,8 +130,9 @@ private:
     // ---- Areas
 
     void measureRegion(const CorridorBaseline& baseline, uint32_t region) {
-        LinkCodeAreas areas(codes_, corridor_.database());
+        LinkCodeAreas areas(codes_);
         SectionWalk walk(baseline, region);
+        walk.includeMissing();
         walk.stayNear(span_);
         for (std::optional<double> before; walk.nextStation(); before = walk.station()) {
             while (const PlacedSection* section = walk.nextSection())

@@ -11,18 +11,6 @@
 
 namespace {
 
-/// Says which elements of one kind go on as which of the other result.
-struct Partners {
-    Partners(size_t here, size_t there) : ofHere(here, noIndex), ofThere(there, noIndex) {}
-    void join(uint32_t here, uint32_t there) {
-        if (ofHere[here] != noIndex || ofThere[there] != noIndex) return;
-        ofHere[here] = there;
-        ofThere[there] = here;
-    }
-
-    std::vector<uint32_t> ofHere, ofThere;
-};
-
 PlanBox reachOf(const RvcSubassemblyData&, const RvcSubassemblyPointData& point) {
     const CxGePoint2d place{point.y, point.z};
     return {place, place};
@@ -45,7 +33,7 @@ struct Rows {
     std::vector<uint32_t> here, there;
     std::vector<PlanBox> reachHere, reachThere;
 
-    void pair(Partners& partners) const {
+    void pair(SectionPairs::Partners& partners) const {
         for (const auto& [a, b] : pairInOrder(reachHere, reachThere))
             partners.join(here[a], there[b]);
     }
@@ -54,7 +42,7 @@ struct Rows {
 /// Pairs the elements with the same codes that have no partner yet.
 template <class Element>
 void pairByCodes(const RvcSubassemblyData& here, const RvcSubassemblyData& there, const std::vector<Element>& elements,
-                 const std::vector<Element>& others, Partners& partners) {
+                 const std::vector<Element>& others, SectionPairs::Partners& partners) {
     std::unordered_map<CodeList, Rows> alike;
     for (uint32_t i = 0; i < elements.size(); ++i) {
         if (partners.ofHere[i] != noIndex) continue;
@@ -72,53 +60,58 @@ void pairByCodes(const RvcSubassemblyData& here, const RvcSubassemblyData& there
         rows.pair(partners);
 }
 
-/// Whether two cross-sections differ only in where their points lie.
-bool areAlike(const RvcSubassemblyData& here, const RvcSubassemblyData& there) {
+} // namespace
+
+SectionPairs::SectionPairs(const RvcSubassemblyData& here, const RvcSubassemblyData& there)
+    : points(here.pointCount(), there.pointCount()),
+      links(here.linkCount(), there.linkCount()),
+      shapes(here.shapeCount(), there.shapeCount()) {
+    if (areAlike(here, there)) {
+        for (Partners* partners : {&points, &links, &shapes})
+            for (uint32_t i = 0; i < partners->ofHere.size(); ++i)
+                partners->join(i, i);
+        return;
+    }
+    pairByCodes(here, there, here.points(), there.points(), points);
+    for (const bool byCodes : {true, false})
+        for (uint32_t link = 0; link < here.linkCount(); ++link)
+            for (uint32_t other = 0; other < there.linkCount(); ++other)
+                if (joinsSamePoints(here.links()[link], there.links()[other]) &&
+                    (!byCodes || here.links()[link].codes == there.links()[other].codes))
+                    links.join(link, other);
+    pairByCodes(here, there, here.links(), there.links(), links);
+    joinLooseEnds(here, there);
+    pairByCodes(here, there, here.shapes(), there.shapes(), shapes);
+}
+
+bool SectionPairs::areAlike(const RvcSubassemblyData& here, const RvcSubassemblyData& there) {
     return here.pointCount() == there.pointCount() && here.links() == there.links() && here.shapes() == there.shapes();
 }
 
-/// Says which points, links and shapes of a subassembly go on as which of the other result.
-struct Pairing {
-    Partners points, links, shapes;
+void SectionPairs::Partners::join(uint32_t here, uint32_t there) {
+    if (ofHere[here] != noIndex || ofThere[there] != noIndex) return;
+    ofHere[here] = there;
+    ofThere[there] = here;
+}
 
-    Pairing(const RvcSubassemblyData& here, const RvcSubassemblyData& there)
-        : points(here.pointCount(), there.pointCount()),
-          links(here.linkCount(), there.linkCount()),
-          shapes(here.shapeCount(), there.shapeCount()) {
-        if (areAlike(here, there)) {
-            for (Partners* partners : {&points, &links, &shapes})
-                for (uint32_t i = 0; i < partners->ofHere.size(); ++i)
-                    partners->join(i, i);
-            return;
-        }
-        pairByCodes(here, there, here.points(), there.points(), points);
-        for (uint32_t link = 0; link < here.linkCount(); ++link)
-            for (uint32_t other = 0; other < there.linkCount(); ++other)
-                if (goesOnAs(here.links()[link], there.links()[other])) links.join(link, other);
-        pairByCodes(here, there, here.links(), there.links(), links);
-        joinLooseEnds(here, there);
-        pairByCodes(here, there, here.shapes(), there.shapes(), shapes);
-    }
+bool SectionPairs::joinsSamePoints(const RvcSubassemblyLinkData& link, const RvcSubassemblyLinkData& other) const {
+    return std::ranges::equal(link.pointIndices, other.pointIndices, [this](uint32_t point, uint32_t next) {
+        return point < points.ofHere.size() && points.ofHere[point] == next;
+    });
+}
 
-private:
-    bool goesOnAs(const RvcSubassemblyLinkData& link, const RvcSubassemblyLinkData& other) const {
-        return link.codes == other.codes &&
-               std::ranges::equal(link.pointIndices, other.pointIndices, [this](uint32_t point, uint32_t next) {
-                   return point < points.ofHere.size() && points.ofHere[point] == next;
-               });
+/// Lets the ends of a link that have no partner go on as those of its partner: the slope of a fill ends in another
+/// point than the one into which it leads in a cut.
+void SectionPairs::joinLooseEnds(const RvcSubassemblyData& here, const RvcSubassemblyData& there) {
+    for (uint32_t link = 0; link < links.ofHere.size(); ++link) {
+        if (links.ofHere[link] == noIndex) continue;
+        const auto &ends = here.links()[link].pointIndices, &others = there.links()[links.ofHere[link]].pointIndices;
+        for (size_t i = 0; i < ends.size() && ends.size() == others.size(); ++i)
+            if (ends[i] < here.pointCount() && others[i] < there.pointCount()) points.join(ends[i], others[i]);
     }
-    /// Lets the ends of a link that have no partner go on as those of its partner: the slope of a fill ends in another
-    /// point than the one into which it leads in a cut.
-    void joinLooseEnds(const RvcSubassemblyData& here, const RvcSubassemblyData& there) {
-        for (uint32_t link = 0; link < links.ofHere.size(); ++link) {
-            if (links.ofHere[link] == noIndex) continue;
-            const auto &ends = here.links()[link].pointIndices,
-                       &others = there.links()[links.ofHere[link]].pointIndices;
-            for (size_t i = 0; i < ends.size() && ends.size() == others.size(); ++i)
-                if (ends[i] < here.pointCount() && others[i] < there.pointCount()) points.join(ends[i], others[i]);
-        }
-    }
-};
+}
+
+namespace {
 
 CodeList commonCodes(const CodeList& codes, const CodeList& others) {
     if (codes == others) return codes;
@@ -146,9 +139,10 @@ std::optional<CxGePoint3d> placeOnTheWay(uint32_t point, const DrawnSection& her
     return start + (end - start) * (before / (before + behind));
 }
 
-/// The places that points have in the other cross-section, see `placesInOther`.
-CxGePoint3dArray placesThere(const DrawnSection& here, const DrawnSection& there,
-                             const std::vector<uint32_t>& partners) {
+} // namespace
+
+CxGePoint3dArray placesInOther(const DrawnSection& here, const DrawnSection& there,
+                               const std::vector<uint32_t>& partners) {
     std::vector<std::optional<CxGePoint3d>> places(partners.size());
     // A point stays together with that of another subassembly, to which no link leads.
     const auto setPlace = [&](uint32_t point, const CxGePoint3d& place) {
@@ -178,6 +172,8 @@ CxGePoint3dArray placesThere(const DrawnSection& here, const DrawnSection& there
     return all;
 }
 
+namespace {
+
 /// Leads the cross-section of one subassembly over into that of the other result.
 class Transition {
 public:
@@ -193,7 +189,7 @@ public:
     RvcSubassemblyData section() const {
         RvcSubassemblyData section = here_.data;
         section.clearMarks();
-        const CxGePoint3dArray places = placesThere(here_, there_, pairs_.points.ofHere);
+        const CxGePoint3dArray places = placesInOther(here_, there_, pairs_.points.ofHere);
         for (uint32_t i = 0; i < section.pointCount(); ++i) {
             const CxGePoint3d from = here_.points[i];
             section.point(i)->setLocation(from + (places[i] - from) * share_);
@@ -202,6 +198,12 @@ public:
             const CodeList common =
                 partner != noIndex ? commonCodes(codes, there_.data.points()[partner].codes) : CodeList();
             if (!common.empty() || loose_ == LooseParts::end) codes = common;
+        }
+        for (uint32_t i = 0; i < pairs_.links.ofHere.size(); ++i) {
+            const uint32_t partner = pairs_.links.ofHere[i];
+            if (partner == noIndex || section.links()[i].codes == there_.data.links()[partner].codes) continue;
+            const CodeList common = commonCodes(section.links()[i].codes, there_.data.links()[partner].codes);
+            if (!common.empty() || loose_ == LooseParts::end) section.link(i)->codes = common;
         }
         if (loose_ == LooseParts::shrink) {
             addLooseOfThere(section);
@@ -226,7 +228,7 @@ private:
 
     /// Adds what only the other result has.
     void addLooseOfThere(RvcSubassemblyData& section) const {
-        const CxGePoint3dArray places = placesThere(there_, here_, pairs_.points.ofThere);
+        const CxGePoint3dArray places = placesInOther(there_, here_, pairs_.points.ofThere);
         std::vector<uint32_t> points = pairs_.points.ofThere,
                               links = pairs_.links.ofThere; // their numbers in the section
         const auto pointOf = [&](uint32_t index) {
@@ -264,7 +266,7 @@ private:
     const DrawnSection &here_, &there_;
     const double share_;
     const LooseParts loose_;
-    const Pairing pairs_;
+    const SectionPairs pairs_;
 };
 
 /// Gives the subassemblies that only another result has a place in this one: where they would hang.
@@ -377,10 +379,6 @@ std::vector<std::vector<size_t>> findTurns(std::span<const DrawnWhere> subassemb
         all[together].push_back(i);
     }
     return all;
-}
-
-CxGePoint3dArray placesInOther(const DrawnSection& here, const DrawnSection& there) {
-    return placesThere(here, there, Pairing(here.data, there.data).points.ofHere);
 }
 
 RvcRoadwayStateData betweenResults(RvcRoadwayStateData before, RvcRoadwayStateData behind, double share,

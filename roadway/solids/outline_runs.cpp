@@ -85,7 +85,9 @@ const GapFiller::Moves& GapFiller::ofPoints() {
         now.add(*each.now);
     }
     Moves& moves = ofPoints_.emplace();
-    const CxGePoint3dArray placesNow = placesInOther(before, now), placesBefore = placesInOther(now, before);
+    const SectionPairs pairs(before.data, now.data);
+    const CxGePoint3dArray placesNow = placesInOther(before, now, pairs.points.ofHere),
+                           placesBefore = placesInOther(now, before, pairs.points.ofThere);
     for (size_t i = 0; i < placesNow.size(); ++i)
         moves.onwards.push_back({before.points[i], placesNow[i]});
     for (size_t i = 0; i < placesBefore.size(); ++i)

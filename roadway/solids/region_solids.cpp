@@ -261,7 +261,7 @@ private:
         const SectionWalk::Line& line = walk_.lines()[section.line];
         if (!line.isInPlace() || (options_.only && line.owner.guid != options_.only->guid)) return;
         const RvcSubassemblyData& data = *section.data;
-        if (options_.codes) drawn_.emplace(std::pair(section.line, section.subassembly), drawnAs(section));
+        if (options_.codes) drawn_.emplace(SubassemblyOnLine(section.line, section.subassembly), drawnAs(section));
         const OutlineMaker outlines(section, options_);
         std::vector<uint32_t> openShapes;
         for (uint32_t i = 0; i < data.shapeCount(); ++i) {
@@ -301,38 +301,22 @@ private:
         track->found.push_back(std::move(*outline));
     }
 
-    /// What a subassembly has drawn at a station, and its group. Only for what is cut.
-    struct Drawn {
-        uint32_t group;
-        DrawnSection section;
-    };
-    using DrawnSections = std::map<std::pair<uint32_t, CxDbObjectId>, Drawn>; // by line and subassembly
+    using DrawnSections = std::map<SubassemblyOnLine, DrawnPart>;
 
-    static Drawn drawnAs(const PlacedSection& section) {
+    static DrawnPart drawnAs(const PlacedSection& section) {
         return {section.group,
                 {*section.data, section.origin, [&](const auto& point) { return section.locationOf(point); }}};
     }
 
     /// Goes on to the present station, and lets what subassemblies draw at one of the two only grow up to that.
     void goOnAcrossGaps(double before, const DrawnSections& drawnBefore) {
-        std::vector<DrawnSections::key_type> known;
-        std::vector<GapFiller::Drawn> sections;
-        std::vector<DrawnWhere> where;
-        for (const auto& [key, now] : drawn_)
-            if (const auto there = drawnBefore.find(key); there != drawnBefore.end()) {
-                known.push_back(key);
-                sections.push_back({&there->second.section, &now.section});
-                where.push_back({{key.first, now.group},
-                                 sections.back().before->data.pointCount() > 0,
-                                 sections.back().now->data.pointCount() > 0});
-            }
         std::vector<GapFiller> gaps;
-        std::map<DrawnSections::key_type, size_t> gapOf;
-        for (const std::vector<size_t>& together : findTurns(where)) {
+        std::map<SubassemblyOnLine, size_t> gapOf;
+        for (const std::vector<SubassemblyOnLine>& together : findTurns(drawnBefore, drawn_)) {
             std::vector<GapFiller::Drawn> drawn;
-            for (const size_t each : together) {
-                gapOf.emplace(known[each], gaps.size());
-                drawn.push_back(sections[each]);
+            for (const SubassemblyOnLine& each : together) {
+                gapOf.emplace(each, gaps.size());
+                drawn.push_back({&drawnBefore.at(each).section, &drawn_.at(each).section});
             }
             gaps.emplace_back(before, walk_.station(), std::move(drawn));
         }

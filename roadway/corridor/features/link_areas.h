@@ -1,7 +1,9 @@
 // The areas that links with certain codes sweep along a region: drawings hatch them, pay items measure them.
 //
 //     LinkCodeAreas areas(codes);
-//     for (SectionWalk walk(baseline, region); walk.nextStation();) {
+//     SectionWalk walk(baseline, region);
+//     walk.includeMissing();
+//     while (walk.nextStation()) {
 //         while (const PlacedSection* section = walk.nextSection())
 //             areas.addSection(*section);
 //         for (const LinkCodeArea& area : areas.endStation()) ...
@@ -11,45 +13,10 @@
 
 #include "platform/geometry/strip.h"
 #include "roadway/corridor/model/section_walk.h"
+#include "roadway/roadwaystate/between_results.h"
 #include "roadway/sections/code_test.h"
 
 #include <functional>
-
-/// One link of a cross-section.
-struct SectionLink {
-    /// The point of a link that lies outermost on a side; of equal ones the first.
-    struct End {
-        double offset = 0, elevation = 0; // from the baseline of the assembly
-        CxGePoint3d place;                // in the drawing
-    };
-
-    uint32_t line = 0;  // see SectionWalk::lines
-    double station = 0; // on the alignment along which the cross-section stands
-    CxDbObjectId subassembly;
-    uint32_t index = 0;
-    CodeList codes;
-    End left, right; // the least and the greatest offset
-    PlanVector way;  // in which the road runs
-    const RvcSubassemblyData* section = nullptr;
-    bool usesRunParams = true;
-    uint32_t area = 0; // 0: it has none yet
-
-    /// Whether a link comes before another one: from left to right; links above each other from below.
-    static bool comesBefore(const SectionLink& a, const SectionLink& b);
-};
-
-struct SectionLinkPair {
-    SectionLink *from = nullptr, *to = nullptr;
-    std::string_view code; // the first of these codes that both have
-};
-/// Finds which links of a cross-section go on as which of the next one, from left to right. Both
-/// lists are sorted, and belong to the same baseline of their assemblies.
-///
-/// Links go on as those with a common code, from the baseline outwards on each side; one that has no partner is passed
-/// over, not two in a row. `bySubassembly`: a link goes on as itself, unless the sections are those of different
-/// assemblies.
-std::vector<SectionLinkPair> pairSectionLinks(std::span<SectionLink> from, std::span<SectionLink> to,
-                                              const std::set<std::string>& codes, bool bySubassembly);
 
 struct LinkCodeArea : Strip {
     std::string code;
@@ -60,13 +27,14 @@ struct LinkCodeArea : Strip {
     bool usesRunParams = true; // see RvcRoadwayStateData
 };
 
+/// Follows links from station to station. What goes on as what is said by `SectionPairs`. Where a cross-section has
+/// more links than its neighbour, the further ones grow out of what lies there, so that no ground is left out. What
+/// only one cross-section has of a subassembly ends there, unless another one takes its place.
 class LinkCodeAreas {
 public:
-    /// The settings of the drawing say whether areas may cross the baseline; without one they are those of the working
-    /// drawing.
-    explicit LinkCodeAreas(std::set<std::string> codes, CxDbDatabase* drawing = nullptr);
+    explicit LinkCodeAreas(std::set<std::string> codes) : isMeant_(std::move(codes)) {}
 
-    /// Adds what one subassembly drew at the present station.
+    /// Adds what one subassembly drew at the present station; the walk has to include missing ones.
     void addSection(const PlacedSection& section);
     /// The part of the way between two stations that counts, in shares of it.
     struct Part {
@@ -79,11 +47,26 @@ public:
     std::vector<LinkCodeArea> endRegion();
 
 private:
-    void extend(const SectionLinkPair& pair, const Part& part);
+    /// What a subassembly has drawn at a station.
+    struct Drawn : DrawnPart {
+        PlacedSection placed;
+        double station;              // on the alignment along which it stands
+        PlanVector way;              // in which that runs
+        std::vector<uint32_t> areas; // that reach each link; 0: none does
+    };
+    using DrawnSections = std::map<SubassemblyOnLine, Drawn>;
+    struct Side;
+    struct Swept;
+
+    /// Finds out what links sweep from the station before to the present one.
+    std::vector<Swept> sweep();
+    void addSwept(const Side& before, const Side& now, std::vector<Swept>& all);
+    std::optional<Swept> sweptBy(const Side& own, uint32_t link, const Side& other, uint32_t partner,
+                                 const CxGePoint3dArray& places);
+    void extend(const Swept& swept, const Part& part);
 
     CodeTest isMeant_;
-    const bool bySubassembly_;
-    std::vector<SectionLink> from_, to_;
+    DrawnSections before_, now_;
     std::map<uint32_t, LinkCodeArea> areas_; // that may go on
     std::set<uint32_t> extended_;            // at this station
     uint32_t next_ = 1;
