@@ -45,12 +45,18 @@ void printEarthwork(CxDbDatabase& drawing, bool byStation) {
         const auto group = open<RvcDbSampleLineGroup>(id, Access::read);
         for (const MaterialList& list : group->materialLists()) {
             Table sums({{"Material", Table::left}, {volumeHeading("Volume")}});
+            std::vector<std::string> unknown;
             for (const EarthworkMaterial& material : computeEarthwork(*group, list, earthworkMethod(&drawing))) {
-                if (byStation) print(*group, material);
-                sums.add({material.name, rounded(material.volume(), 2)});
+                if (byStation && material.isKnown) print(*group, material);
+                if (material.isKnown)
+                    sums.add({material.name, rounded(material.volume(), 2)});
+                else
+                    unknown.push_back(whyUnknown(material));
             }
             std::printf("Volumes along %s (%s)\n", nameOf(group->alignmentId()).c_str(), group->name().c_str());
             sums.print();
+            for (const std::string& message : unknown)
+                std::puts(message.c_str());
         }
     }
 }

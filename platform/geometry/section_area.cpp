@@ -71,7 +71,8 @@ public:
           shapes_(edgesOf(areas.shapes)),
           takenAway_(edgesOf(areas.takenAway)) {
         for (const LinesAround& area : areas.bounded)
-            if (Surfaces pieces; collect(area.under, pieces.under) && collect(area.over, pieces.over))
+            if (Surfaces pieces{piecesOf(area.under), piecesOf(area.over)};
+                !pieces.under.empty() && !pieces.over.empty())
                 surfaces_.push_back(std::move(pieces));
     }
 
@@ -114,12 +115,12 @@ private:
     /// The pieces of the outlines of each shape. Their number is even, for every outline leads back to its start.
     using Edges = std::vector<std::vector<Heights>>;
 
-    bool collect(const std::vector<SectionLines>& surfaces, std::vector<Heights>& pieces) const {
-        return !surfaces.empty() && std::ranges::all_of(surfaces, [&](const SectionLines& lines) {
-            const auto ends = heightsWithin(lines, from_, to_);
-            if (ends) pieces.push_back(*ends);
-            return ends.has_value();
-        });
+    /// The pieces of those surfaces that are known here.
+    std::vector<Heights> piecesOf(const std::vector<SectionLines>& surfaces) const {
+        std::vector<Heights> pieces;
+        for (const SectionLines& lines : surfaces)
+            if (const auto ends = heightsWithin(lines, from_, to_)) pieces.push_back(*ends);
+        return pieces;
     }
     Edges edgesOf(const std::vector<SectionLines>& shapes) const {
         Edges edges;

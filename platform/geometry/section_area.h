@@ -18,8 +18,8 @@ struct SectionArea {
     }
 };
 
-/// Lines from left to right around an area: it lies under some and over others, where all of them are known. Each may
-/// have gaps, and so consist of several.
+/// Lines from left to right around an area: it lies under some and over others, where one of each is known. Each may
+/// have gaps, and so consist of several; in a gap the others bound the area.
 struct LinesAround {
     std::vector<std::vector<CxGePoint2dArray>> under, over;
 };

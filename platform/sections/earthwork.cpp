@@ -1,11 +1,12 @@
 #include "platform/sections/earthwork.h"
 
-#include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/geometry/box_clip.h"
 #include "platform/geometry/polygon.h"
 #include "platform/geometry/section_area.h"
 #include "platform/hooks/land_hooks.h"
 #include "platform/sections/section.h"
+#include "platform/services/event_log.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,8 +15,6 @@ using Data = RvcDbQuantityTakeoffCriteriaData;
 using SectionLines = std::vector<CxGePoint2dArray>;
 
 namespace {
-
-bool isUpperBound(int32_t condition) { return condition == Data::below || condition == Data::added; }
 
 /// The sections of one sample line.
 class LineSections {
@@ -38,6 +37,10 @@ public:
         return {};
     }
 
+    /// Whether the sample line cuts the corridor to which shapes belong.
+    bool cuts(const MaterialBoundary& shapes) const {
+        return std::ranges::any_of(sections_, [&](const auto& section) { return isOf(*section, shapes); });
+    }
     /// Appends the shapes of a corridor, as far as the line reaches: their section shows the whole road.
     void addShapes(const MaterialBoundary& boundary, std::vector<SectionLines>& shapes) const {
         for (const auto& section : sections_) {
@@ -64,20 +67,26 @@ private:
     std::vector<Opened<RvcDbSection>> sections_;
 };
 
-/// The area of a material. The surfaces of one group bound one area.
-SectionArea areaOf(const MaterialResult& result, const LineSections& sections, bool turned) {
+/// The area of a material. The surfaces of one group bound one area. None: the sample line cuts nothing that bounds it.
+std::optional<SectionArea> areaOf(const MaterialResult& result, const LineSections& sections, bool turned) {
     FilledAreas areas;
+    bool isBounded = false;
     for (const MaterialResult::Group& group : result.groups) {
         LinesAround& lines = areas.bounded.emplace_back();
         for (const MaterialBoundary& surface : group.surfaces)
-            (isUpperBound(surface.condition) != turned ? lines.under : lines.over).push_back(sections.surface(surface));
+            if (SectionLines cut = sections.surface(surface); !cut.empty())
+                (Data::isUpperBound(surface.condition) != turned ? lines.under : lines.over).push_back(std::move(cut));
+        isBounded |= !lines.under.empty() && !lines.over.empty();
     }
-    for (const MaterialBoundary& shape : result.shapes)
-        if (!isUpperBound(shape.condition))
+    for (const MaterialBoundary& shape : result.shapes) {
+        const bool isAdded = Data::isUpperBound(shape.condition);
+        isBounded |= isAdded && sections.cuts(shape);
+        if (!isAdded)
             sections.addShapes(shape, areas.takenAway);
         else if (!turned) // it is built once
             sections.addShapes(shape, areas.shapes);
-    return areaIn(areas);
+    }
+    return isBounded ? std::optional(areaIn(areas)) : std::nullopt;
 }
 
 /// How far the road turns to the left between two stations, be it more than a circle. A corner at the end counts.
@@ -126,7 +135,9 @@ public:
 
     /// Takes the sections of the next line, and how far the road turns to the left on the way there.
     void add(const LineSections& line, double turn, int32_t mean) {
-        const SectionArea found = areaOf(source_, line, turned_);
+        const std::optional<SectionArea> bounded = areaOf(source_, line, turned_);
+        material_.isKnown |= bounded.has_value();
+        const SectionArea found = bounded.value_or(SectionArea());
         EarthworkStation now{.station = line.station, .area = found.area * line.acrossTheRoad};
         const double moment = found.moment * line.acrossTheRoad * line.acrossTheRoad;
         const double bothMoments = std::exchange(lastMoment_, moment) + moment;
@@ -193,6 +204,11 @@ std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& grou
     return materials;
 }
 
+std::string whyUnknown(const EarthworkMaterial& material) {
+    constexpr ResourceText nothingBoundsIt{1420, "RvcLand130"};
+    return resourceText(nothingBoundsIt, material.name);
+}
+
 void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const EarthworkMethod& method,
                     const EarthworkUnits& units, const XmlNode& parent) {
     if (list >= group.materialLists().size()) return;
@@ -207,8 +223,8 @@ void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const Earthw
     const auto volume = [&](double value) { return written(value, 3, unit::cubicMetre, units.volume); };
     const XmlNode top = parent.add("SampleLineGroup");
     top.setAttribute("name", group.name());
-    if (const auto alignment = open<RvcDbAlignment>(group.alignmentId(), Access::read))
-        top.setAttribute("alignment", alignment->name());
+    const auto alignment = open<RvcDbAlignment>(group.alignmentId(), Access::read);
+    if (alignment) top.setAttribute("alignment", alignment->name());
     top.setAttribute("materialList", materials.name);
     for (const EarthworkMaterial& material : computeEarthwork(group, materials, method)) {
         const XmlNode element = top.add("Material");
@@ -216,6 +232,12 @@ void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const Earthw
         element.setAttribute("type", material.kind == Data::cut    ? "cut"
                                      : material.kind == Data::fill ? "fill"
                                                                    : "structure");
+        if (!material.isKnown) {
+            element.setAttribute("message", whyUnknown(material));
+            postEvent({.kind = RvcEvent::warning, .source = group.name(), .message = whyUnknown(material)},
+                      group.database());
+            continue;
+        }
         element.setAttribute("volume", volume(material.volume()));
         if (material.kind == Data::cut) element.setAttribute("reusableVolume", volume(material.reusable));
         for (const EarthworkStation& at : material.stations) {

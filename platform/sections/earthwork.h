@@ -1,10 +1,11 @@
 // How much of each material lies between the sample lines of a group.
 //
 // On each line a material fills the area under every surface that it lies below and over every one that it lies above,
-// and the shapes of corridors that belong to it, as far as the line reaches. What lies in one place counts once, also
-// where a shape lies between the surfaces, or several corridors have it. Between two lines it has the mean of both
-// areas times the distance along the road from the middle of the one to that of the other: in a bend that is longer on
-// the outside. An askew line cuts larger areas than a square one; they count as seen along the road.
+// and the shapes of corridors that belong to it, as far as the line reaches. Where a surface has a gap the others bound
+// the area. What lies in one place counts once, also where a shape lies between the surfaces, or several corridors have
+// it. Between two lines it has the mean of both areas times the distance along the road from the middle of the one to
+// that of the other: in a bend that is longer on the outside. An askew line cuts larger areas than a square one; they
+// count as seen along the road.
 #pragma once
 
 #include "platform/sections/sample_line.h"
@@ -32,7 +33,8 @@ struct EarthworkStation {
 struct EarthworkMaterial {
     std::string name;
     RvcDbQuantityTakeoffCriteriaData::Kind kind{};
-    double reusable = 0; // what can be built in again of a cut
+    bool isKnown = false; // whether any line cuts something that bounds the material; if not it can't be computed
+    double reusable = 0;  // what can be built in again of a cut
     std::vector<EarthworkStation> stations;
 
     double volume() const { return stations.empty() ? 0 : stations.back().cumulated; }
@@ -42,10 +44,14 @@ struct EarthworkMaterial {
 std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list,
                                                 const EarthworkMethod& method = {});
 
+/// Tells the user that a material can't be computed.
+std::string whyUnknown(const EarthworkMaterial& material);
+
 /// The units in which a report counts; 0: as the drawing does.
 struct EarthworkUnits {
     Unit station = 0, area = 0, volume = 0;
 };
-/// Appends the quantities of one material list of the group; nothing when it has no such list.
+/// Appends the quantities of one material list of the group; nothing when it has no such list. What can't be
+/// computed has a message in place of its quantities, and the event log says so, too.
 void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const EarthworkMethod& method,
                     const EarthworkUnits& units, const XmlNode& parent);

@@ -17,6 +17,7 @@ public:
     enum Kind : int32_t { cut = 1, fill = 2, both = 3, structure = 4 };
     /// On which side of a boundary the material lies. Of a shape: whether its area is added or taken away.
     enum Condition : int32_t { below = 0, above = 1, added = 2, takenAway = 3 };
+    static bool isUpperBound(int32_t condition) { return condition == below || condition == added; }
     /// Stands for the group index when the condition of a shape is asked.
     static constexpr int32_t ofShape = -1;
 
@@ -85,7 +86,7 @@ struct MaterialBoundary {
     int32_t condition = RvcDbQuantityTakeoffCriteriaData::below;
     RvcSampledObjectRef object;
     Guid surfaceKey;  // of a corridor surface, within its corridor
-    std::string name; // of a shape: its code
+    std::string name; // the code of a shape; of a surface what criteria call it
 
     bool operator==(const MaterialBoundary&) const = default;
     void fields(FieldList& file);

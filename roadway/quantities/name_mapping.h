@@ -41,8 +41,8 @@ public:
     /// what it had.
     void matchSampledObjects(CxDbObjectId sampleLineGroup);
 
-    /// Makes what the sample line group computes with. A material with a name behind which there is nothing is left
-    /// out. eInvalidInput: criteria and mapping do not fit; what was made so far stays in the list.
+    /// Makes what the sample line group computes with. Names behind which there is nothing bound nothing.
+    /// eInvalidInput: criteria and mapping do not fit; what was made so far stays in the list.
     Crvx::ErrorStatus buildMaterialResults(std::vector<MaterialResult>& results) const;
 
     struct SampledItem {
@@ -86,6 +86,6 @@ private:
     std::vector<MATERIAL_ENTRY> entries_;
 };
 
-/// Makes the materials of a criteria style, as far as the group samples what bounds them, for
+/// Makes the materials of a criteria style, bounded by what the group samples, for
 /// RvcDbSampleLineGroup::setMaterialLists.
 MaterialList makeMaterialList(CxDbObjectId criteria, CxDbObjectId sampleLineGroup);
