@@ -78,7 +78,12 @@ int earthwork(std::span<const std::string> arguments) {
     printEarthwork(*drawing, true);
     if (arguments.size() == 1) return 0;
     try {
-        RvcEarthworkXmlReport(groups.front(), 0, "").save(arguments[1]);
+        RvcEarthworkXmlReport report("");
+        for (const CxDbObjectId group : groups)
+            for (size_t list = 0; list < open<RvcDbSampleLineGroup>(group, Access::read)->materialLists().size();
+                 ++list)
+                report.add(group, list);
+        report.save(arguments[1]);
     } catch (const std::runtime_error&) {
         return failed("The report was not saved", Crvx::eCannotWrite);
     }

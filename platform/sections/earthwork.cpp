@@ -216,7 +216,7 @@ void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const Earthw
     const double metres = convertUnits(1, linearUnit(group.database()), unit::metre);
     const auto written = [&](double value, int dimension, Unit metric, Unit wanted) {
         const double size = std::pow(metres, dimension);
-        return formatText("%.12g", wanted ? convertUnits(value * size, metric, wanted) : value);
+        return xmlNumber(wanted ? convertUnits(value * size, metric, wanted) : value);
     };
     const auto station = [&](double value) { return written(value, 1, unit::metre, units.station); };
     const auto area = [&](double value) { return written(value, 2, unit::squareMetre, units.area); };
@@ -243,6 +243,7 @@ void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const Earthw
         for (const EarthworkStation& at : material.stations) {
             const XmlNode section = element.add("Section");
             section.setAttribute("station", station(at.station));
+            if (alignment) section.setAttribute("shownStation", alignment->stationText(at.station, 0.01));
             section.setAttribute("area", area(at.area));
             section.setAttribute("volume", volume(at.volume));
             section.setAttribute("cumulativeVolume", volume(at.cumulated));

@@ -51,7 +51,8 @@ std::string whyUnknown(const EarthworkMaterial& material);
 struct EarthworkUnits {
     Unit station = 0, area = 0, volume = 0;
 };
-/// Appends the quantities of one material list of the group; nothing when it has no such list. What can't be
-/// computed has a message in place of its quantities, and the event log says so, too.
+/// Appends the quantities of one material list of the group; nothing when it has no such list. Each station stands
+/// there as a number, and as people see it on the sheets. What can't be computed has a message in place of its
+/// quantities, and the event log says so, too.
 void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const EarthworkMethod& method,
                     const EarthworkUnits& units, const XmlNode& parent);

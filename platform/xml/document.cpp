@@ -243,6 +243,13 @@ void XmlDocument::save(const RvcFilename& file) const {
     if (!RvcWin32Utils::replaceFile(file, text())) throw XmlError(XmlError::failed);
 }
 
+std::string xmlNumber(double number) {
+    constexpr double decimals = 1e9, exactAnyway = 1e15;
+    if (std::abs(number) < exactAnyway) number = std::round(number * decimals) / decimals + 0.0; // no "-0"
+    char digits[330]; // of the largest number
+    return {digits, std::to_chars(std::begin(digits), std::end(digits), number, std::chars_format::fixed).ptr};
+}
+
 std::string xmlEscaped(std::string_view text) {
     std::string result;
     for (const char c : allowed(text)) {

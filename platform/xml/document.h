@@ -99,6 +99,9 @@ private:
 /// it stands.
 std::string xmlEscaped(std::string_view text);
 
+/// A number without exponent, which XPath 1.0 could not read, rounded to nine decimals.
+std::string xmlNumber(double number);
+
 /// Reads "true" and "false" in any case, or a number: true unless it is 0.
 std::optional<bool> variantBool(std::string_view text);
 /// Reads a whole number between blanks; a fraction goes to the nearest one, a half to the even one.

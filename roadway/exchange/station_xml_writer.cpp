@@ -43,14 +43,20 @@ void writeGeometry(const RvcSubassemblyData& section, const XmlNode& parent) {
 
 /// A document that other programs show by a style sheet, up to its baselines.
 struct StationDocument {
-    StationDocument(const RvcFilename& styleSheet, std::string_view name, std::string_view station) {
+    /// `ending` stands behind the station. Where an alignment has station equations, people see another number than the
+    /// one that other programs reckon with: then that stands in an attribute.
+    StationDocument(const RvcFilename& styleSheet, std::string_view name, double station, CxDbObjectId along,
+                    std::string_view ending = "") {
         const std::string& path =
             styleSheet.empty() ? RvcCorridorStationXmlWriter::defaultStyleSheet : styleSheet.text();
         document.addInstruction("xml", "version='1.0' encoding='iso-8859-1'");
         document.addInstruction("xml-stylesheet", "type='text/xsl' href='" + xmlEscaped(path) + "'");
         root = document.addRoot("CorridorStationInfo");
         root.add("CorridorName", name);
-        root.add("Station", station);
+        const XmlNode place = root.add("Station", threeDecimals(station).append(ending));
+        if (const auto alignment = open<RvcDbAlignment>(along, Access::read);
+            alignment && !alignment->stationEquations().empty())
+            place.setAttribute("shown", alignment->stationText(station, 0.001));
     }
     void save(const RvcFilename& file, const char* otherwise) const {
         document.save(file.empty() ? RvcFilename(otherwise) : file);
@@ -84,7 +90,7 @@ bool RvcCorridorStationXmlWriter::write() const {
     const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
     const auto found = corridor ? findResult(*corridor, alignmentId, station) : std::nullopt;
     if (!found) return false;
-    const StationDocument info(xslFileName, corridor->name(), threeDecimals(station));
+    const StationDocument info(xslFileName, corridor->name(), station, found->alignment);
     const XmlNode baseline = info.root.add("Baseline");
     baseline.add("BaselineName", nameOf(found->alignment));
     writeSubAssemblies(*found->result, baseline);
@@ -110,8 +116,8 @@ bool RvcSectionCorridorXmlWriter::write() const {
     const auto section = open<RvcDbSectionCorridor>(sectionCorridorId, Access::read);
     if (!section) return false;
     const auto line = open<RvcDbSampleLine>(section->imp().sampleLineId, Access::read);
-    const StationDocument info(xslFileName, section->name() + " (section name)",
-                               threeDecimals(line ? line->station() : 0) + " (section station)");
+    const StationDocument info(xslFileName, section->name() + " (section name)", line ? line->station() : 0,
+                               line ? line->alignmentId() : CxDbObjectId(), " (section station)");
     section->forEachSection([&](const RvcSectionCorridorDataKey& key, const RvcRoadwayStateData& cut) {
         const XmlNode baseline = info.root.add("Baseline");
         baseline.add("BaselineName", baselineName(section->sourceId(), key.baselineIndex));

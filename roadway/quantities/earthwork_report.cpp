@@ -52,9 +52,17 @@ constexpr Element elements[] = {
 
 } // namespace
 
-RvcEarthworkXmlReport::RvcEarthworkXmlReport(CxDbObjectId id, size_t materialList, const std::string& styleSheet) {
+RvcEarthworkXmlReport::RvcEarthworkXmlReport(const std::string& styleSheet) {
     writeHeader(styleSheet);
     writeSettings();
+}
+
+RvcEarthworkXmlReport::RvcEarthworkXmlReport(CxDbObjectId id, size_t materialList, const std::string& styleSheet)
+    : RvcEarthworkXmlReport(styleSheet) {
+    add(id, materialList);
+}
+
+void RvcEarthworkXmlReport::add(CxDbObjectId id, size_t materialList) {
     const auto group = open<RvcDbSampleLineGroup>(id, Access::read);
     if (!group) throw std::runtime_error("Open object error: " + std::to_string(group.status()));
     const auto settings = open<RvcDbSettings>(commandSettings(nullptr, reportSettings), Access::read);

@@ -98,3 +98,10 @@ TEST(XmlDocument, VariantsConvertLikeTheHost) {
     EXPECT_EQ(variantInteger("3000000000"), std::nullopt);
     EXPECT_EQ(variantInteger("1 m"), std::nullopt);
 }
+
+TEST(XmlDocument, NumbersHaveNoExponent) {
+    EXPECT_EQ(xmlNumber(1.9e-28), "0");
+    EXPECT_EQ(xmlNumber(-1e-12), "0");
+    EXPECT_EQ(xmlNumber(-12.1 * 3), "-36.3");
+    EXPECT_EQ(xmlNumber(1e20), "100000000000000000000");
+}

@@ -79,6 +79,9 @@ TEST_F(StationXml, HoldsWhatASampleLineCuts) {
     EXPECT_NE(text.find("<Station>5.000 (section station)</Station>"), std::string::npos) << text;
     EXPECT_NE(text.find("<OffsetBaselineName/>"), std::string::npos) << text;
     EXPECT_EQ(readFrom(file).size(), 1u);
+    open<RvcDbAlignment>(road.alignment, Access::write)->setStationEquations({{4, 100}});
+    EXPECT_TRUE(writer.write());
+    EXPECT_NE(RvcWin32Utils::readFile(file)->find("<Station shown=\"0+101.000\">5.000 "), std::string::npos);
 
     EXPECT_EQ(writer.baselineName(id, 7), "7 (section baseline index)");
     EXPECT_EQ(writer.baselineName({}, 0), "");

@@ -2,6 +2,7 @@
 
 #include "platform/hooks/land_hooks.h"
 #include "platform/host/db/database.h"
+#include "platform/services/event_log.h"
 #include "platform/settings/settings.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/module/host_program.h"
@@ -142,6 +143,25 @@ TEST_F(Earthwork, IsReportedAsADocument) {
     const auto yards = inFeet.document().find("//Material[@type='fill']").attribute("volume");
     EXPECT_NEAR(std::stod(yards), 300 / 27.0, 1e-6);
     EXPECT_FALSE(RvcEarthworkXmlReport(group, 1, "").document().find("//SampleLineGroup")) << "there is no such list";
+}
+
+TEST_F(Earthwork, ReportsAllGroupsInNumbersThatCanBeSummed) {
+    open<RvcDbAlignment>(road, Access::write)->setStationEquations({{50, 1000}});
+    open<RvcDbSampleLineGroup>(group, Access::write)->setMaterialLists({list()});
+    const CxDbObjectId other = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road))->objectId();
+    drawing.add(std::make_unique<RvcDbSampleLine>(other, 10, 20, 10));
+    open<RvcDbSampleLineGroup>(other, Access::write)->setMaterialLists({list()});
+    RvcEarthworkXmlReport report(group, 0, "");
+    report.add(other, 0);
+    EXPECT_EQ(report.document().findAll("//SampleLineGroup").size(), 2u);
+    const auto sections = report.document().findAll("//Material[@type='cut']/Section");
+    ASSERT_EQ(sections.size(), 3u);
+    EXPECT_EQ(sections[2].attribute("station"), "70");
+    EXPECT_EQ(sections[2].attribute("shownStation"), "1+020.00");
+    const XmlNode unknown = report.document().findAll("//Material")[2];
+    EXPECT_EQ(unknown.attribute("volume"), "") << "the other group cuts no surface";
+    EXPECT_NE(unknown.attribute("message").find("Earthworks (Cut)"), std::string::npos);
+    EXPECT_EQ(eventLog(&drawing).size(), 2u);
 }
 
 TEST_F(Earthwork, IsBoundedByWhatIsThere) {
