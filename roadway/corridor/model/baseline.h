@@ -130,10 +130,13 @@ struct CorridorBaseline {
     void setAlignment(CxDbObjectId alignment, StationReferenceKind kind);
     /// Brings `places` in line with the alignments that the baseline has now.
     void noteLines();
-    /// Moves all stations that the baseline keeps along one of these alignments.
-    void moveStations(CxDbObjectId along, const StationMove& move);
-    /// Forgets where stations were before the alignments were edited.
-    void settlePlaces();
+    /// Moves the stations along one of these alignments at which users have entered something, except in results.
+    void moveEntries(CxDbObjectId along, const StationMove& move);
+    /// Moves the results and feature lines that lie along one of these alignments.
+    void moveResults(CxDbObjectId along, const StationMove& move);
+    /// Takes places over that undo brings back, and goes on remembering those of results that were built since: undo
+    /// leaves these, and redo has to find their stations again.
+    void returnTo(PlacesByLine then);
     /// The profile that is made with the alignment from the feature line; null when the user has chosen another one.
     CxDbObjectId madeProfileId() const;
 

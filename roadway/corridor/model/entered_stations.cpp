@@ -35,13 +35,20 @@ void CorridorBaseline::noteLines() {
     std::ranges::for_each(beside, note);
 }
 
-void CorridorBaseline::moveStations(CxDbObjectId along, const StationMove& move) {
+void CorridorBaseline::moveEntries(CxDbObjectId along, const StationMove& move) {
+    if (along != alignmentId) return;
+    addedStations.moveStations(move);
+    for (RegionList* all : {&regions, &regionsAway})
+        for (CorridorRegion& region : *all)
+            region.moveEntries(move);
+}
+
+void CorridorBaseline::moveResults(CxDbObjectId along, const StationMove& move) {
     const bool isOwn = along == alignmentId;
-    if (isOwn) addedStations.moveStations(move);
     for (CorridorRegion& region : regionsAway)
-        if (isOwn) region.moveStations(move);
+        if (isOwn) region.moveResults(move);
     for (CorridorRegion& region : regions) {
-        if (isOwn) region.moveStations(move);
+        if (isOwn) region.moveResults(move);
         for (OffsetBaseline& offset : region.offsetBaselines)
             if (offset.offsetAlignmentId == along)
                 for (auto& [station, beside] : offset.stationValues)
@@ -59,11 +66,13 @@ void CorridorBaseline::moveStations(CxDbObjectId along, const StationMove& move)
                         point.station = move(point.station);
 }
 
-void CorridorBaseline::settlePlaces() {
-    const auto isSettled = [](const auto& entry) { return entry.second.isSettled(); };
-    if (std::ranges::all_of(*places, isSettled)) return;
-    for (auto& [id, ofLine] : places.write())
-        ofLine.settle();
+void CorridorBaseline::returnTo(PlacesByLine then) {
+    for (const auto& [line, now] : *places) {
+        const auto known = then->find(line);
+        if (!now.isSettled() && known != then->end() && known->second.line().path() == now.line().path())
+            then.write()[line].remember(now);
+    }
+    places = std::move(then);
 }
 
 void CountedLine::follow(const RvcDbCorridor& corridor, uint32_t index,
@@ -108,8 +117,8 @@ void tellPlaceKeepers(CxDbObjectId corridor, const std::function<void(CorridorPl
     }
 }
 
-void RvcImpCorridor::moveStations(uint32_t index, CxDbObjectId along, const StationMove& move) {
-    baselines[index].moveStations(along, move);
+void RvcImpCorridor::moveEntries(uint32_t index, CxDbObjectId along, const StationMove& move) {
+    baselines[index].moveEntries(along, move);
     const auto moveLine = [&](RvcFeatureLineReference& line) {
         const FeatureLineAddress& address = line.address;
         if (address.baseline == index && alignmentOfLines(index, address.owner) == along) line.moveStations(move);
@@ -146,7 +155,12 @@ void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const Alignm
     StationPlaces& places = all.write()[along];
     if (stationReferenceKind == StationReferenceKind::geometryLocations)
         places.follow(
-            line, [&](const StationMove& move) { moveStations(index, along, move); }, undone);
+            line,
+            [&](const StationMove& move) {
+                moveEntries(index, along, move);
+                baseline.moveResults(along, move);
+            },
+            undone);
     else
         places.countAlong(line);
     baseline.places = std::move(all);
@@ -157,6 +171,20 @@ void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const Alignm
     const RvcDbCorridor* corridor = owningCorridor();
     if (corridor && !undone)
         tellPlaceKeepers(corridor->objectId(), [&](auto& keeper) { keeper.followBaselines(*corridor); });
+}
+
+void RvcImpCorridor::settlePlaces(uint32_t index) {
+    CorridorBaseline& baseline = baselines[index];
+    const PlacesByLine all = baseline.places;
+    for (const auto& [along, places] : *all) {
+        if (places.isSettled()) continue;
+        std::set<double> entered;
+        moveEntries(index, along, {[&](double station) { return *entered.insert(station).first; }});
+        if (along == baseline.alignmentId)
+            for (const CorridorRegion& region : baseline.regions)
+                entered.insert(region.stationsWithEntries().begin(), region.stationsWithEntries().end());
+        baseline.places.write()[along].settle(entered);
+    }
 }
 
 Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t index, const RvcDbAlignment& alignment) {

@@ -123,22 +123,23 @@ void CorridorRegion::convertStationReferences(StationReferenceKind kind, CxDbObj
         each.range.convert(kind, baselineAlignment);
 }
 
-void CorridorRegion::moveStations(const StationMove& move) {
-    const auto moveAll = [&](std::set<double>& all) {
-        std::set<double> moved;
-        for (const double station : all)
-            moved.insert(move(station));
-        all = std::move(moved);
-    };
+void CorridorRegion::moveEntries(const StationMove& move) {
     stations.range.move(move);
     move.exchange(endsAtJunctions.front(), endsAtJunctions.back());
     for (auto& end : endsAtJunctions)
         if (end) end->own = move(end->own);
-    moveStationData(move);
-    moveResults(entriesAway, move);
-    moveAll(stationSet);
-    for (OffsetBaseline& offset : offsetBaselines) {
+    StationMap::moveResults(entriesAway, move);
+    for (OffsetBaseline& offset : offsetBaselines)
         offset.range.move(move);
+}
+
+void CorridorRegion::moveResults(const StationMove& move) {
+    moveStationData(move);
+    std::set<double> moved;
+    for (const double station : stationSet)
+        moved.insert(move(station));
+    stationSet = std::move(moved);
+    for (OffsetBaseline& offset : offsetBaselines) {
         StationPairs pairs;
         for (const auto& [station, beside] : offset.stationValues)
             pairs.emplace(move(station), beside);

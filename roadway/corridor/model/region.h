@@ -127,8 +127,11 @@ struct CorridorRegion : StationMap {
     OffsetBaseline* findOffsetBaseline(std::string_view name);
 
     void convertStationReferences(StationReferenceKind kind, CxDbObjectId baselineAlignment);
-    /// Moves the ends and all that lies at the stations of the region along with the alignment of its baseline.
-    void moveStations(const StationMove& move);
+    /// Moves the ends of the region, and what its results do not hold of what users have entered at its stations, along
+    /// with the alignment of its baseline.
+    void moveEntries(const StationMove& move);
+    /// Moves the results of the region along with the alignment of its baseline.
+    void moveResults(const StationMove& move);
     /// Gives the points of a result the stations that it has along its lines now.
     void countAlongLines(double station);
     /// Brings ends that follow the alignment to its ends. Others stay also where the alignment does not reach them any

@@ -103,7 +103,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index, bool force) {
     if (concernsAll) baseline.build.built(); // a region that has failed is out of date by itself
     if (failure != Crvx::eOk) return failure;
     baseline.settle();
-    baseline.settlePlaces();
+    settlePlaces(index);
     return Crvx::eOk;
 }
 

@@ -66,6 +66,22 @@ TEST_F(StationPlacesTest, StayOnTheGroundOrOnTheirElement) {
     }
 }
 
+TEST_F(StationPlacesTest, KeepTheirDistancesWhereABendGetsAnotherRadius) {
+    constexpr double turn = 0.5, corner = 300; // between the same two tangents
+    const auto roadWith = [&](double radius) {
+        const double tangent = corner - radius * std::tan(turn / 2);
+        return AlignmentPath{{0, 0}, 0, 0, {{tangent}, {radius * turn, 1 / radius, 1 / radius}, {tangent}}};
+    };
+    places = StationPlaces(AlignmentCurve(roadWith(200)));
+    const std::vector<double> before = stations = {239, 246, 300, 400}; // the first two on the tangent
+    followed(roadWith(250));
+    EXPECT_NEAR(stations[0], before[0], 0.1);
+    EXPECT_NEAR(stations[1] - stations[0], 7, 0.1);
+    EXPECT_NEAR(stations[3],
+                before[3] + AlignmentCurve(roadWith(250)).length() - AlignmentCurve(roadWith(200)).length(), 1e-6);
+    EXPECT_EQ(followed(roadWith(200)), before);
+}
+
 TEST_F(StationPlacesTest, StayOnTheirRoundWhereTheRoadComesBackToItsBeginning) {
     places = StationPlaces(AlignmentCurve({{0, 0}, 0, 0, {{330, 0.02, 0.02}}}));
     stations = {5, 320};
@@ -202,6 +218,9 @@ TEST_F(StationPlacesTest, AreRememberedUntilTheyAreSettled) {
     places = read;
     EXPECT_EQ(followed(redrawn), (std::vector{1 / 3.0, 150.0, 200.0, 40.0}));
 
+    followed(shorter);
+    places.settle({stations[0], stations[1]}); // what users have entered there
+    EXPECT_EQ(followed(path)[1], 150);
     followed(shorter);
     places.settle();
     followed({{0, 0}, 0, 0, {{400}}});
