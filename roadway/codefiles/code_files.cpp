@@ -3,6 +3,7 @@
 #include "platform/common/guid.h"
 #include "platform/common/text.h"
 #include "platform/files/digests.h"
+#include "platform/files/environment.h"
 #include "platform/files/files.h"
 #include "platform/files/packages.h"
 #include "platform/xml/document.h"
@@ -36,6 +37,16 @@ std::string ParsePktName(const RvcFilename& file) {
 
 RvcFilename GetXamlFileName(const RvcFilename& file) {
     return IsDllFile(file) ? file.withExtension(".xaml") : RvcFilename();
+}
+
+bool isContent(const RvcFilename& file) {
+    const RvcFilename content = RvcWin32Utils::environment("RVCCONTENT_DIR").value_or("");
+    return !content.empty() && file.key().starts_with((content / "").key());
+}
+
+RvcFilename placeForOthers(const RvcFilename& file) {
+    const RvcFilename place = file.fromRoot();
+    return RvcWin32Utils::fileExists(place) && !isContent(place) ? place : file;
 }
 
 std::string CalculateMD5Hash(const RvcFilename& file) {

@@ -37,6 +37,13 @@ std::string ParsePktName(const RvcFilename& file);
 /// The ".xaml" of the same title beside a ".dll"; empty for other files.
 RvcFilename GetXamlFileName(const RvcFilename& file);
 
+// ---- By place
+/// Whether a file lies in the content folder, where every installation has its own.
+bool isContent(const RvcFilename& file);
+/// The path of a code file by which others find it who open the drawing: one that begins at the folder in which this
+/// program runs means another file to them, or none. Content goes by its name.
+RvcFilename placeForOthers(const RvcFilename& file);
+
 // ---- By content
 /// A hash that tells whether the code is still the same: of the package, or of a code pair's definition and catalogue.
 /// Drawings keep this text; empty when there is no such file.

@@ -7,6 +7,7 @@
 #include "platform/host/db/database.h"
 #include "platform/labels/label.h"
 #include "platform/settings/settings.h"
+#include "roadway/codefiles/code_files.h"
 #include "roadway/codefiles/file_info_cache.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/tool_catalogue.h"
@@ -112,7 +113,8 @@ SubassemblyCodeName RvcDbSubassembly::getAssemblyAndClassName() const {
     return imp().code;
 }
 
-bool RvcDbSubassembly::setAssemblyAndClassName(const SubassemblyCodeName& code) {
+bool RvcDbSubassembly::setAssemblyAndClassName(const SubassemblyCodeName& named) {
+    const SubassemblyCodeName code{RvcZBRSubassemblyPathUtils::placeForOthers(named.assemblyPath), named.className};
     if (code == getAssemblyAndClassName()) return false;
     const bool isOtherFile = code.assemblyPath != imp().code.assemblyPath;
     storeField(*this, imp().code, code, Change::code | Change::geometry);

@@ -95,7 +95,7 @@ void takeCopy(const RvcDbSubassembly& subassembly, const RvcFilename& name, cons
 void search(const RvcDbSubassembly& subassembly, const RvcFilename& start) {
     const bool isThere = exists(start);
     cache().cacheCallbackPath(start, isThere ? start : RvcFilename());
-    if (isGenerated(start) || (isThere && start.key().starts_with((contentFolder() / "").key()))) return;
+    if (isGenerated(start) || (isThere && isContent(start))) return;
     if (const auto copy = inContentFolder(subassembly, start.name())) takeCopy(subassembly, start, *copy);
 }
 

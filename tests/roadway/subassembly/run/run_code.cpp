@@ -267,6 +267,18 @@ TEST_F(RunCode, FilesThatWereMissingServeNewSubassemblies) {
     EXPECT_FALSE(make().isNull());
 }
 
+TEST_F(RunCode, CodeIsFoundFromEveryFolder) {
+    const RvcFilename own = folder.write("jobs/Own.dll", "stands for a class");
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    lane->setAssemblyAndClassName({"jobs/Own.dll", "Lane"});
+    const auto other = drawing.add(std::make_unique<RvcDbSubassembly>());
+    other->setAssemblyAndClassName({"content/Lane.dll", "Lane"});
+    std::filesystem::current_path(before);
+    EXPECT_EQ(lane->getAssemblyAndClassName().assemblyPath, own);
+    EXPECT_EQ(other->getAssemblyAndClassName().assemblyPath, "content/Lane.dll") << "each installation has its own";
+}
+
 TEST_F(RunCode, TheStockLibraryStandsInForMissingClassesOnly) {
     const RvcFilename stock = folder.write("content/VTRStockSubassemblies.dll", "stands for the classes below");
     const RvcFilename own = folder.write("jobs/Own.dll", "stands for the classes below");
