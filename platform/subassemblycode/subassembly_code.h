@@ -43,4 +43,5 @@ struct SubassemblyLibrary {
     std::span<const SubassemblyClass> classes;
 };
 
-extern "C" const SubassemblyLibrary* subassemblyLibrary();
+/// The entry of a code file. The module finds it also in one that hides all else.
+extern "C" [[gnu::visibility("default")]] const SubassemblyLibrary* subassemblyLibrary();

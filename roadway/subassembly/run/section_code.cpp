@@ -13,7 +13,6 @@
 #include <stdexcept>
 
 namespace Subassembly {
-inline namespace v1 {
 
 // Users' code was compiled with these. Who has to change a number here gives the namespace the next one.
 static_assert(sizeof(Input<bool>) == 32 && sizeof(Input<int32_t>) == 32 && sizeof(Input<double>) == 32 &&
@@ -354,5 +353,4 @@ bool Code::run(std::string_view method, CxDbObject& roadwayState) {
     return true;
 }
 
-} // namespace v1
 } // namespace Subassembly

@@ -69,7 +69,11 @@ enum class ParamKind : uint32_t;
 struct RvcVantrelParamValue;
 
 namespace Subassembly {
+#ifdef _GLIBCXX_DEBUG // its lists have another layout: the module refuses the code file by these names
+inline namespace v1WithCheckedLists {
+#else
 inline namespace v1 {
+#endif
 
 // ---- Parameters. They are constants: a class declares them, and reads them from its cross-section.
 
@@ -270,5 +274,5 @@ public:
 
 template <class Code> std::unique_ptr<SubassemblyCode> makeCode() { return std::make_unique<Code>(); }
 
-} // namespace v1
+} // inline namespace
 } // namespace Subassembly
