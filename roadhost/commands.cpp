@@ -13,7 +13,8 @@ const char* inWords(Crvx::ErrorStatus status) {
         return "its folder is missing, the file or the folder is write-protected, or the disk is full.";
     case Crvx::eChangedByOthers:
         return "another program has saved it meanwhile, and its work would be lost. Open the drawing again.";
-    case Crvx::eUnsavable: return "the drawing is damaged, and nobody could open its file again. The old file is whole.";
+    case Crvx::eUnsavable:
+        return "the drawing is damaged, and nobody could open its file again. The old file is whole.";
     default: return Crvx::errorStatusText(status);
     }
 }
@@ -28,6 +29,11 @@ static void printCommands(std::FILE* to) {
 
 int help(std::span<const std::string>) {
     printCommands(stdout);
+    return 0;
+}
+
+int version(std::span<const std::string>) {
+    std::puts("RvcRoadway " PRODUCT_VERSION);
     return 0;
 }
 

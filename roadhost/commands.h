@@ -24,6 +24,7 @@ int solids(std::span<const std::string> arguments);
 int earthwork(std::span<const std::string> arguments);
 int trust(std::span<const std::string> arguments);
 int help(std::span<const std::string> arguments);
+int version(std::span<const std::string> arguments);
 
 constexpr Command commands[] = {
     {"tour", "[FOLDER]", "makes the sample road anew, builds it, and draws pictures of it", tour},
@@ -38,6 +39,7 @@ constexpr Command commands[] = {
      "prints how much is cut, filled and built between the sample lines, and saves that as a document", earthwork},
     {"trust", "FOLDER", "lets subassembly code run from a folder and all below it, from now on", trust},
     {"help", "", "prints this list", help},
+    {"version", "", "prints the version of the program", version},
 };
 
 /// Prints how the program is used, or what has failed; answers the exit code.

@@ -18,6 +18,7 @@ void surviveLostOutput() {
 int run(std::span<const std::string> arguments) {
     const auto isHelp = [](const std::string& argument) { return argument == "--help" || argument == "-h"; };
     if (std::ranges::any_of(arguments, isHelp)) return help({});
+    if (arguments.front() == "--version") return version({});
     const std::string& name = arguments.front();
     const auto command = std::ranges::find(commands, name, &Command::name);
     if (command == std::end(commands)) std::fprintf(stderr, "There is no command \"%s\".\n", name.c_str());

@@ -12,6 +12,7 @@ expect() { # what, exit code wanted, exit code
 }
 
 [ "$("$host" --help | wc -l)" -gt 5 ]; expect "help" 0 $?
+"$host" --version | grep -qE "^RvcRoadway [0-9]+\.[0-9]+$"; expect "the version" 0 $?
 "$host" paint 2>/dev/null; expect "an unknown command" 2 $?
 "$host" sample "" 2>/dev/null; expect "a drawing without a name" 2 $?
 "$host" sample --help >/dev/null; expect "help on a command" 0 $?
