@@ -4,6 +4,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/editing/region_settings.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/subassembly/subassembly.h"
@@ -33,6 +34,40 @@ template <class... Values> std::string say(const char* pattern, const Values&...
     return formatText(pattern, values...);
 }
 
+/// A value of a drawing as it stands in the same one after that was saved and opened: with other ids.
+template <class Value> Value valueIn(Drawing& drawing, Value value) {
+    const FieldList::Visitor find = [&](CxDbObjectId& id, bool) { id = drawing.getCxDbObjectId(id.handle()); };
+    FieldList ids(find);
+    if constexpr (std::is_same_v<Value, CxDbObjectId>)
+        ids.hardPointer(value);
+    else if constexpr (requires { value.fields(ids); } || !std::is_trivially_copyable_v<Value>)
+        ids.value(value);
+    return value;
+}
+/// Opens an object later, to set something again.
+template <class T> std::function<void(Drawing&)> later(const T& object, std::function<void(Drawing&, T&)> work) {
+    return [handle = object.objectId().handle(), work = std::move(work)](Drawing& drawing) {
+        if (const auto now = open<T>(drawing.getCxDbObjectId(handle), Access::write)) work(drawing, *now);
+    };
+}
+/// Calls a member of an object again, with what it had before an edit.
+template <class T, class C, class Result, class... Wanted, class... Old>
+std::function<void(Drawing&)> again(const T& object, Result (C::*set)(Wanted...), Old... old) {
+    return later<T>(object, [=](Drawing& drawing, T& now) { (now.*set)(valueIn(drawing, old)...); });
+}
+
+/// Sets an attribute again as it is now.
+inline std::function<void(Drawing&)> attributeAgain(const RvcDbEntity& object, uint32_t id,
+                                                    const RvcAttributeContext& context) {
+    RvcAttribute old(id);
+    object.getAttribute(old, context);
+    return later<RvcDbEntity>(object, [=](Drawing& drawing, RvcDbEntity& now) {
+        RvcAttributeContext there = context;
+        there.object = valueIn(drawing, there.object);
+        now.setAttribute(valueIn(drawing, old), there);
+    });
+}
+
 /// A region of a corridor that is open for write.
 struct AnyRegion {
     Opened<RvcDbCorridor> corridor;
@@ -51,11 +86,28 @@ struct AnyRegion {
     CxDbObjectIdArray subassemblies() const {
         return *this ? (**this).assemblyData.getSubassemblyIds() : CxDbObjectIdArray();
     }
+    /// Calls a member of the corridor for this region again, with what the region had before an edit.
+    template <class Set, class... Old> std::function<void(Drawing&)> again(Set set, Old... old) const {
+        return ::again(*corridor, set, baseline, region, std::move(old)...);
+    }
     StationSpan span() const { return {(**this).stations.range.start(), (**this).stations.range.end()}; }
     std::string name() const {
         return say("region %d on baseline %d of %s", region + 1, baseline + 1, corridor->name());
     }
 };
+
+inline void fields(FieldList& file, RvcRegionSettingsRecord& settings) {
+    file.hardPointer(settings.assemblyId);
+    file.hardPointerMap(settings.targets);
+    file.value(settings.targetLayers);
+}
+/// Hands a region again its assembly, what its subassemblies aim at, and where it has cross-sections.
+inline std::function<void(Drawing&)> settingsAgain(const AnyRegion& region) {
+    return [corridor = region.corridor->objectId(), b = region.baseline, r = region.region,
+            old = *readRegionSettings(*region.corridor, region.baseline, region.region)](Drawing& drawing) {
+        applyRegionSettings(valueIn(drawing, corridor), b, r, valueIn(drawing, old));
+    };
+}
 
 /// A cross-section in a corridor, and one of its subassemblies.
 struct AnySection : AnyRegion {

@@ -32,7 +32,7 @@ std::string makeEdit(CxDbDatabase& drawing, const Step& step, Dice& dice, Judge&
     const auto make = [&](const Edit& edit) {
         std::string what;
         for (int tries = 0; tries < 4 && what.empty(); ++tries) // where it first looks there may be nothing to change
-            what = edit.make(drawing, dice);
+            what = edit.make(drawing, dice).what;
         return what;
     };
     const Edit& edit = allEdits()[step.kind];

@@ -27,4 +27,11 @@ std::string nameOf(const Step& step);
 
 /// Plays a day and tells it as it goes on, a line for each step. Gives what is wrong after the last one that was
 /// played; "" after a good day.
-std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const std::function<void(std::string)>& tell);
+using Play = std::string(const Day& day, std::unique_ptr<CxDbDatabase> drawing,
+                         const std::function<void(std::string)>& tell);
+/// Judges the drawing after each step, see judge.h.
+Play play;
+/// Asks whether roads that are built only at the end of the day are the same as those that are built after each edit.
+Play playBuiltLate;
+/// Asks whether roads on which things were changed, and changed back by hand, are the same as before.
+Play playDetours;

@@ -15,37 +15,43 @@ std::string anyCode(const RvcDbCorridor& corridor, Dice& dice) {
     return std::string(std::next(codes.begin(), dice.below(codes.size()))->first);
 }
 
-std::string changeRegionDetail(Drawing& drawing, Dice& dice) {
+Made changeRegionDetail(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
     RvcDbCorridor& corridor = *region.corridor;
     const uint32_t b = region.baseline, r = region.region;
     const auto [start, end] = region.span();
+    const auto back = settingsAgain(region);
     switch (dice.below(5)) {
     case 0:
-        return corridor.setRegionCurveMidOrdinate(b, r, dice.between(0.01, 1)) ? region.name() + ": rise of arcs" : "";
+        return corridor.setRegionCurveMidOrdinate(b, r, dice.between(0.01, 1))
+                   ? Made{region.name() + ": rise of arcs", back}
+                   : "";
     case 1:
         return corridor.setRegionTargetCurveMidOrdinate(b, r, dice.between(0.01, 1))
-                   ? region.name() + ": rise of arcs of targets"
+                   ? Made{region.name() + ": rise of arcs of targets", back}
                    : "";
     case 2: {
         const double station = dice.between(start, end) + 0.25;
+        const auto without = region.again(&RvcDbCorridor::setRegionAddedStations, *corridor.regionAddedStations(b, r));
         return corridor.setRegionAddedStations(b, r, {{station, "Drain"}})
-                   ? say("%s: also a section at %.3f", region.name(), station)
+                   ? Made{say("%s: also a section at %.3f", region.name(), station), without}
                    : "";
     }
     case 3: {
         const CxDbObjectId assembly = *corridor.regionAssembly(b, r);
         const auto insert = dice.oneIn(2) ? &RvcDbCorridor::insertRegionAfter : &RvcDbCorridor::insertRegionBefore;
         const uint32_t made = (corridor.*insert)(b, assembly, RvcRegionFrequency::ofDrawing(&drawing), r);
-        return made == RvcDbCorridor::noIndex ? "" : "a gap beside " + region.name() + " is filled";
+        return made == RvcDbCorridor::noIndex ? ""
+                                              : Made{"a gap beside " + region.name() + " is filled",
+                                                     again(corridor, &RvcDbCorridor::deleteRegion, b, made)};
     }
     default:
         corridor.setAllBaselinesEnabled(dice.oneIn(3), dice.oneIn(2));
         return corridor.name() + " is on or off as a whole";
     }
 }
-std::string changeStationDetail(Drawing& drawing, Dice& dice) {
+Made changeStationDetail(Drawing& drawing, Dice& dice) {
     const AnySection section(drawing, dice);
     if (!section) return "";
     RvcDbCorridor& corridor = *section.corridor;
@@ -55,7 +61,8 @@ std::string changeStationDetail(Drawing& drawing, Dice& dice) {
             dice.oneIn(2) ? RvcDbCorridor::StationFlag::usesRunParams : RvcDbCorridor::StationFlag::keepsMarked;
         const bool isOn = corridor.hasStationFlag(section.baseline, section.at.station, flag);
         corridor.setStationFlag(section.baseline, section.at.station, flag, !isOn);
-        return "a switch of " + section.name();
+        return {"a switch of " + section.name(),
+                again(corridor, &RvcDbCorridor::setStationFlag, section.baseline, section.at.station, flag, isOn)};
     }
     case 1:
         return corridor.removeSubassemblyParamOverrideAtStation(section.at, "Width", ParamKind::real)
@@ -71,7 +78,7 @@ std::string changeStationDetail(Drawing& drawing, Dice& dice) {
     }
     }
 }
-std::string changeMaskDetail(Drawing& drawing, Dice& dice) {
+Made changeMaskDetail(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor || corridor->surfaces().empty()) return "";
     const std::string surface = dice.oneOf(corridor->surfaces()).name;
@@ -79,29 +86,44 @@ std::string changeMaskDetail(Drawing& drawing, Dice& dice) {
     if (count == 0) return "";
     const uint32_t mask = dice.below(count);
     const std::string name = corridor->surfaceMaskAt(surface, mask)->name + " of " + surface;
+    const auto back =
+        again(*corridor, &RvcDbCorridor::replaceSurfaceMask, surface, mask, *corridor->surfaceMaskAt(surface, mask));
     const double station = dice.between(0, 300);
     switch (dice.below(4)) {
     case 0:
         return corridor->setSurfaceMaskReferenceStart(surface, mask, 0, false, station)
-                   ? say("%s from %.3f on", name, station)
+                   ? Made{say("%s from %.3f on", name, station), back}
                    : "";
-    case 1: return corridor->setSurfaceMaskReferenceReversed(surface, mask, 0, dice.oneIn(2)) ? name + " turned" : "";
-    case 2: return corridor->swapSurfaceMaskReferences(surface, mask, 0, 1) ? "lines of " + name : "";
-    default: return corridor->setSurfaceMaskName(surface, mask, "Mask " + surface) ? name + " has another name" : "";
+    case 1:
+        return corridor->setSurfaceMaskReferenceReversed(surface, mask, 0, dice.oneIn(2)) ? Made{name + " turned", back}
+                                                                                          : "";
+    case 2: return corridor->swapSurfaceMaskReferences(surface, mask, 0, 1) ? Made{"lines of " + name, back} : "";
+    default:
+        return corridor->setSurfaceMaskName(surface, mask, "Mask " + surface) ? Made{name + " has another name", back}
+                                                                              : "";
     }
 }
-std::string changeCodeDetail(Drawing& drawing, Dice& dice) {
+Made changeCodeDetail(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor || corridor->featureLineCodes().empty()) return "";
     const std::string code = anyCode(*corridor, dice), which = code + " of " + corridor->name();
+    const FeatureLineCodeInfo old = corridor->featureLineCodes().find(code)->second;
     switch (dice.below(4)) {
-    case 0: return corridor->setFeatureLineCodeShown(code, dice.oneIn(3)) ? which + " is seen or not" : "";
+    case 0:
+        return corridor->setFeatureLineCodeShown(code, !old.isShown)
+                   ? Made{which + " is seen or not",
+                          again(*corridor, &RvcDbCorridor::setFeatureLineCodeShown, code, old.isShown)}
+                   : "";
     case 1:
-        return corridor->setCodePayItems(code, {{say("%d", int(dice.below(99)))}}) ? which + " is paid otherwise" : "";
+        return corridor->setCodePayItems(code, {{say("%d", int(dice.below(99)))}})
+                   ? Made{which + " is paid otherwise",
+                          again(*corridor, &RvcDbCorridor::setCodePayItems, code, old.payItems)}
+                   : "";
     case 2: {
         const bool isOn = corridor->isCodeOn(ElementKind::link, "Top");
         corridor->setCodeOn(ElementKind::link, "Top", !isOn);
-        return "links Top of " + corridor->name();
+        return {"links Top of " + corridor->name(),
+                again(*corridor, &RvcDbCorridor::setCodeOn, ElementKind::link, std::string("Top"), isOn)};
     }
     default:
         if (corridor->surfaces().empty()) return "";
@@ -112,13 +134,14 @@ std::string changeCodeDetail(Drawing& drawing, Dice& dice) {
     }
 }
 /// Changes what a line follows that was taken from a corridor.
-std::string changeFollower(Drawing& drawing, Dice& dice) {
+Made changeFollower(Drawing& drawing, Dice& dice) {
     const auto line = any<RvcDbAutoCorridorFeatureLine>(drawing, dice);
     const auto corridor = open<RvcDbCorridor>(line ? line->getCorridorId() : CxDbObjectId(), Access::read);
     if (!corridor || corridor->featureLineCodes().empty() || corridor->baselineCount() == 0) return "";
     if (dice.oneIn(2)) {
-        line->setSmoothing({.isOn = !line->getSmoothing().isOn});
-        return line->name() + " has arcs, or none";
+        const auto old = line->getSmoothing();
+        line->setSmoothing({.isOn = !old.isOn});
+        return {line->name() + " has arcs, or none", again(*line, &RvcDbAutoCorridorFeatureLine::setSmoothing, old)};
     }
     const std::string code = anyCode(*corridor, dice);
     std::vector<FollowedStretch> members;
@@ -127,7 +150,7 @@ std::string changeFollower(Drawing& drawing, Dice& dice) {
     line->join(members);
     return say("%s follows %s of %d baselines", line->name(), code, int(members.size()));
 }
-std::string changeAssemblyDetail(Drawing& drawing, Dice& dice) {
+Made changeAssemblyDetail(Drawing& drawing, Dice& dice) {
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
     if (!assembly) return "";
     if (dice.oneIn(2)) {
@@ -138,7 +161,7 @@ std::string changeAssemblyDetail(Drawing& drawing, Dice& dice) {
     return assembly->name() + " is of another type";
 }
 /// Keeps a stretch of a baseline as solids, on a layer of its own.
-std::string exportStretch(Drawing& drawing, Dice& dice) {
+Made exportStretch(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
     RvcCorridorSolidExportRequest request(region.corridor->objectId());

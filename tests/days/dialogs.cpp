@@ -18,7 +18,7 @@
 namespace {
 
 /// Hands on the targets of one region to another one by way of the table that people see.
-std::string copyTargets(Drawing& drawing, Dice& dice) {
+Made copyTargets(Drawing& drawing, Dice& dice) {
     RvcParameterTable rows;
     std::string source;
     if (const AnyRegion region(drawing, dice); region) {
@@ -30,12 +30,13 @@ std::string copyTargets(Drawing& drawing, Dice& dice) {
     RvcParameterTable own = collectTargetParameters(*region.corridor, region.baseline, region.region);
     copyTargetParameters(rows, own);
     const bool merge = dice.oneIn(2);
+    const auto back = settingsAgain(region);
     region.corridor->applyTargetParameterRecords(own, merge);
-    return region.name() + " aims as " + source + (merge ? "" : ", and nowhere else");
+    return {region.name() + " aims as " + source + (merge ? "" : ", and nowhere else"), back};
 }
 
 /// Picks pieces of a corridor where a section view shows it, and changes them.
-std::string changePicked(Drawing& drawing, Dice& dice) {
+Made changePicked(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     const CxDbObjectIdArray views = objectsOf<RvcDbSectionView>(&drawing);
     if (!corridor || views.empty()) return "";
@@ -64,7 +65,7 @@ std::string changePicked(Drawing& drawing, Dice& dice) {
     }
 }
 
-std::string changeManyRegions(Drawing& drawing, Dice& dice) {
+Made changeManyRegions(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
     RvcDbCorridor& corridor = *region.corridor;
@@ -83,7 +84,7 @@ std::string changeManyRegions(Drawing& drawing, Dice& dice) {
                frequency.tangentFrequency);
 }
 /// Builds a few regions and no others.
-std::string buildSomeRegions(Drawing& drawing, Dice& dice) {
+Made buildSomeRegions(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
     if (dice.oneIn(4))
@@ -94,7 +95,7 @@ std::string buildSomeRegions(Drawing& drawing, Dice& dice) {
         places.push_back({baseline, static_cast<uint32_t>(dice.below(count))});
     return region.corridor->rebuildRegions(places, dice.oneIn(2)) ? "" : region.name() + " and another one";
 }
-std::string changePathEnds(Drawing& drawing, Dice& dice) {
+Made changePathEnds(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region || (*region).offsetBaselines.empty()) return "";
     const auto names = *region.corridor->getRegionOffsetBaselineNames(region.baseline, region.region);
@@ -102,11 +103,14 @@ std::string changePathEnds(Drawing& drawing, Dice& dice) {
     const bool atStart = dice.oneIn(2), follows = dice.oneIn(2);
     const auto set =
         atStart ? &RvcDbCorridor::setOffsetBaselineStartFollows : &RvcDbCorridor::setOffsetBaselineEndFollows;
+    const bool old = atStart ? *region.corridor->getOffsetBaselineStartFollows(region.baseline, region.region, name)
+                             : *region.corridor->getOffsetBaselineEndFollows(region.baseline, region.region, name);
     return ((*region.corridor).*set)(region.baseline, region.region, name, follows)
-               ? name + " in " + region.name() + (follows ? " follows its end" : " keeps its end")
+               ? Made{name + " in " + region.name() + (follows ? " follows its end" : " keeps its end"),
+                      region.again(set, name, old)}
                : "";
 }
-std::string changeSurfacePanel(Drawing& drawing, Dice& dice) {
+Made changeSurfacePanel(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor || corridor->surfaces().empty()) return "";
     const uint32_t index = dice.below(corridor->surfaces().size());
@@ -147,7 +151,7 @@ std::string changeSurfacePanel(Drawing& drawing, Dice& dice) {
     }
     }
 }
-std::string changeJunctionAsAWhole(Drawing& drawing, Dice& dice) {
+Made changeJunctionAsAWhole(Drawing& drawing, Dice& dice) {
     const CxDbObjectIdArray all = objectsOf<RvcDbIntersection>(&drawing);
     if (all.empty()) return "";
     const CxDbObjectId id = dice.oneOf(all);
@@ -172,7 +176,7 @@ std::string changeJunctionAsAWhole(Drawing& drawing, Dice& dice) {
     }
     }
 }
-std::string changeElevationPoints(Drawing& drawing, Dice& dice) {
+Made changeElevationPoints(Drawing& drawing, Dice& dice) {
     const auto line = any<RvcDbFeatureLine>(drawing, dice);
     if (!line || line->imp().vertices().size() < 2) return "";
     FeatureLineEdit edit(*line);
@@ -183,7 +187,8 @@ std::string changeElevationPoints(Drawing& drawing, Dice& dice) {
     const double parameter = dice.between(0.1, double(line->imp().vertices().size()) - 1.1),
                  elevation = dice.between(99, 108);
     edit.addElevationPoint({parameter, elevation});
-    return say("%s at %.3f is %.3f high", line->name(), parameter, elevation);
+    const CxGePoint3d place = *line->pointAt(parameter);
+    return say("%s at (%.3f, %.3f) is %.3f high", line->name(), place.x, place.y, elevation);
 }
 
 // ---- Cross-sections that a user has drawn himself, without code
@@ -191,7 +196,7 @@ std::string changeElevationPoints(Drawing& drawing, Dice& dice) {
 bool isDrawnByUser(const RvcDbSubassembly& part) { return part.codeKind() == SubassemblyCodeKind::none; }
 
 /// Draws a kerbstone and lets it hang from a part of an assembly.
-std::string drawPart(Drawing& drawing, Dice& dice) {
+Made drawPart(Drawing& drawing, Dice& dice) {
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
     const CxDbObjectIdArray all = assembly ? assembly->getSubassemblyIdsByGroup() : CxDbObjectIdArray();
     if (all.empty()) return "";
@@ -216,7 +221,7 @@ std::string drawPart(Drawing& drawing, Dice& dice) {
                ? say("%.3f wide and %.3f high in %s", width, height, assembly->name())
                : "";
 }
-std::string changeDrawnPart(Drawing& drawing, Dice& dice) {
+Made changeDrawnPart(Drawing& drawing, Dice& dice) {
     const auto part = any(drawing, dice, isDrawnByUser);
     if (!part || part->subassemblyData().pointCount() == 0) return "";
     const uint32_t point = dice.below(part->subassemblyData().pointCount());

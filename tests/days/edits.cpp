@@ -42,11 +42,12 @@ namespace {
 
 // ---- What roads are built along
 
-std::string bendAlignment(Drawing& drawing, Dice& dice) {
+Made bendAlignment(Drawing& drawing, Dice& dice) {
     const auto alignment = any(drawing, dice, isRoad);
     if (!alignment) return "";
     AlignmentPath path = alignment->path();
     if (path.elements.empty()) return "";
+    const auto back = again(*alignment, &RvcDbAlignment::setPath, path);
     switch (dice.below(5)) {
     case 0: path.start.y += dice.between(-3, 3); break;
     case 1: path.direction += dice.between(-0.01, 0.01); break;
@@ -55,95 +56,106 @@ std::string bendAlignment(Drawing& drawing, Dice& dice) {
     default: path.startStation += dice.between(-50, 50);
     }
     if (path == alignment->path() || alignment->setPath(path)) return "";
-    return say("%s now begins at station %.3f at (%.3f, %.3f) and is %.3f long", alignment->name(),
-               alignment->startStation(), path.start.x, path.start.y, alignment->curve().length());
+    return {say("%s now begins at station %.3f at (%.3f, %.3f) and is %.3f long", alignment->name(),
+                alignment->startStation(), path.start.x, path.start.y, alignment->curve().length()),
+            back};
 }
-std::string reverseAlignment(Drawing& drawing, Dice& dice) {
+Made reverseAlignment(Drawing& drawing, Dice& dice) {
     const auto alignment = any(drawing, dice, isRoad);
     if (!alignment) return "";
     alignment->reverse();
-    return say("%s begins at station %.3f", alignment->name(), alignment->startStation());
+    return {say("%s begins at station %.3f", alignment->name(), alignment->startStation()),
+            again(*alignment, &RvcDbAlignment::reverse)};
 }
-std::string setStationEquation(Drawing& drawing, Dice& dice) {
+Made setStationEquation(Drawing& drawing, Dice& dice) {
     const auto alignment = any<RvcDbAlignment>(drawing, dice);
     if (!alignment) return "";
+    const auto back = again(*alignment, &RvcDbAlignment::setStationEquations, alignment->stationEquations());
     if (dice.oneIn(3)) {
         alignment->setStationEquations({});
-        return "none on " + alignment->name();
+        return {"none on " + alignment->name(), back};
     }
     const double raw = dice.between(alignment->startStation() + 1, alignment->endStation() - 1);
     alignment->setStationEquations({{raw, raw + 1000}});
-    return say("%.3f is shown as %.3f on %s", raw, raw + 1000, alignment->name());
+    return {say("%.3f is shown as %.3f on %s", raw, raw + 1000, alignment->name()), back};
 }
-std::string leanRoad(Drawing& drawing, Dice& dice) {
+Made leanRoad(Drawing& drawing, Dice& dice) {
     const auto alignment = any<RvcDbAlignment>(drawing, dice);
     if (!alignment) return "";
     Superelevation road = alignment->superelevation();
+    const auto back = again(*alignment, &RvcDbAlignment::setSuperelevation, road);
     if (road.stations.size() > 2) {
         alignment->setSuperelevation({});
-        return alignment->name() + " does not lean";
+        return {alignment->name() + " does not lean", back};
     }
     const double station = dice.between(alignment->startStation(), alignment->endStation());
     const double slope = dice.between(-0.06, 0.06);
     road.stations.push_back(
         {.station = station, .left = {.outsideLane = slope}, .right = {.outsideLane = dice.oneIn(2) ? slope : -slope}});
     alignment->setSuperelevation(std::move(road));
-    return say("%s leans by %.3f at %.3f", alignment->name(), slope, station);
+    return {say("%s leans by %.3f at %.3f", alignment->name(), slope, station), back};
 }
 /// Moves a line that runs beside a road.
-std::string moveEdge(Drawing& drawing, Dice& dice) {
+Made moveEdge(Drawing& drawing, Dice& dice) {
     const auto edge = any(drawing, dice, isEdge);
     if (!edge) return "";
     OffsetAlignmentData data = *edge->offsetData();
+    const auto back = again(*edge, &RvcDbAlignment::setOffsetData, data);
     data.offset *= dice.between(0.8, 1.6);
-    return edge->setOffsetData(data) ? "" : say("%s lies %.3f out", edge->name(), data.offset);
+    return edge->setOffsetData(data) ? "" : Made{say("%s lies %.3f out", edge->name(), data.offset), back};
 }
-std::string moveProfile(Drawing& drawing, Dice& dice) {
+Made moveProfile(Drawing& drawing, Dice& dice) {
     const auto profile = any<RvcDbVAlignment>(drawing, dice);
     if (!profile || profile->points().empty()) return "";
     std::vector<ProfilePoint> points = profile->points();
+    const auto back = again(*profile, &RvcDbVAlignment::setPoints, points);
     ProfilePoint& point = dice.oneOf(points);
     point.elevation += dice.between(-1, 1);
     const std::string text =
         say("point at %.3f of %s to elevation %.3f", point.station, profile->name(), point.elevation);
-    return points == profile->points() || profile->setPoints(points) ? "" : text;
+    return points == profile->points() || profile->setPoints(points) ? "" : Made{text, back};
 }
-std::string moveGround(Drawing& drawing, Dice& dice) {
+Made moveGround(Drawing& drawing, Dice& dice) {
     const auto surface = any(drawing, dice, isGround);
     if (!surface) return "";
     const CxGePoint3d point{dice.between(0, 600), dice.between(-40, 40), dice.between(98, 112)};
     surface->editSurface().addPointArray(CxGePoint3dArray{onSite(point)});
     return say("%s gets a point at (%.3f, %.3f, %.3f)", surface->name(), point.x, point.y, point.z);
 }
-std::string moveLine(Drawing& drawing, Dice& dice) {
+Made moveLine(Drawing& drawing, Dice& dice) {
     const auto line = any<CxDb3dPolyline>(drawing, dice);
     if (!line) return "";
     const CxGeVector3d way{dice.between(-5, 5), dice.between(-1, 1), 0};
     line->subTransformBy(CxGeMatrix3d::translation(way));
-    return say("by (%.3f, %.3f)", way.x, way.y);
+    return {say("by (%.3f, %.3f)", way.x, way.y),
+            again(*line, &CxDbEntity::subTransformBy, CxGeMatrix3d::translation(-way))};
 }
-std::string changeFeatureLine(Drawing& drawing, Dice& dice) {
+Made changeFeatureLine(Drawing& drawing, Dice& dice) {
     const auto line = any<RvcDbFeatureLine>(drawing, dice);
     if (!line) return "";
     auto* follower = dynamic_cast<RvcDbAutoCorridorFeatureLine*>(line.get());
     if (follower && (follower->isLinked() || dice.oneIn(3))) {
         follower->setLinked(!follower->isLinked());
-        return line->name() + (follower->isLinked() ? " follows its corridor" : " follows no corridor");
+        return {line->name() + (follower->isLinked() ? " follows its corridor" : " follows no corridor"),
+                again(*follower, &RvcDbAutoCorridorFeatureLine::setLinked, !follower->isLinked())};
     }
     std::vector<FeatureVertex> vertices = line->imp().vertices();
     if (vertices.empty()) return "";
+    const auto back = later<RvcDbFeatureLine>(
+        *line, [vertices](Drawing&, RvcDbFeatureLine& line) { FeatureLineEdit(line).setVertices(vertices); });
     CxGePoint3d& point = dice.oneOf(vertices).point;
     point = point + CxGeVector3d{dice.between(-1, 1), dice.between(-1, 1), dice.between(-0.5, 0.5)};
     FeatureLineEdit(*line).setVertices(std::move(vertices));
-    return say("a vertex of %s to (%.3f, %.3f, %.3f)", line->name(), point.x, point.y, point.z);
+    return {say("a vertex of %s to (%.3f, %.3f, %.3f)", line->name(), point.x, point.y, point.z), back};
 }
 
 /// Gives an alignment or a profile a piece more or less.
-std::string changePieces(Drawing& drawing, Dice& dice) {
+Made changePieces(Drawing& drawing, Dice& dice) {
     if (dice.oneIn(2)) {
         const auto alignment = any(drawing, dice, isRoad);
         if (!alignment || alignment->path().elements.empty()) return "";
         AlignmentPath path = alignment->path();
+        const auto back = again(*alignment, &RvcDbAlignment::setPath, path);
         const size_t at = dice.below(path.elements.size());
         if (path.elements.size() > 1 && dice.oneIn(3))
             path.elements.erase(path.elements.begin() + at);
@@ -152,11 +164,12 @@ std::string changePieces(Drawing& drawing, Dice& dice) {
             path.elements.insert(path.elements.begin() + at, {dice.between(20, 60), curvature, curvature});
         }
         if (alignment->setPath(path)) return "";
-        return say("%s has %d elements", alignment->name(), int(path.elements.size()));
+        return {say("%s has %d elements", alignment->name(), int(path.elements.size())), back};
     }
     const auto profile = any<RvcDbVAlignment>(drawing, dice);
     if (!profile || profile->points().size() < 2) return "";
     std::vector<ProfilePoint> points = profile->points();
+    const auto back = again(*profile, &RvcDbVAlignment::setPoints, points);
     const size_t at = 1 + dice.below(points.size() - 1);
     if (points.size() > 3 && dice.oneIn(2))
         points.erase(points.begin() + at - 1);
@@ -164,10 +177,10 @@ std::string changePieces(Drawing& drawing, Dice& dice) {
         points.insert(points.begin() + at, {(points[at - 1].station + points[at].station) / 2,
                                             (points[at - 1].elevation + points[at].elevation) / 2 + 0.3});
     if (profile->setPoints(points)) return "";
-    return say("%s has %d points", profile->name(), int(points.size()));
+    return {say("%s has %d points", profile->name(), int(points.size())), back};
 }
 /// Lets a profile follow a surface, perhaps that of a road that is built on it.
-std::string sampleProfile(Drawing& drawing, Dice& dice) {
+Made sampleProfile(Drawing& drawing, Dice& dice) {
     const auto profile = any<RvcDbVAlignment>(drawing, dice);
     const auto surface = any<RvcDbSurfaceTin>(drawing, dice);
     if (!profile || !surface || !profile->sampleSurface(surface->objectId())) return "";
@@ -176,7 +189,7 @@ std::string sampleProfile(Drawing& drawing, Dice& dice) {
 
 // ---- Assemblies and subassemblies
 
-std::string setParameter(Drawing& drawing, Dice& dice) {
+Made setParameter(Drawing& drawing, Dice& dice) {
     const auto subassembly = any<RvcDbSubassembly>(drawing, dice);
     if (!subassembly) return "";
     std::vector<std::string> names; // of what is not a result of its code
@@ -186,30 +199,34 @@ std::string setParameter(Drawing& drawing, Dice& dice) {
     const std::string name = dice.oneOf(names);
     const double old = *subassembly->getDoubleParam(name), value = old * dice.between(0.5, 1.5);
     if (value == old || !subassembly->setDoubleParam(name, value)) return "";
-    return say("%s of %s from %.4f to %.4f", name, subassembly->subassemblyName(), old, value);
+    return {say("%s of %s from %.4f to %.4f", name, subassembly->subassemblyName(), old, value),
+            again(*subassembly, &RvcDbSubassembly::setDoubleParam, name, old)};
 }
-std::string renameSubassembly(Drawing& drawing, Dice& dice) {
+Made renameSubassembly(Drawing& drawing, Dice& dice) {
     const auto subassembly = any<RvcDbSubassembly>(drawing, dice);
     if (!subassembly) return "";
     const std::string old = subassembly->subassemblyName();
     subassembly->setSubassemblyName(dice.oneIn(2) ? "Lane right" : "Part");
-    return old + " is now " + subassembly->subassemblyName();
+    return {old + " is now " + subassembly->subassemblyName(),
+            again(*subassembly, &RvcDbSubassembly::setSubassemblyName, old)};
 }
-std::string useOwnCode(Drawing& drawing, Dice& dice) {
+Made useOwnCode(Drawing& drawing, Dice& dice) {
     const auto subassembly = any<RvcDbSubassembly>(drawing, dice);
     if (!subassembly || !subassembly->setAssemblyAndClassName({OwnCode::file(), "Own"})) return "";
     subassembly->upgradeSubassemblyParams();
     return subassembly->subassemblyName();
 }
-std::string changeSide(Drawing& drawing, Dice& dice) {
+Made changeSide(Drawing& drawing, Dice& dice) {
     const auto subassembly = any<RvcDbSubassembly>(drawing, dice);
     if (!subassembly) return "";
-    const bool wasLeft = subassembly->side() == SubassemblySide::left;
+    const SubassemblySide old = subassembly->side();
+    const bool wasLeft = old == SubassemblySide::left;
     return subassembly->setSide(wasLeft ? SubassemblySide::right : SubassemblySide::left)
-               ? subassembly->subassemblyName() + (wasLeft ? " to the right" : " to the left")
+               ? Made{subassembly->subassemblyName() + (wasLeft ? " to the right" : " to the left"),
+                      again(*subassembly, &RvcDbSubassembly::setSide, old)}
                : "";
 }
-std::string removeSubassembly(Drawing& drawing, Dice& dice) {
+Made removeSubassembly(Drawing& drawing, Dice& dice) {
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
     if (!assembly) return "";
     const CxDbObjectIdArray all = assembly->getSubassemblyIdsByGroup();
@@ -218,7 +235,7 @@ std::string removeSubassembly(Drawing& drawing, Dice& dice) {
     const std::string name = open<RvcDbSubassembly>(id, Access::read)->subassemblyName();
     return assembly->removeSubassembly(id) ? name + " from " + assembly->name() : "";
 }
-std::string attachSubassembly(Drawing& drawing, Dice& dice) {
+Made attachSubassembly(Drawing& drawing, Dice& dice) {
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
     if (!assembly) return "";
     const CxDbObjectIdArray all = assembly->getSubassemblyIdsByGroup();
@@ -233,54 +250,73 @@ std::string attachSubassembly(Drawing& drawing, Dice& dice) {
                    ? say("%s in place of %s in %s", name, other, assembly->name())
                    : "";
     return assembly->insertSubassembly(existing, copy, true, 1)
-               ? say("%s below %s in %s", name, other, assembly->name())
+               ? Made{say("%s below %s in %s", name, other, assembly->name()),
+                      again(*assembly, &RvcDbAssembly::removeSubassembly, copy)}
                : "";
 }
-std::string changeGroups(Drawing& drawing, Dice& dice) {
+Made changeGroups(Drawing& drawing, Dice& dice) {
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
     const std::vector<std::string> groups = assembly ? assembly->getGroupNames() : std::vector<std::string>();
     if (groups.empty()) return "";
     const std::string group = dice.oneOf(groups), which = group + " of " + assembly->name();
     switch (dice.below(3)) {
-    case 0: return assembly->moveGroupDown(group) == RvcAssemblyBaseline::notMoved ? "" : which + " is a later one";
-    case 1: return assembly->renameGroup(group, group + "2") ? which + " has another name" : "";
+    case 0:
+        return assembly->moveGroupDown(group) == RvcAssemblyBaseline::notMoved
+                   ? ""
+                   : Made{which + " is a later one",
+                          again(*assembly, &RvcDbAssembly::moveGroupUp, group, std::string())};
+    case 1:
+        return assembly->renameGroup(group, group + "2")
+                   ? Made{which + " has another name",
+                          again(*assembly, &RvcDbAssembly::renameGroup, group + "2", group, std::string())}
+                   : "";
     default: return assembly->removeGroupWithSubassemblies(group) ? which + " is gone" : "";
     }
 }
-std::string changeAssemblyOffsets(Drawing& drawing, Dice& dice) {
+Made changeAssemblyOffsets(Drawing& drawing, Dice& dice) {
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
     if (!assembly) return "";
     const std::vector<std::string> names = assembly->getOffsetBaselineNames();
-    if (names.empty() || dice.oneIn(3))
-        return "new " + assembly->addOffsetBaseline("Path", 12, 0) + " in " + assembly->name();
+    if (names.empty() || dice.oneIn(3)) {
+        const std::string added = assembly->addOffsetBaseline("Path", 12, 0);
+        return {"new " + added + " in " + assembly->name(),
+                again(*assembly, &RvcDbAssembly::removeOffsetBaseline, added, true)};
+    }
     const std::string name = dice.oneOf(names);
-    if (dice.oneIn(2)) return assembly->renameOffsetBaseline(name, name + "2") ? name + " has another name" : "";
+    if (dice.oneIn(2))
+        return assembly->renameOffsetBaseline(name, name + "2")
+                   ? Made{name + " has another name",
+                          again(*assembly, &RvcDbAssembly::renameOffsetBaseline, name + "2", name)}
+                   : "";
     return assembly->removeOffsetBaseline(name, dice.oneIn(2)) ? name + " is gone from " + assembly->name() : "";
 }
 
 // ---- Corridors, baselines and regions
 
-std::string switchAutomatic(Drawing& drawing, Dice& dice) {
+Made switchAutomatic(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor) return "";
     const bool isOn = corridor->isAutoRebuildEnabled();
     corridor->setRebuildAutomatic(!isOn);
-    return corridor->name() + (isOn ? " waits" : " follows at once");
+    return {corridor->name() + (isOn ? " waits" : " follows at once"),
+            again(*corridor, &RvcDbCorridor::setRebuildAutomatic, isOn)};
 }
-std::string freezeCorridor(Drawing& drawing, Dice& dice) {
+Made freezeCorridor(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor) return "";
     corridor->setCorridorStatic(!corridor->isCorridorStatic());
-    return corridor->name() + (corridor->isCorridorStatic() ? " stays as it is" : " changes again");
+    return {corridor->name() + (corridor->isCorridorStatic() ? " stays as it is" : " changes again"),
+            again(*corridor, &RvcDbCorridor::setCorridorStatic, !corridor->isCorridorStatic())};
 }
-std::string switchBaseline(Drawing& drawing, Dice& dice) {
+Made switchBaseline(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
     const bool isOn = region.corridor->isBaselineEnabled(region.baseline);
     region.corridor->setBaselineEnabled(region.baseline, !isOn);
-    return say("baseline %d of %s", region.baseline + 1, region.corridor->name()) + (isOn ? " off" : " on");
+    return {say("baseline %d of %s", region.baseline + 1, region.corridor->name()) + (isOn ? " off" : " on"),
+            again(*region.corridor, &RvcDbCorridor::setBaselineEnabled, region.baseline, isOn)};
 }
-std::string addBaseline(Drawing& drawing, Dice& dice) {
+Made addBaseline(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
     const auto line = any<RvcDbFeatureLine>(drawing, dice);
@@ -292,41 +328,47 @@ std::string addBaseline(Drawing& drawing, Dice& dice) {
     if (baseline == RvcDbCorridor::noIndex) return "";
     if (!isAlongLine) corridor->setBaselineProfile(baseline, profile->objectId());
     corridor->insertRegion(baseline, assembly->objectId(), RvcRegionFrequency::ofDrawing(&drawing));
-    return say("%s gets one along %s with %s", corridor->name(), isAlongLine ? line->name() : profile->name(),
-               assembly->name());
+    return {say("%s gets one along %s with %s", corridor->name(), isAlongLine ? line->name() : profile->name(),
+                assembly->name()),
+            again(*corridor, &RvcDbCorridor::deleteBaseline, baseline)};
 }
-std::string deleteBaseline(Drawing& drawing, Dice& dice) {
+Made deleteBaseline(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region || !region.corridor->deleteBaseline(region.baseline)) return "";
     return say("baseline %d of %s", region.baseline + 1, region.corridor->name());
 }
-std::string changeBaselineLine(Drawing& drawing, Dice& dice) {
+Made changeBaselineLine(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     const auto alignment = any<RvcDbAlignment>(drawing, dice);
     const auto profile = any<RvcDbVAlignment>(drawing, dice);
     if (!region || !alignment || !profile) return "";
     const std::string baseline = say("baseline %d of %s", region.baseline + 1, region.corridor->name());
-    if (dice.oneIn(2))
+    if (dice.oneIn(2)) {
+        const CxDbObjectId old = *region.corridor->baselineProfileId(region.baseline);
         return region.corridor->setBaselineProfile(region.baseline, profile->objectId())
-                   ? baseline + " gets the profile " + profile->name()
+                   ? Made{baseline + " gets the profile " + profile->name(),
+                          again(*region.corridor, &RvcDbCorridor::setBaselineProfile, region.baseline, old)}
                    : "";
+    }
     return region.corridor->setBaselineSource(region.baseline, alignment->objectId(), false)
                ? baseline + " runs along " + alignment->name()
                : "";
 }
-std::string moveRegionEnd(Drawing& drawing, Dice& dice) {
+Made moveRegionEnd(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
     const auto [start, end] = region.span();
     const double station = dice.between(start, end);
     const bool atStart = dice.oneIn(2), follows = dice.oneIn(4);
-    const bool done = atStart ? region.corridor->setRegionStartStation(region.baseline, region.region, station, follows)
-                              : region.corridor->setRegionEndStation(region.baseline, region.region, station, follows);
-    if (!done) return "";
-    return say(atStart ? "%s starts at %.3f" : "%s ends at %.3f", region.name(), station) +
-           (follows ? ", and follows the alignment" : "");
+    const auto set = atStart ? &RvcDbCorridor::setRegionStartStation : &RvcDbCorridor::setRegionEndStation;
+    const RvcDbCorridor::RegionEnd old = atStart ? *region.corridor->regionStartStation(region.baseline, region.region)
+                                                 : *region.corridor->regionEndStation(region.baseline, region.region);
+    if (!((*region.corridor).*set)(region.baseline, region.region, station, follows)) return "";
+    return {say(atStart ? "%s starts at %.3f" : "%s ends at %.3f", region.name(), station) +
+                (follows ? ", and follows the alignment" : ""),
+            region.again(set, old.station, old.follows)};
 }
-std::string splitRegion(Drawing& drawing, Dice& dice) {
+Made splitRegion(Drawing& drawing, Dice& dice) {
     std::optional<AnyRegion> region(std::in_place, drawing, dice);
     if (!*region) return "";
     const double station = dice.between(region->span().start, region->span().end);
@@ -338,32 +380,36 @@ std::string splitRegion(Drawing& drawing, Dice& dice) {
         if (range.index == index && splitRegionAtStation(range, station)) return say("%s at %.3f", name, station);
     return "";
 }
-std::string deleteRegion(Drawing& drawing, Dice& dice) {
+Made deleteRegion(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
     const std::string name = region.name();
     return region.corridor->deleteRegion(region.baseline, region.region) ? name : "";
 }
-std::string insertRegion(Drawing& drawing, Dice& dice) {
+Made insertRegion(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
     if (!region || !assembly) return "";
     const auto [start, end] = region.span();
     const StationSpan span{end, dice.between(end, end + 60)};
     if (span.end <= span.start + 1) return "";
-    region.corridor->insertRegionWithRange(region.baseline, assembly->objectId(), (*region).stations, span);
-    return say("%s behind %s, %.3f to %.3f", assembly->name(), region.name(), span.start, span.end);
+    const uint32_t made =
+        region.corridor->insertRegionWithRange(region.baseline, assembly->objectId(), (*region).stations, span);
+    if (made == RvcDbCorridor::noIndex) return "";
+    return {say("%s behind %s, %.3f to %.3f", assembly->name(), region.name(), span.start, span.end),
+            again(*region.corridor, &RvcDbCorridor::deleteRegion, region.baseline, made)};
 }
-std::string changeRegionAssembly(Drawing& drawing, Dice& dice) {
+Made changeRegionAssembly(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
     if (!region || !assembly) return "";
+    const CxDbObjectId old = *region.corridor->regionAssembly(region.baseline, region.region);
     return region.corridor->setRegionAssembly(region.baseline, region.region, assembly->objectId())
-               ? region.name() + " gets " + assembly->name()
+               ? Made{region.name() + " gets " + assembly->name(), region.again(&RvcDbCorridor::setRegionAssembly, old)}
                : "";
 }
 /// Hands the settings of one region to another.
-std::string copyRegionSettings(Drawing& drawing, Dice& dice) {
+Made copyRegionSettings(Drawing& drawing, Dice& dice) {
     std::optional<RvcRegionSettingsRecord> settings;
     std::string source;
     if (const AnyRegion region(drawing, dice); region) {
@@ -375,28 +421,35 @@ std::string copyRegionSettings(Drawing& drawing, Dice& dice) {
     const std::string name = region->name();
     const CxDbObjectId corridor = region->corridor->objectId();
     const uint32_t baseline = region->baseline, index = region->region;
+    const auto back = settingsAgain(*region);
     region.reset();
     constexpr RegionSettings kinds[]{RegionSettings::all, RegionSettings::assembly, RegionSettings::targets,
                                      RegionSettings::frequencies};
-    return applyRegionSettings(corridor, baseline, index, *settings, dice.oneOf(kinds)) ? name + " as " + source : "";
-}
-std::string renameRegion(Drawing& drawing, Dice& dice) {
-    const AnyRegion region(drawing, dice);
-    if (!region) return "";
-    return region.corridor->setRegionName(region.baseline, region.region, say("Part %d", int(dice.below(9))))
-               ? region.name() + " is now " + (*region).name
+    return applyRegionSettings(corridor, baseline, index, *settings, dice.oneOf(kinds))
+               ? Made{name + " as " + source, back}
                : "";
 }
-std::string hideRegion(Drawing& drawing, Dice& dice) {
+Made renameRegion(Drawing& drawing, Dice& dice) {
+    const AnyRegion region(drawing, dice);
+    if (!region) return "";
+    const std::string old = *region.corridor->regionName(region.baseline, region.region);
+    return region.corridor->setRegionName(region.baseline, region.region, say("Part %d", int(dice.below(9))))
+               ? Made{region.name() + " is now " + (*region).name, region.again(&RvcDbCorridor::setRegionName, old)}
+               : "";
+}
+Made hideRegion(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
     const bool isShown = (*region).shown;
     region.corridor->setRegionVisible(region.baseline, region.region, !isShown);
-    return region.name() + (isShown ? " is hidden" : " is shown");
+    return {region.name() + (isShown ? " is hidden" : " is shown"),
+            region.again(&RvcDbCorridor::setRegionVisible, isShown)};
 }
-std::string changeDistances(Drawing& drawing, Dice& dice) {
+Made changeDistances(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
+    const auto back = region.again(&RvcDbCorridor::setRegionFrequency,
+                                   *region.corridor->regionFrequency(region.baseline, region.region));
     if (dice.oneIn(4)) {
         const bool ofTarget = dice.oneIn(2);
         const uint32_t now = ofTarget ? (*region).stations.optionB : (*region).stations.frequencyOptions;
@@ -405,7 +458,8 @@ std::string changeDistances(Drawing& drawing, Dice& dice) {
         const auto set =
             ofTarget ? &RvcDbCorridor::setRegionFrequencyOptionB : &RvcDbCorridor::setRegionFrequencyOptionA;
         return ((*region.corridor).*set)(region.baseline, region.region, options)
-                   ? region.name() + (ofTarget ? " at other places of targets" : " at other places of the road")
+                   ? Made{region.name() + (ofTarget ? " at other places of targets" : " at other places of the road"),
+                          back}
                    : "";
     }
     using Set = bool (RvcDbCorridor::*)(uint32_t, uint32_t, double);
@@ -417,18 +471,20 @@ std::string changeDistances(Drawing& drawing, Dice& dice) {
     const auto& [where, set] = dice.oneOf(all);
     const double distance = dice.between(10, 42);
     if (!((*region.corridor).*set)(region.baseline, region.region, distance)) return "";
-    return say("every %.3f along %s in %s", distance, where, region.name());
+    return {say("every %.3f along %s in %s", distance, where, region.name()), back};
 }
-std::string addStation(Drawing& drawing, Dice& dice) {
+Made addStation(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
     const double station = dice.between(region.span().start, region.span().end) + 0.5;
+    const auto back = again(*region.corridor, &RvcDbCorridor::setBaselineAddedStations, region.baseline,
+                            *region.corridor->getBaselineAdditionalStations(region.baseline));
     region.corridor->setBaselineAddedStations(region.baseline, {{station, "Gate"}});
-    return say("only %.3f on baseline %d of %s", station, region.baseline + 1, region.corridor->name());
+    return {say("only %.3f on baseline %d of %s", station, region.baseline + 1, region.corridor->name()), back};
 }
 
 /// Lets a path beside the road follow another alignment, or end elsewhere.
-std::string changePath(Drawing& drawing, Dice& dice) {
+Made changePath(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region || (*region).offsetBaselines.empty()) return "";
     const auto names = *region.corridor->getRegionOffsetBaselineNames(region.baseline, region.region);
@@ -441,35 +497,52 @@ std::string changePath(Drawing& drawing, Dice& dice) {
         const auto alignment = any<RvcDbAlignment>(drawing, dice);
         const auto along =
             line ? createFromFeatureLine(source, {}, "Path", "0") : AlignmentAndProfile{alignment->objectId(), {}};
+        const auto oldLine = *region.corridor->getOffsetBaselineAlignmentRef(region.baseline, region.region, name),
+                   oldLevel = *region.corridor->getOffsetBaselineProfileRef(region.baseline, region.region, name);
         if (!region.corridor->setOffsetBaselineAlignment(region.baseline, region.region, name,
                                                          {along.alignment, source}))
             return "";
         if (line)
             region.corridor->setOffsetBaselineProfile(region.baseline, region.region, name, {along.profile, source});
-        return which + " runs along " + (line ? line->name() : alignment->name());
+        return {which + " runs along " + (line ? line->name() : alignment->name()),
+                later<RvcDbCorridor>(
+                    *region.corridor, [=, b = region.baseline, r = region.region](Drawing& drawing, auto& corridor) {
+                        const auto in = [&](const RvcDbCorridor::OffsetLine& old) {
+                            return RvcDbCorridor::OffsetLine{valueIn(drawing, old.id), valueIn(drawing, old.source)};
+                        };
+                        corridor.setOffsetBaselineAlignment(b, r, name, in(oldLine));
+                        corridor.setOffsetBaselineProfile(b, r, name, in(oldLevel));
+                    })};
     }
-    case 1:
+    case 1: {
+        const double old = *region.corridor->getOffsetBaselineStartStation(region.baseline, region.region, name);
         return region.corridor->setOffsetBaselineStartStation(region.baseline, region.region, name, station)
-                   ? say("%s begins at %.3f", which, station)
+                   ? Made{say("%s begins at %.3f", which, station),
+                          region.again(&RvcDbCorridor::setOffsetBaselineStartStation, name, old)}
                    : "";
-    default:
+    }
+    default: {
+        const double old = *region.corridor->getOffsetBaselineEndStation(region.baseline, region.region, name);
         return region.corridor->setOffsetBaselineEndStation(region.baseline, region.region, name, station)
-                   ? say("%s ends at %.3f", which, station)
+                   ? Made{say("%s ends at %.3f", which, station),
+                          region.again(&RvcDbCorridor::setOffsetBaselineEndStation, name, old)}
                    : "";
+    }
     }
 }
-std::string lockStations(Drawing& drawing, Dice& dice) {
+Made lockStations(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor) return "";
     const bool byGeometry = dice.oneIn(2);
+    const auto back = again(*corridor, &RvcDbCorridor::setStationReferenceKind, corridor->imp().stationReferenceKind);
     corridor->setStationReferenceKind(byGeometry ? StationReferenceKind::geometryLocations
                                                  : StationReferenceKind::plainStations);
-    return "places in " + corridor->name() + (byGeometry ? " stay on the line" : " keep their numbers");
+    return {"places in " + corridor->name() + (byGeometry ? " stay on the line" : " keep their numbers"), back};
 }
 
 // ---- Targets and transitions
 
-std::string changeTarget(Drawing& drawing, Dice& dice) {
+Made changeTarget(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     const CxDbObjectIdArray ids = region.subassemblies();
     if (ids.empty()) return "";
@@ -477,10 +550,11 @@ std::string changeTarget(Drawing& drawing, Dice& dice) {
     const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
     if (!subassembly) return ""; // the region has its assembly as it was at the last rebuild
     const std::string name = subassembly->subassemblyName() + " in " + region.name();
+    const auto back = settingsAgain(region);
     if (dice.oneIn(3)) {
         region.corridor->setRegionTargets({region.baseline, region.region, id, ParamKind::surface},
                                           RvcVantrelScriptParamMap(ParamType::object));
-        return name + " has no ground";
+        return {name + " has no ground", back};
     }
     if (dice.oneIn(2)) {
         const CxDbObjectIdArray surfaces = objectsOf<RvcDbSurfaceTin>(&drawing);
@@ -489,7 +563,7 @@ std::string changeTarget(Drawing& drawing, Dice& dice) {
         target.set(surface->objectId());
         return region.corridor->setRegionTarget({region.baseline, region.region, id, ParamKind::surface}, "Ground",
                                                 target)
-                   ? name + " goes down to " + surface->name()
+                   ? Made{name + " goes down to " + surface->name(), back}
                    : "";
     }
     CxDbObjectIdArray lines = objectsOf<RvcDbFeatureLine>(&drawing);
@@ -500,7 +574,7 @@ std::string changeTarget(Drawing& drawing, Dice& dice) {
         const CxDbObjectId layer = open<CxDbEntity>(line, Access::read)->layerId();
         return region.corridor->setRegionTargetLayers({region.baseline, region.region, id, ParamKind::offsetTargets},
                                                       "Lane Edge", {layer})
-                   ? name + " reaches to all on a layer"
+                   ? Made{name + " reaches to all on a layer", back}
                    : "";
     }
     RvcVantrelParamValue target(ParamType::objects);
@@ -509,13 +583,14 @@ std::string changeTarget(Drawing& drawing, Dice& dice) {
                                           target))
         return "";
     const auto named = open<RvcDbEntity>(line, Access::read);
-    return name + " reaches to " + (named ? named->name() : "a polyline");
+    return {name + " reaches to " + (named ? named->name() : "a polyline"), back};
 }
-std::string changeTransition(Drawing& drawing, Dice& dice) {
+Made changeTransition(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region) return "";
     const Guid baseline = *region.corridor->getBaselineGuid(region.baseline);
     RvcCorridorTransitionGroupVector groups = region.corridor->getTransitionGroups(baseline);
+    const auto back = again(*region.corridor, &RvcDbCorridor::setTransitionGroups, baseline, groups);
     if (groups.empty()) {
         const CxDbObjectIdArray ids = (*region).assemblyData.getSubassemblyIds();
         if (ids.empty()) return "";
@@ -532,12 +607,13 @@ std::string changeTransition(Drawing& drawing, Dice& dice) {
         transition.endValue = dice.between(3, 6);
     }
     if (!region.corridor->setTransitionGroups(baseline, groups)) return "";
-    return say(groups.empty() ? "none on baseline %d of %s" : "another one on baseline %d of %s", region.baseline + 1,
-               region.corridor->name());
+    return {say(groups.empty() ? "none on baseline %d of %s" : "another one on baseline %d of %s", region.baseline + 1,
+                region.corridor->name()),
+            back};
 }
 
 /// Deletes the transitions of a baseline and enters them again, as who copies them by way of a table does.
-std::string enterTransitionsAgain(Drawing& drawing, Dice& dice) {
+Made enterTransitionsAgain(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     const auto baseline = region ? region.corridor->getBaselineGuid(region.baseline) : std::nullopt;
     if (!baseline) return "";
@@ -552,22 +628,22 @@ std::string enterTransitionsAgain(Drawing& drawing, Dice& dice) {
 
 // ---- Cross-sections that are changed by hand
 
-std::string movePoint(Drawing& drawing, Dice& dice) {
+Made movePoint(Drawing& drawing, Dice& dice) {
     const AnySection section(drawing, dice);
     if (!section) return "";
     const double up = dice.between(0.05, 0.5);
     return section.corridor->movePointsAtStation(section.at, {}, 0, up) ? "" : say("%s up by %.3f", section.name(), up);
 }
-std::string addCode(Drawing& drawing, Dice& dice) {
+Made addCode(Drawing& drawing, Dice& dice) {
     const AnySection section(drawing, dice);
     if (!section || section.corridor->addCodeAtStation(ElementKind::point, section.at, "Mine")) return "";
     return section.name();
 }
-std::string removeLink(Drawing& drawing, Dice& dice) {
+Made removeLink(Drawing& drawing, Dice& dice) {
     const AnySection section(drawing, dice);
     return !section || section.corridor->removeLinkAtStation(section.at) ? "" : section.name();
 }
-std::string drawByHand(Drawing& drawing, Dice& dice) {
+Made drawByHand(Drawing& drawing, Dice& dice) {
     const AnySection section(drawing, dice);
     if (!section) return "";
     RvcDbCorridor& corridor = *section.corridor;
@@ -581,7 +657,7 @@ std::string drawByHand(Drawing& drawing, Dice& dice) {
                    : "a link without codes in " + section.name();
     }
 }
-std::string insertAtStation(Drawing& drawing, Dice& dice) {
+Made insertAtStation(Drawing& drawing, Dice& dice) {
     const AnySection section(drawing, dice);
     const CxDbObjectIdArray all = objectsOf<RvcDbSubassembly>(&drawing);
     if (!section) return "";
@@ -592,7 +668,7 @@ std::string insertAtStation(Drawing& drawing, Dice& dice) {
                : open<RvcDbSubassembly>(copy, Access::read)->subassemblyName() + " below " + section.name();
 }
 /// Gives the parameters of one station to those around it.
-std::string spreadParameters(Drawing& drawing, Dice& dice) {
+Made spreadParameters(Drawing& drawing, Dice& dice) {
     const AnySection section(drawing, dice);
     if (!section) return "";
     const StationSpan around{section.at.station - 30, section.at.station + 30};
@@ -600,20 +676,20 @@ std::string spreadParameters(Drawing& drawing, Dice& dice) {
         section.corridor->reapplyAssemblyAtStation(section.baseline, section.at.station, around, dice.oneIn(2));
     return count == 0 ? "" : say("those of %s to %d others", section.name(), count);
 }
-std::string removeAtStation(Drawing& drawing, Dice& dice) {
+Made removeAtStation(Drawing& drawing, Dice& dice) {
     const AnySection section(drawing, dice);
     if (!section) return "";
     const std::string name = section.name();
     return section.corridor->removeSubassemblyAtStation(section.at) ? "" : name;
 }
-std::string overruleParameter(Drawing& drawing, Dice& dice) {
+Made overruleParameter(Drawing& drawing, Dice& dice) {
     const AnySection section(drawing, dice);
     if (!section) return "";
     auto* width = section.corridor->overrideSubassemblyParamAtStation(section.at, "Width", ParamKind::real);
     const double value = dice.between(2, 6);
     return width && width->set(value) ? say("Width of %s is %.3f", section.name(), value) : "";
 }
-std::string clearHandEdits(Drawing& drawing, Dice& dice) {
+Made clearHandEdits(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor) return "";
     if (dice.oneIn(2))
@@ -622,84 +698,108 @@ std::string clearHandEdits(Drawing& drawing, Dice& dice) {
         corridor->clearOverrides();
     return corridor->name();
 }
-std::string buildStation(Drawing& drawing, Dice& dice) {
+Made buildStation(Drawing& drawing, Dice& dice) {
     const AnySection section(drawing, dice);
     return !section || section.corridor->rebuildStation(section.baseline, section.at.station) ? "" : section.name();
 }
 
 // ---- Surfaces, masks, feature lines and styles
 
-std::string changeSurface(Drawing& drawing, Dice& dice) {
+Made changeSurface(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor) return "";
     const uint32_t count = corridor->surfaces().size();
     if (count == 0 || dice.oneIn(5)) {
         const uint32_t surface = corridor->addSurface("New") - 1;
         corridor->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, "Top", true);
-        return "a new one for " + corridor->name();
+        return {"a new one for " + corridor->name(), again(*corridor, &RvcDbCorridor::removeSurface, surface)};
     }
     const uint32_t surface = dice.below(count);
     const std::string name = corridor->surfaces()[surface].name;
+    using enum RvcDbCorridor::SurfaceCodes;
     switch (dice.below(7)) {
     case 0: return corridor->removeSurface(surface) ? name + " is gone" : "";
-    case 1: return corridor->renameSurfaceAt(surface, name + "2") ? "" : name + " has another name";
-    case 2:
-        return corridor->setSurfaceKeepsSurface(surface, !corridor->surfaces()[surface].keepsSurface, true)
-                   ? name + " is hidden, or shown"
+    case 1:
+        return corridor->renameSurfaceAt(surface, name + "2")
+                   ? ""
+                   : Made{name + " has another name", again(*corridor, &RvcDbCorridor::renameSurfaceAt, surface, name)};
+    case 2: {
+        const bool old = corridor->surfaces()[surface].keepsSurface;
+        return corridor->setSurfaceKeepsSurface(surface, !old, true)
+                   ? Made{name + " is hidden, or shown",
+                          again(*corridor, &RvcDbCorridor::setSurfaceKeepsSurface, surface, old, true)}
                    : "";
-    case 3:
-        return corridor->removeSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, "Top")
-                   ? name + " is without Top"
+    }
+    case 3: {
+        const auto& codes = corridor->surfaces()[surface].linkCodes;
+        const bool old = codes.contains("Top") && codes.find("Top")->second;
+        return corridor->removeSurfaceCode(surface, ofLinks, "Top")
+                   ? Made{name + " is without Top",
+                          again(*corridor, &RvcDbCorridor::addSurfaceCode, surface, ofLinks, std::string("Top"), old)}
                    : "";
-    case 4:
+    }
+    case 4: {
+        const auto old = corridor->surfaces()[surface].linkMergeMode;
         return corridor->setSurfaceLinkMergeMode(surface, dice.oneIn(2) ? RvcDbCorridor::LinkMerge::upperEnvelope
                                                                         : RvcDbCorridor::LinkMerge::lowerEnvelope)
-                   ? name + " takes the highest or the lowest links"
+                   ? Made{name + " takes the highest or the lowest links",
+                          again(*corridor, &RvcDbCorridor::setSurfaceLinkMergeMode, surface, old)}
                    : "";
-    case 5:
-        return corridor->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofFeatureLines, "ETW")
-                   ? name + " has the lines ETW"
+    }
+    default: {
+        const auto kind = dice.oneIn(2) ? ofFeatureLines : ofPoints;
+        return corridor->addSurfaceCode(surface, kind, "ETW")
+                   ? Made{name + (kind == ofPoints ? " has ETW" : " has the lines ETW"),
+                          again(*corridor, &RvcDbCorridor::removeSurfaceCode, surface, kind, std::string("ETW"))}
                    : "";
-    default:
-        return corridor->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofPoints, "ETW") ? name + " has ETW" : "";
+    }
     }
 }
-std::string changeMask(Drawing& drawing, Dice& dice) {
+Made changeMask(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor || corridor->surfaces().empty()) return "";
     const std::string name = dice.oneOf(corridor->surfaces()).name;
     const uint32_t count = corridor->surfaceMaskCount(name);
     if (count > 0 && dice.oneIn(3)) return corridor->removeSurfaceMask(name, count - 1) ? "one less on " + name : "";
     if (count > 0 && dice.oneIn(3)) {
-        const uint32_t flags = corridor->surfaceMaskAt(name, count - 1)->flags ^ SurfaceMask::outside;
-        return corridor->setSurfaceMaskKind(name, count - 1, flags) ? "the last one on " + name + " turned round" : "";
+        const uint32_t flags = corridor->surfaceMaskAt(name, count - 1)->flags;
+        return corridor->setSurfaceMaskKind(name, count - 1, flags ^ SurfaceMask::outside)
+                   ? Made{"the last one on " + name + " turned round",
+                          again(*corridor, &RvcDbCorridor::setSurfaceMaskKind, name, count - 1, flags)}
+                   : "";
     }
+    const auto back = again(*corridor, &RvcDbCorridor::removeSurfaceMask, name, count);
     if (dice.oneIn(3))
-        return corridor->addSurfaceExtentsMask(name, say("Works %d", count)) > count ? "the works on " + name : "";
+        return corridor->addSurfaceExtentsMask(name, say("Works %d", count)) > count
+                   ? Made{"the works on " + name, back}
+                   : "";
     if (dice.oneIn(3))
         return corridor->addSurfaceMaskFromFeatureLineCode(name, say("Lanes %d", count), "ETW") > count
-                   ? "between the lines ETW on " + name
+                   ? Made{"between the lines ETW on " + name, back}
                    : "";
     const double x = dice.between(0, 600);
     corridor->addSurfacePolygonMask(name, say("Hole %d", count), acrossRoad(x, x + 20, 20), 0);
-    return say("a hole from %.3f on in %s", x, name);
+    return {say("a hole from %.3f on in %s", x, name), back};
 }
-std::string changeFeatureLines(Drawing& drawing, Dice& dice) {
+Made changeFeatureLines(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor || corridor->featureLineCodes().empty()) return "";
     if (dice.oneIn(3)) {
-        corridor->setOptionFlagA(!corridor->optionFlagA(), dice.oneIn(2));
-        return "those of " + corridor->name() + " meet in another way";
+        const bool old = corridor->optionFlagA();
+        corridor->setOptionFlagA(!old, dice.oneIn(2));
+        return {"those of " + corridor->name() + " meet in another way",
+                again(*corridor, &RvcDbCorridor::setOptionFlagA, old, true)};
     }
     const auto& codes = corridor->featureLineCodes();
     const std::string code(std::next(codes.begin(), dice.below(codes.size()))->first);
-    const bool isFormed = dice.oneIn(2);
+    const bool isFormed = !codes.find(code)->second.isFormed;
     return corridor->setFeatureLineCodeFormed(code, isFormed, dice.oneIn(2))
-               ? code + (isFormed ? " in " : " not in ") + corridor->name()
+               ? Made{code + (isFormed ? " in " : " not in ") + corridor->name(),
+                      again(*corridor, &RvcDbCorridor::setFeatureLineCodeFormed, code, !isFormed, true)}
                : "";
 }
 /// Adds a line to the drawing that follows one of a corridor.
-std::string extractFeatureLine(Drawing& drawing, Dice& dice) {
+Made extractFeatureLine(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor || corridor->featureLineCodes().empty() || corridor->baselineCount() == 0) return "";
     const auto& codes = corridor->featureLineCodes();
@@ -711,7 +811,7 @@ std::string extractFeatureLine(Drawing& drawing, Dice& dice) {
     line->updateFromCorridor();
     return say("%s of baseline %d of %s", code, baseline + 1, corridor->name());
 }
-std::string changeStyle(Drawing& drawing, Dice& dice) {
+Made changeStyle(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     const auto codes = any<RvcDbRoadwayStyleSet>(drawing, dice);
     if (!corridor || !codes) return "";
@@ -730,7 +830,7 @@ std::vector<int64_t> shownFeatureLines(RvcDbCorridor& corridor) {
         if (corridor.featureLineAtMarker(piece.traits.marker)) lines.push_back(piece.traits.marker);
     return lines;
 }
-std::string changeSlopePattern(Drawing& drawing, Dice& dice) {
+Made changeSlopePattern(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor) return "";
     if (const uint32_t count = corridor->slopePatterns().size(); count > 0 && dice.oneIn(2)) {
@@ -742,11 +842,16 @@ std::string changeSlopePattern(Drawing& drawing, Dice& dice) {
     }
     const std::vector<int64_t> lines = shownFeatureLines(*corridor);
     if (lines.empty()) return "";
-    corridor->addSlopePattern(dice.oneOf(lines), dice.oneOf(lines), {});
-    return "one more on " + corridor->name();
+    const uint32_t made = corridor->addSlopePattern(dice.oneOf(lines), dice.oneOf(lines), {}) - 1;
+    const auto nameOf = [](const RvcFeatureLineReference& line) {
+        return say("line %d of %s on baseline %d", line.address.line + 1, line.address.code, line.address.baseline + 1);
+    };
+    const SlopePattern& pattern = corridor->slopePatterns()[made];
+    return {say("between %s and %s of %s", nameOf(pattern.upper), nameOf(pattern.lower), corridor->name()),
+            again(*corridor, &RvcDbCorridor::removeSlopePattern, made)};
 }
 /// Lets a mask follow picked feature lines.
-std::string maskAlongLines(Drawing& drawing, Dice& dice) {
+Made maskAlongLines(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     const std::vector<int64_t> lines = corridor ? shownFeatureLines(*corridor) : std::vector<int64_t>();
     if (lines.empty() || corridor->surfaces().empty()) return "";
@@ -763,7 +868,7 @@ std::string maskAlongLines(Drawing& drawing, Dice& dice) {
 // ---- Junctions
 
 /// Makes a junction where two roads cross, perhaps where there is one already.
-std::string makeJunction(Drawing& drawing, Dice& dice) {
+Made makeJunction(Drawing& drawing, Dice& dice) {
     const auto main = any(drawing, dice, isRoad), side = any(drawing, dice, isRoad);
     if (!main || !side || main.get() == side.get()) return "";
     const CxDbObjectIdArray roads{main->objectId(), side->objectId()};
@@ -780,40 +885,46 @@ std::string makeJunction(Drawing& drawing, Dice& dice) {
     return say("of %s and %s", main->name(), side->name());
 }
 
-std::string changeJunction(Drawing& drawing, Dice& dice) {
+Made changeJunction(Drawing& drawing, Dice& dice) {
     const auto junction = any<RvcDbIntersection>(drawing, dice);
     if (!junction) return "";
     switch (dice.below(6)) {
     case 0: {
         const bool onlyMain = junction->getCrownMode() == CrownMode::mainRoad;
+        const CrownMode old = junction->getCrownMode();
         junction->setCrownMode(onlyMain ? CrownMode::everyRoad : CrownMode::mainRoad);
-        return junction->name() + (onlyMain ? ": every road keeps its crown" : ": the main road keeps its crown");
+        return {junction->name() + (onlyMain ? ": every road keeps its crown" : ": the main road keeps its crown"),
+                again(*junction, &RvcDbIntersection::setCrownMode, old)};
     }
     case 1: {
         const int32_t quadrant = static_cast<int32_t>(dice.below(4)) + 1;
         const double radius = dice.between(5, 11);
+        const auto back = attributeAgain(*junction, attr::ixFilletRadius, {.first = quadrant});
         return setValue(*junction, attr::ixFilletRadius, radius, {.first = quadrant})
-                   ? say("%s: radius %.3f in quadrant %d", junction->name(), radius, quadrant)
+                   ? Made{say("%s: radius %.3f in quadrant %d", junction->name(), radius, quadrant), back}
                    : "";
     }
     case 2: {
         const int32_t road = static_cast<int32_t>(dice.below(2)) + 1, side = static_cast<int32_t>(dice.below(2)) + 1;
         const double distance = dice.between(3, 5);
+        const auto back = attributeAgain(*junction, attr::ixOffsetDistance, {.first = road, .second = side});
         return setValue(*junction, attr::ixOffsetDistance, distance, {.first = road, .second = side})
-                   ? say("%s: edge %d of road %d lies %.3f out", junction->name(), side, road, distance)
+                   ? Made{say("%s: edge %d of road %d lies %.3f out", junction->name(), side, road, distance), back}
                    : "";
     }
     case 3: {
         const int32_t road = static_cast<int32_t>(dice.below(2)) + 1, side = static_cast<int32_t>(dice.below(2)) + 1;
         const double slope = dice.between(-0.05, 0.05);
+        const auto back = attributeAgain(*junction, attr::ixOffsetProfileSlope, {.first = road, .second = side});
         return setValue(*junction, attr::ixOffsetProfileSlope, slope, {.first = road, .second = side})
-                   ? say("%s: edge %d of road %d lies lower by %.3f", junction->name(), side, road, slope)
+                   ? Made{say("%s: edge %d of road %d lies lower by %.3f", junction->name(), side, road, slope), back}
                    : "";
     }
     case 4: {
         const bool always = junction->getRegionUpdate();
         junction->setRegionUpdate(!always);
-        return junction->name() + (always ? ": regions wait for a rebuild" : ": regions follow at once");
+        return {junction->name() + (always ? ": regions wait for a rebuild" : ": regions follow at once"),
+                again(*junction, &RvcDbIntersection::setRegionUpdate, always)};
     }
     default: return junction->updateCorridorRegions(true) ? "" : junction->name() + ": regions laid out anew";
     }
@@ -821,34 +932,38 @@ std::string changeJunction(Drawing& drawing, Dice& dice) {
 
 // ---- Sheets, solids and the section editor
 
-std::string moveSampleLine(Drawing& drawing, Dice& dice) {
+Made moveSampleLine(Drawing& drawing, Dice& dice) {
     const auto line = any<RvcDbSampleLine>(drawing, dice);
     if (!line) return "";
     const double old = line->station(), station = old + dice.between(-20, 20), width = dice.between(8, 25);
+    const auto back = again(*line, &RvcDbSampleLine::setPlace, old, line->width(RvcDbSampleLine::Side::left),
+                            line->width(RvcDbSampleLine::Side::right));
     line->setPlace(station, width, width);
-    return say("from %.3f to %.3f, %.3f wide", old, station, width);
+    return {say("from %.3f to %.3f, %.3f wide", old, station, width), back};
 }
-std::string addSampleLine(Drawing& drawing, Dice& dice) {
+Made addSampleLine(Drawing& drawing, Dice& dice) {
     const auto group = any<RvcDbSampleLineGroup>(drawing, dice);
     if (!group) return "";
     const double station = dice.between(0, 600);
     drawing.add(std::make_unique<RvcDbSampleLine>(group->objectId(), station, 12, 12));
     return say("at %.3f in %s", station, group->name());
 }
-std::string skewSampleLine(Drawing& drawing, Dice& dice) {
+Made skewSampleLine(Drawing& drawing, Dice& dice) {
     const auto line = any<RvcDbSampleLine>(drawing, dice);
     const double angle = dice.between(-0.5, 0.5);
-    return !line || line->setSkew(angle) ? "" : say("the one at %.3f by %.3f", line->station(), angle);
+    if (!line) return "";
+    const auto back = again(*line, &RvcDbSampleLine::setSkew, line->skew());
+    return line->setSkew(angle) ? "" : Made{say("the one at %.3f by %.3f", line->station(), angle), back};
 }
 /// Has sample lines cut another surface.
-std::string addSource(Drawing& drawing, Dice& dice) {
+Made addSource(Drawing& drawing, Dice& dice) {
     const auto group = any<RvcDbSampleLineGroup>(drawing, dice);
     const auto surface = any(drawing, dice, isGround);
     if (!group || !surface) return "";
     group->addSource({.object = {surface->objectId()}});
     return group->name() + " cuts " + surface->name();
 }
-std::string changeLabel(Drawing& drawing, Dice& dice) {
+Made changeLabel(Drawing& drawing, Dice& dice) {
     const auto view = any<RvcDbSectionView>(drawing, dice);
     if (!view) return "";
     for (const CxDbObjectId id : open<RvcDbSampleLine>(view->sampleLineId(), Access::read)->sections()) {
@@ -863,7 +978,7 @@ std::string changeLabel(Drawing& drawing, Dice& dice) {
     }
     return "";
 }
-std::string stepInEditor(Drawing& drawing, Dice& dice) {
+Made stepInEditor(Drawing& drawing, Dice& dice) {
     const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(&drawing), Access::write);
     if (!editor || editor->editedObjectId().isNull()) {
         const auto corridor = any<RvcDbCorridor>(drawing, dice);
@@ -893,15 +1008,16 @@ std::string stepInEditor(Drawing& drawing, Dice& dice) {
     default: editor->moveToStation(dice.between(0, 600)); return say("to station %.3f", editor->state().currentStation);
     }
 }
-std::string changeSolid(Drawing& drawing, Dice& dice) {
+Made changeSolid(Drawing& drawing, Dice& dice) {
     const auto solid = any<BodyEntity>(drawing, dice);
     if (!solid) return "";
     if (dice.oneIn(3)) return solid->erase() || solid->erase(false) ? "" : "erased and brought back";
     const int colour = 1 + static_cast<int>(dice.below(6));
+    const auto back = again(*solid, &CxDbEntity::setColor, solid->color());
     solid->setColor(CxCmColor::index(colour));
-    return say("one gets the colour %d", colour);
+    return {say("one gets the colour %d", colour), back};
 }
-std::string exportSolids(Drawing& drawing, Dice& dice) {
+Made exportSolids(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor || corridor->baselineCount() == 0) return "";
     RvcCorridorSolidExportRequest request(corridor->objectId());
@@ -915,7 +1031,7 @@ std::string exportSolids(Drawing& drawing, Dice& dice) {
     return say("%s of baseline %d of %s", code, baseline + 1, corridor->name());
 }
 /// Erases all solids. A single one would come back with the next rebuild.
-std::string eraseSolids(Drawing& drawing, Dice&) {
+Made eraseSolids(Drawing& drawing, Dice&) {
     const CxDbObjectIdArray solids = objectsOf<BodyEntity>(&drawing);
     for (const CxDbObjectId id : solids)
         open<BodyEntity>(id, Access::write)->erase();
@@ -938,18 +1054,18 @@ Opened<RvcDbEntity> anyObject(Drawing& drawing, Dice& dice) {
 }
 std::string nameOf(const RvcDbEntity& object) { return std::string(object.isA()->name()) + " " + object.name(); }
 
-std::string eraseObject(Drawing& drawing, Dice& dice) {
+Made eraseObject(Drawing& drawing, Dice& dice) {
     const auto object = anyObject(drawing, dice);
     return !object || object->erase() ? "" : nameOf(*object);
 }
-std::string bringBack(Drawing& drawing, Dice& dice) {
+Made bringBack(Drawing& drawing, Dice& dice) {
     const auto object = anyObject(drawing, dice);
     if (!object || object->erase() || object->erase(false)) return "";
     return nameOf(*object);
 }
 /// Brings back what was erased by earlier commands. An object whose making was undone is an empty shell, which no user
 /// reaches.
-std::string bringBackLater(Drawing& drawing, Dice& dice) {
+Made bringBackLater(Drawing& drawing, Dice& dice) {
     const CxRxClass* const type = anyClass(dice);
     CxDbObjectIdArray erased;
     constexpr uint64_t most = 3000; // handles of a day
@@ -961,7 +1077,7 @@ std::string bringBackLater(Drawing& drawing, Dice& dice) {
     const auto object = open<RvcDbEntity>(dice.oneOf(erased), Access::write, {.acceptErased = true});
     return !object || object->erase(false) ? "" : nameOf(*object);
 }
-std::string copySeveral(Drawing& drawing, Dice& dice) {
+Made copySeveral(Drawing& drawing, Dice& dice) {
     CxDbObjectIdArray all;
     std::string names;
     for (int i = 0; i < 3; ++i)
@@ -977,58 +1093,68 @@ std::string copySeveral(Drawing& drawing, Dice& dice) {
     insertDrawing(drawing, *writeOut(all), true);
     return names + "by way of the clipboard";
 }
-std::string copyObject(Drawing& drawing, Dice& dice) {
+Made copyObject(Drawing& drawing, Dice& dice) {
     const auto object = anyObject(drawing, dice);
     if (!object || cloneObjects({object->objectId()}).find(object->objectId()).isNull()) return "";
     return nameOf(*object);
 }
-std::string renameObject(Drawing& drawing, Dice& dice) {
+Made renameObject(Drawing& drawing, Dice& dice) {
     const auto object = anyObject(drawing, dice);
     if (!object) return "";
-    const std::string old = nameOf(*object);
-    object->setName(object->name() + "+");
-    return old;
+    const std::string old = object->name(), what = nameOf(*object);
+    object->setName(old + "+");
+    return {what, again(*object, &RvcDbEntity::setName, old)};
 }
 
 /// Transforms a few objects in one command, or everything in the drawing. Tells which of them have gone along.
-std::string transformSome(Drawing& drawing, Dice& dice, const CxGeMatrix3d& way) {
+Made transformSome(Drawing& drawing, Dice& dice, const CxGeMatrix3d& way) {
     CxDbObjectIdArray objects;
     const bool isAll = dice.oneIn(4);
     if (isAll) objects = objectsOf<CxDbEntity>(&drawing);
     for (size_t count = isAll ? 0 : 1 + dice.below(3); count > 0; --count)
         if (const auto object = anyObject(drawing, dice); object && !std::ranges::count(objects, object->objectId()))
             objects.push_back(object->objectId());
-    const CommandScope command(drawing, "MOVE", objects);
+    const auto transform = [](const CxDbObjectIdArray& objects, const CxGeMatrix3d& way) {
+        CxDbObjectIdArray moved;
+        if (objects.empty()) return moved;
+        const CommandScope command(*objects.front().database(), "MOVE", objects);
+        for (const CxDbObjectId id : objects)
+            if (const auto object = open<CxDbEntity>(id, Access::write); object && !object->subTransformBy(way))
+                moved.push_back(id);
+        return moved;
+    };
+    const CxDbObjectIdArray moved = transform(objects, way);
     std::string names;
-    size_t count = 0;
-    for (const CxDbObjectId id : objects)
-        if (const auto object = open<CxDbEntity>(id, Access::write); object && !object->subTransformBy(way)) {
-            names += object->isA()->name() + (" " + ::nameOf(id)) + ", ";
-            ++count;
-        }
-    return isAll ? say("all %u objects, ", count) : names;
+    for (const CxDbObjectId id : moved)
+        names += id.runtimeClass()->name() + (" " + ::nameOf(id)) + ", ";
+    return {isAll ? say("all %u objects, ", moved.size()) : names, [=](Drawing& drawing) {
+                CxDbObjectIdArray there;
+                for (const CxDbObjectId id : objects)
+                    there.push_back(valueIn(drawing, id));
+                transform(there, *way.inverse());
+            }};
 }
-std::string moveObjects(Drawing& drawing, Dice& dice) {
+Made moveObjects(Drawing& drawing, Dice& dice) {
     const double reach = dice.oneIn(4) ? 100 : 2;
     const CxGeVector3d way{dice.between(-reach, reach), dice.between(-reach, reach), 0};
-    const std::string moved = way.isZero() ? "" : transformSome(drawing, dice, CxGeMatrix3d::translation(way));
-    return moved.empty() ? "" : moved + say("by (%.3f, %.3f)", way.x, way.y);
+    const Made moved = way.isZero() ? "" : transformSome(drawing, dice, CxGeMatrix3d::translation(way));
+    return moved.what.empty() ? "" : Made{moved.what + say("by (%.3f, %.3f)", way.x, way.y), moved.back};
 }
 
 /// Turns objects about a point of the road, or mirrors them there.
-std::string turnObjects(Drawing& drawing, Dice& dice) {
+Made turnObjects(Drawing& drawing, Dice& dice) {
     const double x = dice.between(0, 600);
     const CxGePoint3d about = onSite({x, 0, 0});
     const bool isMirrored = dice.oneIn(3);
     const double angle = dice.oneIn(4) ? dice.between(-3, 3) : dice.between(-0.1, 0.1);
     const CxGeMatrix3d way =
         isMirrored ? CxGeMatrix3d::mirroring({about, {0, 1, 0}}) : CxGeMatrix3d::rotation(angle, {0, 0, 1}, about);
-    const std::string turned = transformSome(drawing, dice, way);
-    if (turned.empty()) return "";
-    return turned + (isMirrored ? say("mirrored at %.1f", x) : say("by %.4f about %.1f", angle, x));
+    const Made turned = transformSome(drawing, dice, way);
+    if (turned.what.empty()) return "";
+    return {turned.what + (isMirrored ? say("mirrored at %.1f", x) : say("by %.4f about %.1f", angle, x)), turned.back};
 }
 /// Drags an object by one of its grips.
-std::string dragGrip(Drawing& drawing, Dice& dice) {
+Made dragGrip(Drawing& drawing, Dice& dice) {
     const auto object = anyObject(drawing, dice);
     std::vector<Grip> grips;
     if (!object || object->subGetGripPoints({}, grips) || grips.empty()) return "";
@@ -1038,7 +1164,7 @@ std::string dragGrip(Drawing& drawing, Dice& dice) {
     return say("%s at (%.3f, %.3f) by (%.3f, %.3f)", nameOf(*object), grip.point.x, grip.point.y, way.x, way.y);
 }
 /// Changes one row of the property panel.
-std::string changeProperty(Drawing& drawing, Dice& dice) {
+Made changeProperty(Drawing& drawing, Dice& dice) {
     const auto object = anyObject(drawing, dice);
     if (!object) return "";
     std::vector<PropertyRow> rows;
@@ -1069,19 +1195,22 @@ std::string changeProperty(Drawing& drawing, Dice& dice) {
         const CxDbObjectIdArray alike = objectsOf(other->runtimeClass(), &drawing);
         wanted.set(dice.oneOf(alike));
     }
-    if (!wanted.hasValue() || !object->setAttribute(wanted, context)) return "";
-    return say("%s of %s was %s", row.name, nameOf(*object), row.value);
+    const std::string what = say("%s of %s was %s", row.name, nameOf(*object), row.value);
+    const auto back = attributeAgain(*object, id, context);
+    return wanted.hasValue() && object->setAttribute(wanted, context) ? Made{what, back} : "";
 }
 /// Puts an object on another layer: targets are found by that.
-std::string changeLayer(Drawing& drawing, Dice& dice) {
+Made changeLayer(Drawing& drawing, Dice& dice) {
     CxDbObjectIdArray all = objectsOf<CxDb3dPolyline>(&drawing);
     if (dice.oneIn(2)) all = objectsOf(anyClass(dice), &drawing);
     if (all.empty()) return "";
     const auto object = open<CxDbEntity>(dice.oneOf(all), Access::write);
     const CxDbObjectIdArray layers = objectsOf<LayerRecord>(&drawing);
     const CxDbObjectId layer = dice.oneOf(layers);
-    if (layer == object->layerId() || object->setLayer(layer)) return "";
-    return say("%s to %s", object->isA()->name(), open<LayerRecord>(layer, Access::read)->name);
+    const CxDbObjectId old = object->layerId();
+    if (layer == old || object->setLayer(layer)) return "";
+    return {say("%s to %s", object->isA()->name(), open<LayerRecord>(layer, Access::read)->name),
+            later<CxDbEntity>(*object, [=](Drawing& there, CxDbEntity& now) { now.setLayer(valueIn(there, old)); })};
 }
 
 constexpr Edit edits[]{

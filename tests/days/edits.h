@@ -3,8 +3,10 @@
 
 #include "platform/host/db/database.h"
 
+#include <functional>
 #include <random>
 #include <span>
+#include <string>
 
 /// Chooses what an edit leaves open. The same number gives the same choices.
 class Dice {
@@ -21,10 +23,22 @@ private:
     std::mt19937 random_;
 };
 
+/// What an edit has done.
+struct Made {
+    std::string what; // "": there was nothing to change
+    /// Sets by hand again what was there before, also after the drawing was saved and opened. Not every edit has that.
+    std::function<void(CxDbDatabase& drawing)> back;
+
+    Made(std::string what, std::function<void(CxDbDatabase&)> back = {})
+        : what(std::move(what)),
+          back(std::move(back)) {}
+    Made(const char* what) : what(what) {}
+};
+
 struct Edit {
     const char* what;
-    /// Makes the edit inside the command that runs, and says what it has changed; "": there was nothing to change.
-    std::string (*make)(CxDbDatabase& drawing, Dice& dice);
+    /// Makes the edit inside the command that runs.
+    Made (*make)(CxDbDatabase& drawing, Dice& dice);
 };
 
 std::span<const Edit> allEdits();

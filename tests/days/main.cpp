@@ -6,6 +6,8 @@
 //     drawing_days --seed 42 --days 1 --only 3,7   of day 42 the steps 3 and 7
 //     drawing_days --often "Quantities,Mask"       days with much of that: these are other ones
 //     drawing_days --feet --far                    days in another project: in feet, in the coordinates of a country
+//     drawing_days --late                          days on which roads are built after each edit or only at the end
+//     drawing_days --detours                       days on which things are changed and changed back by hand
 //
 // A day that fails is told in its shortest form: steps are left out as long as it still fails.
 
@@ -28,6 +30,7 @@ struct Options {
     uint32_t days = 3, seed = 1, steps = 12, jobs = 1;
     std::set<size_t> only;     // the numbers of the steps that are played; none: all
     std::vector<size_t> often; // the kinds of edits that come often
+    Play* play = &::play;      // what is asked of each day
 };
 
 /// A day that was played, and its number of steps.
@@ -36,19 +39,19 @@ struct Played : Outcome {
 };
 
 /// Plays a day with a copy of the drawing.
-Played playAside(const Day& day, std::unique_ptr<CxDbDatabase>& drawing) {
+Played playAside(Play& play, const Day& day, std::unique_ptr<CxDbDatabase>& drawing) {
     const Outcome outcome = doAside([&](const Tell& tell) { return play(day, std::move(drawing), tell); });
     return {outcome, static_cast<size_t>(std::ranges::count(outcome.story, '\n'))};
 }
 
 /// Leaves out steps as long as the day still fails: first many at once, in the end one by one.
-Played shorten(Day& day, Played outcome, std::unique_ptr<CxDbDatabase>& drawing) {
+Played shorten(Play& play, Day& day, Played outcome, std::unique_ptr<CxDbDatabase>& drawing) {
     day.resize(outcome.steps);
     for (size_t count = std::max<size_t>(day.size() / 2, 1), end = day.size(); !day.empty();) {
         const size_t begin = end > count ? end - count : 0;
         Day shorter = day;
         shorter.erase(shorter.begin() + begin, shorter.begin() + end);
-        Played other = playAside(shorter, drawing);
+        Played other = playAside(play, shorter, drawing);
         if (!other.fault.empty()) {
             shorter.resize(other.steps);
             day = std::move(shorter);
@@ -72,9 +75,9 @@ std::string playDay(uint32_t number, const Options& options, std::unique_ptr<CxD
     Day day = randomDay(number, options.steps, options.often);
     if (!options.only.empty())
         std::erase_if(day, [&](const Step& step) { return !options.only.contains(step.number); });
-    Played outcome = playAside(day, drawing);
+    Played outcome = playAside(*options.play, day, drawing);
     if (outcome.fault.empty()) return "";
-    if (options.only.empty()) outcome = shorten(day, outcome, drawing);
+    if (options.only.empty()) outcome = shorten(*options.play, day, outcome, drawing);
     std::string names, numbers;
     for (const Step& step : day) {
         names += (names.empty() ? "" : ", ") + nameOf(step);
@@ -125,8 +128,11 @@ int main(int count, char** arguments) {
     const std::map<std::string_view, uint32_t*> numbers{
         {"--days", &options.days}, {"--seed", &options.seed}, {"--steps", &options.steps}, {"--jobs", &options.jobs}};
     const std::map<std::string_view, bool*> sites{{"--feet", &site.isInFeet}, {"--far", &site.isFarAway}};
+    const std::map<std::string_view, Play*> questions{{"--late", playBuiltLate}, {"--detours", playDetours}};
     for (int i = 1; i < count; ++i)
-        if (const auto where = sites.find(arguments[i]); where != sites.end())
+        if (const auto question = questions.find(arguments[i]); question != questions.end())
+            options.play = question->second;
+        else if (const auto where = sites.find(arguments[i]); where != sites.end())
             *where->second = true;
         else if (const auto number = numbers.find(arguments[i]); number != numbers.end() && i + 1 < count)
             *number->second = static_cast<uint32_t>(std::strtoul(arguments[++i], nullptr, 10));
@@ -140,7 +146,7 @@ int main(int count, char** arguments) {
                 std::ranges::copy(editsNamed(name), std::back_inserter(options.often));
         } else {
             std::puts("drawing_days [--days N] [--seed N] [--steps N] [--jobs N] [--only N,N] "
-                      "[--often NAME,NAME] [--feet] [--far]");
+                      "[--often NAME,NAME] [--feet] [--far] [--late | --detours]");
             return 2;
         }
     useProductFolder();

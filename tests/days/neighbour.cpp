@@ -55,7 +55,7 @@ void write(const RvcFilename& file) {
 }
 
 /// Shows the neighbour's drawing, or one of his lines more.
-std::string attach(Drawing& drawing, Dice& dice) {
+Made attach(Drawing& drawing, Dice& dice) {
     const CxDbObjectIdArray all = attachedDrawings(drawing);
     if (!all.empty() && dice.oneIn(3)) return detachDrawing(all.front()) ? "" : "not any more";
     const CxGeVector3d way{dice.between(0, 300), dice.between(-4, 4), 0};
@@ -63,14 +63,14 @@ std::string attach(Drawing& drawing, Dice& dice) {
     drawing.add(std::make_unique<BlockReference>(block, site.placement() * CxGeMatrix3d::translation(way)));
     return say("at (%.3f, %.3f)", way.x, way.y);
 }
-std::string moveInsert(Drawing& drawing, Dice& dice) {
+Made moveInsert(Drawing& drawing, Dice& dice) {
     const auto insert = any<BlockReference>(drawing, dice);
     if (!insert) return "";
     if (dice.oneIn(4)) return insert->erase() ? "" : "one is gone";
     const CxGeVector3d way{dice.between(-5, 5), dice.between(-1, 1), 0};
     return insert->subTransformBy(CxGeMatrix3d::translation(way)) ? "" : say("by (%.3f, %.3f)", way.x, way.y);
 }
-std::string aimAtNeighbour(Drawing& drawing, Dice& dice) {
+Made aimAtNeighbour(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     const CxDbObjectIdArray ids = region.subassemblies();
     const auto insert = any<BlockReference>(drawing, dice);
@@ -87,7 +87,7 @@ std::string aimAtNeighbour(Drawing& drawing, Dice& dice) {
                ? region.name() + " reaches to " + open<RvcDbEntity>(line, Access::read)->name()
                : "";
 }
-std::string referToRoad(Drawing& drawing, Dice& dice) {
+Made referToRoad(Drawing& drawing, Dice& dice) {
     const ReferenceKind& corridors = *referenceKind(ReferenceKind::corridor);
     const CxDbObjectIdArray all = RvcDbCorridor::getAllCorridorIds(&drawing);
     const auto reference =

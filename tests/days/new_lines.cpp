@@ -11,7 +11,7 @@
 
 namespace {
 
-std::string addRoad(Drawing& drawing, Dice& dice) {
+Made addRoad(Drawing& drawing, Dice& dice) {
     const auto road = any(drawing, dice, isRoad);
     if (!road || road->curve().isEmpty()) return "";
     const double station = dice.between(road->startStation(), road->endStation()), angle = dice.between(40, 140);
@@ -22,7 +22,7 @@ std::string addRoad(Drawing& drawing, Dice& dice) {
     return say("across %s at station %.3f", road->name(), station);
 }
 /// Designs another profile along a line, which may be made from others.
-std::string addProfile(Drawing& drawing, Dice& dice) {
+Made addProfile(Drawing& drawing, Dice& dice) {
     const auto line = any<RvcDbAlignment>(drawing, dice);
     if (!line || line->curve().isEmpty()) return "";
     const double start = line->startStation(), end = line->endStation();
@@ -31,7 +31,7 @@ std::string addProfile(Drawing& drawing, Dice& dice) {
     drawing.add(std::make_unique<RvcDbVAlignment>(line->objectId(), std::move(points)))->setName("New level");
     return "along " + line->name();
 }
-std::string addEdge(Drawing& drawing, Dice& dice) {
+Made addEdge(Drawing& drawing, Dice& dice) {
     const auto road = any<RvcDbAlignment>(drawing, dice);
     if (!road) return "";
     ParentRange range{dice.between(road->startStation(), road->endStation()), road->endStation()};
@@ -48,7 +48,7 @@ std::string addEdge(Drawing& drawing, Dice& dice) {
     return "beside " + road->name();
 }
 /// Cuts a road across any line, and shows the sections on paper.
-std::string cutAlongLine(Drawing& drawing, Dice& dice) {
+Made cutAlongLine(Drawing& drawing, Dice& dice) {
     const auto line = any<RvcDbAlignment>(drawing, dice);
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!line || !corridor || line->curve().isEmpty()) return "";
@@ -62,7 +62,7 @@ std::string cutAlongLine(Drawing& drawing, Dice& dice) {
     return corridor->name() + " across " + line->name();
 }
 /// Draws a feature line, or a polyline, beside the road.
-std::string drawLine(Drawing& drawing, Dice& dice) {
+Made drawLine(Drawing& drawing, Dice& dice) {
     CxGePoint3dArray points;
     double x = dice.between(0, 400);
     for (int i = 0; i < 4; ++i, x += dice.between(20, 60))

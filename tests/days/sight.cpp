@@ -25,6 +25,8 @@
 #include "roadway/solids/solid_manager.h"
 #include "roadway/transitions/transition.h"
 
+#include <cmath>
+#include <cstring>
 #include <set>
 
 namespace {
@@ -68,7 +70,8 @@ public:
         file(out);
         for (const ObjectReference& each : references)
             rest(each.id);
-        return rest(bytes);
+        thing_.parts.back().filed += bytes;
+        return *this;
     }
 
 private:
@@ -196,7 +199,7 @@ private:
         for (uint32_t b = 0; b < model.baselines.size(); ++b) {
             const CorridorBaseline& baseline = model.baselines[b];
             Note line = entered(nameOf(corridor, b));
-            line.rest(baseline.name).rest(baseline.guid).rest(baseline.enabled).rest(baseline.sourceId);
+            line.rest(baseline.name).rest(baseline.enabled).rest(baseline.sourceId);
             line.rest(baseline.alignmentId).rest(baseline.profileId);
             const AddedStations added = *corridor.getBaselineAdditionalStations(b);
             for (const AddedStation& each : added)
@@ -206,6 +209,7 @@ private:
                     line.rest(each.param).rest(group.saName)
                         << each.startStation.value_or(-1) << each.endStation.value_or(-1)
                         << each.startValue.value_or(-1.0).asDouble() << each.endValue.value_or(-1.0).asDouble();
+            line.about(ownGuid).rest(baseline.guid);
             for (uint32_t r = 0; r < baseline.regions.size(); ++r)
                 lookAtSettings(corridor, b, r);
         }
@@ -220,7 +224,7 @@ private:
         std::ranges::sort(layers, {},
                           [](const TargetLayers& each) { return std::tie(each.subassembly, each.parameter); });
         Note made = note(nameOf(corridor, b) + ", region " + std::to_string(r + 1), corridor.objectId(), true);
-        made.rest(region.name).rest(region.stations.guid).rest(region.assemblyId).rest(region.shown);
+        made.rest(region.name).rest(region.assemblyId).rest(region.shown);
         for (const RegionSetting& setting : regionSettings())
             std::visit([&](auto member) { made << region.stations.*member; }, setting.member);
         // Places on an alignment that is made from a line have other stations while that is out of date.
@@ -235,6 +239,7 @@ private:
             made.rest(offset.key).rest(offset.offsetAlignmentId).rest(offset.offsetProfileId);
             placed << offset.range.in(corridor.imp().baselines[b].regionSpan(r));
         }
+        made.about(ownGuid).rest(region.stations.guid);
     }
     void lookAt(const RvcDbCorridor& corridor, const CorridorRegion& region, const std::string& name) {
         for (const auto& [station, result] : region.stationData()) {
@@ -321,9 +326,9 @@ private:
     void lookAtRest(CxDbObject& object) {
         if (dynamic_cast<const RvcDbCorridor*>(&object) || !isKept(object)) return;
         const auto* entity = dynamic_cast<const RvcDbEntity*>(&object);
-        Note made = note(std::string(object.isA()->name()) + (entity ? " " + entity->name() : "") + " #" +
-                             object.objectId().handle().getIntoAsciiBuffer(),
-                         {}, true);
+        // What follows something may be made again by a rebuild, as another object.
+        const std::string number = follows(object) ? "" : " #" + object.objectId().handle().getIntoAsciiBuffer();
+        Note made = note(object.isA()->name() + (entity ? " " + entity->name() : "") + number, {}, true);
         if (auto* cut = dynamic_cast<RvcDbSectionCorridor*>(&object))
             takeDownSettings(made, *cut);
         else if (dynamic_cast<const RvcDbSection*>(&object)) // undo has no more of it than users have set
@@ -436,6 +441,27 @@ private:
     }
 };
 
+/// Whether two records are filed alike: numbers in them may differ by as little as those that a rebuild computes.
+bool areFiledAlike(std::string_view one, std::string_view other) {
+    if (one.size() != other.size()) return false;
+    const auto areClose = [&](size_t at) {
+        double a, b;
+        std::memcpy(&a, one.data() + at, sizeof a);
+        std::memcpy(&b, other.data() + at, sizeof b);
+        const auto isNumber = [](double value) { return value == 0 || std::isnormal(value); };
+        return isNumber(a) && isNumber(b) && std::abs(a - b) <= 1e-9 * std::max({std::abs(a), std::abs(b), 1.0});
+    };
+    for (size_t i = 0; i < one.size(); ++i) {
+        if (one[i] == other[i]) continue;
+        size_t at = i < 7 ? 0 : i - 7; // a number that this byte belongs to
+        while (at <= i && !(at + 8 <= one.size() && areClose(at)))
+            ++at;
+        if (at > i) return false;
+        i = at + 7;
+    }
+    return true;
+}
+
 /// Says how a thing differs; empty: it does not.
 std::string difference(const SeenThing& wanted, const SeenThing& found) {
     // Rebuilds take points within a thousandth of a millimetre for the same, which adds up along a line.
@@ -451,7 +477,9 @@ std::string difference(const SeenThing& wanted, const SeenThing& found) {
         }
     if (most > tolerance) return formatText("%.6f in place of %.6f", found.numbers[worst], wanted.numbers[worst]);
     for (size_t i = 0; i < wanted.parts.size() && i < found.parts.size(); ++i)
-        if (wanted.parts[i].digest != found.parts[i].digest) return std::string("other ") + wanted.parts[i].what;
+        if (wanted.parts[i].digest != found.parts[i].digest ||
+            !areFiledAlike(wanted.parts[i].filed, found.parts[i].filed))
+            return std::string("other ") + wanted.parts[i].what;
     return "";
 }
 

@@ -13,10 +13,11 @@ class CxDbEntity;
 
 /// A cross-section, a line, a surface, a setting.
 struct SeenThing {
-    /// Stands for what is no measure: codes, names, which points a link joins.
+    /// What is no measure: codes, names, which points a link joins.
     struct Part {
         const char* what;
         size_t digest = 0;
+        std::string filed = {}; // as a file would have it
     };
 
     std::vector<double> numbers; // places and sizes
@@ -26,6 +27,9 @@ struct SeenThing {
     bool isOfEditor = false;  // of the section editor, which files don't have
     bool isLeftOver = false;  // what it is built from is gone: it shows what was built last, and nobody can repeat that
 };
+
+/// What the part of a thing is called that has its own GUID.
+inline constexpr const char* ownGuid = "GUID";
 
 /// Everything in a drawing, by what a person would call it.
 using Sight = std::map<std::string, SeenThing>;

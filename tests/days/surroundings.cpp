@@ -35,13 +35,23 @@ namespace {
 
 // ---- Settings of the whole drawing
 
-std::string changeLayerTable(Drawing& drawing, Dice& dice) {
+std::function<void(Drawing&)> switchAgain(const LayerRecord& layer, bool LayerRecord::*which) {
+    return later<LayerRecord>(layer, [=](Drawing&, LayerRecord& now) {
+        now.assertWriteEnabled();
+        now.*which = !(now.*which);
+    });
+}
+Made changeLayerTable(Drawing& drawing, Dice& dice) {
     const auto layer = any<LayerRecord>(drawing, dice);
     layer->assertWriteEnabled();
     const std::string name = layer->name;
     switch (dice.below(4)) {
-    case 0: layer->off = !layer->off; return name + (layer->off ? " is off" : " is on");
-    case 1: layer->frozen = !layer->frozen; return name + (layer->frozen ? " is frozen" : " is thawed");
+    case 0:
+        layer->off = !layer->off;
+        return {name + (layer->off ? " is off" : " is on"), switchAgain(*layer, &LayerRecord::off)};
+    case 1:
+        layer->frozen = !layer->frozen;
+        return {name + (layer->frozen ? " is frozen" : " is thawed"), switchAgain(*layer, &LayerRecord::frozen)};
     case 2: layer->colour = CxCmColor::index(1 + dice.below(6)); return name + " has another colour";
     default:
         if (name == "0") return "";
@@ -50,18 +60,19 @@ std::string changeLayerTable(Drawing& drawing, Dice& dice) {
     }
 }
 /// Lets new junctions have traffic on the other side.
-std::string changeTraffic(Drawing& drawing, Dice&) {
+Made changeTraffic(Drawing& drawing, Dice&) {
     const auto settings = open<RvcDbSettings>(commandSettings(&drawing, createIntersectionSettings), Access::write);
     const bool isLeft = valueOf(*settings, attr::trafficSide, 0) == 1;
     setValue(*settings, attr::trafficSide, isLeft ? 0 : 1);
     return isLeft ? "on the right" : "on the left";
 }
-std::string changeUnit(Drawing& drawing, Dice&) {
+Made changeUnit(Drawing& drawing, Dice&) {
     const bool isMetre = linearUnit(&drawing) == unit::metre;
+    const auto old = linearUnit(&drawing);
     setLinearUnit(drawing, isMetre ? unit::foot : unit::metre);
-    return isMetre ? "feet" : "metres";
+    return {isMetre ? "feet" : "metres", [=](Drawing& there) { setLinearUnit(there, old); }};
 }
-std::string mendDrawing(Drawing& drawing, Dice&) {
+Made mendDrawing(Drawing& drawing, Dice&) {
     CxDbAuditInfo audit;
     audit.fixErrors = true;
     auditDrawing(drawing, audit);
@@ -82,15 +93,15 @@ CxDbObjectId anotherStyle(CxDbObjectId old, Drawing& drawing, Dice& dice) {
     return dice.oneOf(alike);
 }
 /// Gives an object another style of the same class.
-std::string changeObjectStyle(Drawing& drawing, Dice& dice) {
+Made changeObjectStyle(Drawing& drawing, Dice& dice) {
     const auto entity = any<RvcDbEntity>(drawing, dice);
     if (!entity || entity->styleId().isNull()) return "";
-    const CxDbObjectId style = anotherStyle(entity->styleId(), drawing, dice);
-    if (style == entity->styleId() || entity->setStyleId(style)) return "";
-    return entity->isA()->name() + (" " + entity->name());
+    const CxDbObjectId old = entity->styleId(), style = anotherStyle(old, drawing, dice);
+    if (style == old || entity->setStyleId(style)) return "";
+    return {entity->isA()->name() + (" " + entity->name()), again(*entity, &RvcDbEntity::setStyleId, old)};
 }
 /// Copies a style or gives it another name.
-std::string changeStyleList(Drawing& drawing, Dice& dice) {
+Made changeStyleList(Drawing& drawing, Dice& dice) {
     const auto style = any(drawing, dice, isStyle<RvcDbStyle>);
     const std::string name = style->name();
     if (dice.oneIn(2)) return style->copyAs(name + " 2").isNull() ? "" : name + " is there twice";
@@ -98,7 +109,7 @@ std::string changeStyleList(Drawing& drawing, Dice& dice) {
     return name + " has another name";
 }
 /// Erases a style, which may be in use, and lets an audit find others for those that had it.
-std::string eraseStyle(Drawing& drawing, Dice& dice) {
+Made eraseStyle(Drawing& drawing, Dice& dice) {
     std::string name;
     {
         const auto style = any(drawing, dice, isStyle<RvcDbStyle>);
@@ -106,9 +117,9 @@ std::string eraseStyle(Drawing& drawing, Dice& dice) {
         if (!style || style->name() == "Standard" || style->erase()) return "";
         name = style->isA()->name() + (" " + style->name());
     }
-    return name + ", " + mendDrawing(drawing, dice);
+    return name + ", " + mendDrawing(drawing, dice).what;
 }
-std::string changeCodeSet(Drawing& drawing, Dice& dice) {
+Made changeCodeSet(Drawing& drawing, Dice& dice) {
     const auto set = any(drawing, dice, isStyle<RvcDbRoadwayStyleSet>);
     const ElementKind kinds[]{ElementKind::point, ElementKind::link, ElementKind::shape};
     const ElementKind kind = dice.oneOf(kinds);
@@ -128,11 +139,12 @@ std::string changeCodeSet(Drawing& drawing, Dice& dice) {
 
 // ---- Lines that belong to roads
 
-std::string changeCurbReturn(Drawing& drawing, Dice& dice) {
+Made changeCurbReturn(Drawing& drawing, Dice& dice) {
     const auto line = any<RvcDbAlignment>(drawing, dice,
                                           [](const RvcDbAlignment& each) { return each.curbReturnData().has_value(); });
     if (!line) return "";
     CurbReturn data = *line->curbReturnData();
+    const auto back = again(*line, &RvcDbAlignment::setCurbReturnData, data);
     switch (dice.below(3)) {
     case 0: data.form.radius = dice.between(4, 10); break;
     case 1:
@@ -144,30 +156,34 @@ std::string changeCurbReturn(Drawing& drawing, Dice& dice) {
         data.form.incoming.widenedOffset = 5;
         data.form.incoming.segmentLength = data.form.incoming.transitionLength = 5;
     }
-    return line->setCurbReturnData(std::move(data)) ? "" : line->name();
+    return line->setCurbReturnData(std::move(data)) ? "" : Made{line->name(), back};
 }
-std::string changeEdgeRange(Drawing& drawing, Dice& dice) {
+Made changeEdgeRange(Drawing& drawing, Dice& dice) {
     const auto edge = any(drawing, dice, isEdge);
     if (!edge) return "";
     OffsetAlignmentData data = *edge->offsetData();
+    const auto back = again(*edge, &RvcDbAlignment::setOffsetData, data);
     const auto road = open<RvcDbAlignment>(data.parent, Access::read);
     if (!road) return "";
     const double station = dice.between(road->startStation(), road->endStation());
     data.range.fromParentStart = dice.oneIn(2);
     data.range.toParentEnd = dice.oneIn(2);
     (dice.oneIn(2) ? data.range.start : data.range.end) = station;
-    return edge->setOffsetData(data) ? "" : say("%s has an end at %.3f, or follows its road", edge->name(), station);
+    return edge->setOffsetData(data)
+               ? ""
+               : Made{say("%s has an end at %.3f, or follows its road", edge->name(), station), back};
 }
-std::string changeEdgeProfile(Drawing& drawing, Dice& dice) {
+Made changeEdgeProfile(Drawing& drawing, Dice& dice) {
     const auto profile =
         any<RvcDbVAlignment>(drawing, dice, [](const RvcDbVAlignment& each) { return each.offsetData().has_value(); });
     if (!profile) return "";
     OffsetProfileData data = *profile->offsetData();
+    const auto back = again(*profile, &RvcDbVAlignment::setOffsetData, data);
     data.method = dice.oneIn(2) ? OffsetProfileData::bySlope : OffsetProfileData::byHeight;
     (data.method == OffsetProfileData::bySlope ? data.slope : data.height) = dice.between(-0.05, 0.05);
-    return profile->setOffsetData(data) ? "" : profile->name();
+    return profile->setOffsetData(data) ? "" : Made{profile->name(), back};
 }
-std::string lockProfile(Drawing& drawing, Dice& dice) {
+Made lockProfile(Drawing& drawing, Dice& dice) {
     const auto profile = any<RvcDbVAlignment>(drawing, dice);
     if (!profile || profile->points().size() < 2) return "";
     std::vector<PviLock> locks;
@@ -179,7 +195,7 @@ std::string lockProfile(Drawing& drawing, Dice& dice) {
     return profile->name() + (locks.empty() ? " is free" : say(" has to go through a point at %.3f", locks[0].station));
 }
 
-std::string changeSite(Drawing& drawing, Dice& dice) {
+Made changeSite(Drawing& drawing, Dice& dice) {
     const auto line = any<RvcDbFeatureLine>(drawing, dice);
     if (!line) return "";
     const CxDbObjectIdArray sites = siteIds(drawing);
@@ -193,7 +209,7 @@ std::string changeSite(Drawing& drawing, Dice& dice) {
     return line->name() + " has another one, or none";
 }
 /// Has a junction lay out its regions in another corridor.
-std::string changeJunctionCorridor(Drawing& drawing, Dice& dice) {
+Made changeJunctionCorridor(Drawing& drawing, Dice& dice) {
     const auto junction = any<RvcDbIntersection>(drawing, dice);
     const auto ground = any(drawing, dice, isGround);
     const CxDbObjectIdArray corridors = RvcDbCorridor::getAllCorridorIds(&drawing);
@@ -209,11 +225,15 @@ std::string changeJunctionCorridor(Drawing& drawing, Dice& dice) {
 // ---- Surfaces
 
 /// Lays one surface over another, or has the boundary of another object cut it.
-std::string changeGroundOperations(Drawing& drawing, Dice& dice) {
+Made changeGroundOperations(Drawing& drawing, Dice& dice) {
     const auto surface = any<RvcDbSurfaceTin>(drawing, dice);
     if (!surface) return "";
     switch (dice.below(4)) {
-    case 0: surface->setAutoRebuild(!surface->autoRebuild()); return surface->name() + " follows, or waits";
+    case 0: {
+        const bool old = surface->autoRebuild();
+        surface->setAutoRebuild(!old);
+        return {surface->name() + " follows, or waits", again(*surface, &RvcDbSurfaceTin::setAutoRebuild, old)};
+    }
     case 1: return surface->isCorridorSurface() && surface->rebuild() ? surface->name() + " is built" : "";
     case 2: {
         if (surface->isCorridorSurface()) return "";
@@ -228,7 +248,7 @@ std::string changeGroundOperations(Drawing& drawing, Dice& dice) {
     }
 }
 /// Puts a new ground into the place of the old one: under its name, and for all who aimed at that.
-std::string replaceGround(Drawing& drawing, Dice& dice) {
+Made replaceGround(Drawing& drawing, Dice& dice) {
     CxDbObjectId old, now;
     std::string name;
     {
@@ -261,7 +281,7 @@ std::string replaceGround(Drawing& drawing, Dice& dice) {
 
 // ---- Taken from a road
 
-std::string takeFromCorridor(Drawing& drawing, Dice& dice) {
+Made takeFromCorridor(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     if (!region || region.corridor->featureLineCodes().empty()) return "";
     const RvcDbCorridor& corridor = *region.corridor;
@@ -277,7 +297,7 @@ std::string takeFromCorridor(Drawing& drawing, Dice& dice) {
     const size_t count = corridor.exportFeatureLinePolylines({.baseline = region.baseline, .code = code}).size();
     return count == 0 ? "" : say("%d polylines along %s of %s", int(count), code, corridor.name());
 }
-std::string explodeObject(Drawing& drawing, Dice& dice) {
+Made explodeObject(Drawing& drawing, Dice& dice) {
     const auto object = any<CxDbEntity>(drawing, dice);
     std::vector<std::unique_ptr<CxDbEntity>> pieces;
     const std::string name = object->isA()->name();
@@ -290,7 +310,7 @@ std::string explodeObject(Drawing& drawing, Dice& dice) {
 
 // ---- Quantities and paper
 
-std::string changeQuantities(Drawing& drawing, Dice& dice) {
+Made changeQuantities(Drawing& drawing, Dice& dice) {
     using Data = RvcDbQuantityTakeoffCriteriaData;
     const CxDbObjectId id = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, true);
     const auto criteria = open<RvcDbQuantityTakeoffCriteria>(id, Access::write);
@@ -313,7 +333,7 @@ std::string changeQuantities(Drawing& drawing, Dice& dice) {
         return group->name() + " counts them";
     }
 }
-std::string changePaper(Drawing& drawing, Dice& dice) {
+Made changePaper(Drawing& drawing, Dice& dice) {
     if (const auto profiles = any<RvcDbProfileView>(drawing, dice); profiles && dice.oneIn(4)) {
         profiles->setPlace({dice.between(0, 100), 500});
         return profiles->title() + " has another place";
@@ -338,7 +358,7 @@ std::string changePaper(Drawing& drawing, Dice& dice) {
     }
     }
 }
-std::string cutCorridor(Drawing& drawing, Dice& dice) {
+Made cutCorridor(Drawing& drawing, Dice& dice) {
     const auto group = any<RvcDbSampleLineGroup>(drawing, dice);
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!group || !corridor) return "";
@@ -353,7 +373,7 @@ std::string cutCorridor(Drawing& drawing, Dice& dice) {
 }
 
 /// Labels the points of a corridor in a section view, or a junction, or changes one of such labels.
-std::string changeLabels(Drawing& drawing, Dice& dice) {
+Made changeLabels(Drawing& drawing, Dice& dice) {
     if (dice.oneIn(3)) {
         const auto labels = any<RvcDbSectionCorridorPointLabeling>(drawing, dice);
         const std::vector<RvcFeatureAnchorDefinition> anchors =
@@ -384,7 +404,7 @@ std::string changeLabels(Drawing& drawing, Dice& dice) {
 // ---- Tables that go out and come back
 
 /// Writes the transitions of a baseline into a table or a text, and reads them again.
-std::string exchangeTransitions(Drawing& drawing, Dice& dice) {
+Made exchangeTransitions(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     const auto baseline = region ? region.corridor->getBaselineGuid(region.baseline) : std::nullopt;
     if (!baseline || region.corridor->getTransitionGroups(*baseline).empty()) return "";
@@ -406,7 +426,7 @@ std::string exchangeTransitions(Drawing& drawing, Dice& dice) {
     return region.corridor->setTransitionGroups(*baseline, read.groups) ? name + " as a table" : "";
 }
 /// Adds a transition of any form to those that a baseline has.
-std::string addTransition(Drawing& drawing, Dice& dice) {
+Made addTransition(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
     const CxDbObjectIdArray ids = region.subassemblies();
     if (ids.empty()) return "";
@@ -415,6 +435,7 @@ std::string addTransition(Drawing& drawing, Dice& dice) {
     if (!subassembly) return "";
     const Guid baseline = *region.corridor->getBaselineGuid(region.baseline);
     RvcCorridorTransitionGroupVector groups = region.corridor->getTransitionGroups(baseline);
+    const auto back = again(*region.corridor, &RvcDbCorridor::setTransitionGroups, baseline, groups);
     const double start = dice.between(region.span().start, region.span().end), end = start + dice.between(5, 80);
     const auto type = static_cast<RvcTransitionType>(dice.below(7));
     RvcCorridorTransitionGroup& group = groups.emplace_back();
@@ -430,8 +451,9 @@ std::string addTransition(Drawing& drawing, Dice& dice) {
                           .endValue = dice.between(2, 5),
                           .transitionType = type}};
     if (!region.corridor->setTransitionGroups(baseline, groups)) return "";
-    return say("of %s from %.3f to %.3f on baseline %d of %s", group.saName, start, end, region.baseline + 1,
-               region.corridor->name());
+    return {say("of %s from %.3f to %.3f on baseline %d of %s", group.saName, start, end, region.baseline + 1,
+                region.corridor->name()),
+            back};
 }
 
 constexpr Edit surroundings[]{

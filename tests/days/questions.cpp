@@ -1,0 +1,180 @@
+// Days on which two ways have to lead to the same drawing.
+#include "platform/common/text.h"
+#include "platform/host/db/text.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "tests/days/day.h"
+#include "tests/days/edits.h"
+#include "tests/days/judge.h"
+#include "tests/days/neighbour.h"
+#include "tests/days/own_code.h"
+#include "tests/support/aside.h"
+
+namespace {
+
+using Drawing = std::unique_ptr<CxDbDatabase>;
+
+void rebuild(CxDbDatabase& drawing) {
+    const WorkingDatabase working(&drawing);
+    const CommandScope command(drawing, "REBUILD");
+    rebuildCorridorsInDependencyOrder(drawing, false);
+}
+
+/// The drawing as it is when it was saved and opened. Two that are alike go on with the same handles.
+Drawing opened(CxDbDatabase& drawing) {
+    setEntropy(1);
+    return throughFile(drawing);
+}
+
+bool isReopening(const Step& step) { return nameOf(step) == "Saved and opened"; }
+bool isEdit(const Step& step) { return step.kind < allEdits().size(); }
+
+Made makeEdit(CxDbDatabase& drawing, const Step& step) {
+    setEntropy(step.choices);
+    Dice dice(step.choices);
+    const WorkingDatabase working(&drawing);
+    const CommandScope command(drawing, "EDIT");
+    return allEdits()[step.kind].make(drawing, dice);
+}
+
+/// Takes back what was done after so many commands.
+void undoDownTo(CxDbDatabase& drawing, size_t commands) {
+    while (drawing.undo().undoCount() > commands)
+        drawing.undo().undo();
+}
+
+/// Makes an edit in each of two drawings. Where it finds something else in one of them it is another edit, and taken
+/// back: many choose from what was built.
+std::string makeInBoth(CxDbDatabase& first, CxDbDatabase& second, const Step& step) {
+    const size_t before = first.undo().undoCount(), beforeThere = second.undo().undoCount();
+    const std::string what = makeEdit(first, step).what, there = makeEdit(second, step).what;
+    if (what == there) return what;
+    undoDownTo(first, before);
+    undoDownTo(second, beforeThere);
+    return "another one in the other drawing";
+}
+
+/// Edits after which something stays as it is built at that moment: who makes them has built his road. A cross-section
+/// keeps its whole result when a part of it is changed by hand, and a profile what it has of a surface that is erased.
+constexpr std::string_view takingWhatIsBuilt[]{"Lines and surfaces taken out",
+                                               "Exploded",
+                                               "Corridor frozen",
+                                               "Erased",
+                                               "Detail of a section",
+                                               "Point moved by hand",
+                                               "Code added by hand",
+                                               "Link removed by hand",
+                                               "Drawn by hand",
+                                               "Subassembly inserted by hand",
+                                               "Subassembly removed by hand",
+                                               "Picked in a section view",
+                                               "Label dragged"};
+
+/// Lets the next objects of two drawings get the same handles.
+void alignHandles(CxDbDatabase& first, CxDbDatabase& second) {
+    const auto next = [](CxDbDatabase& drawing) {
+        const Unrecorded unrecorded(drawing);
+        const auto spacer = drawing.add(std::make_unique<CxDbMText>());
+        spacer->erase();
+        return spacer->objectId().handle();
+    };
+    CxDbHandle here = next(first), there = next(second);
+    while (here < there)
+        here = next(first);
+    while (there < here)
+        there = next(second);
+}
+
+/// Lets things that rebuilds lay out for junctions count as the same in two drawings, though they have other GUIDs.
+void forgetGuids(Sight& sight, CxDbDatabase& drawing) {
+    std::vector<Guid> guids;
+    for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(&drawing))
+        for (const CorridorBaseline& baseline : open<RvcDbCorridor>(id, Access::read)->imp().baselines) {
+            guids.push_back(baseline.guid);
+            for (const CorridorRegion& region : baseline.regions)
+                guids.push_back(region.stations.guid);
+        }
+    for (auto& [name, thing] : sight) {
+        std::erase_if(thing.parts, [](const SeenThing::Part& part) { return part.what == ownGuid; });
+        for (SeenThing::Part& part : thing.parts)
+            for (size_t i = 0; i < guids.size(); ++i) {
+                const std::string_view bytes(reinterpret_cast<const char*>(&guids[i]), sizeof guids[i]);
+                for (size_t at = 0; (at = part.filed.find(bytes, at)) != std::string::npos; at += bytes.size())
+                    part.filed.replace(at, bytes.size(), formatText("GUID no. %07d", int(i)));
+            }
+    }
+}
+
+std::string differencesInRoads(const Sight& wanted, const Sight& found) {
+    return differences(wanted, found, [](const SeenThing& thing) { return !thing.isOfEditor && !thing.isLeftOver; });
+}
+
+} // namespace
+
+std::string playBuiltLate(const Day& day, Drawing drawing, const std::function<void(std::string)>& tell) {
+    const OwnCode code;
+    const Neighbour beside;
+    for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(drawing.get()))
+        open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(false);
+    Drawing builtOften = opened(*drawing), builtLate = opened(*drawing);
+    for (const Step& step : day) {
+        tell("\n  " + nameOf(step));
+        if (isEdit(step)) {
+            if (std::ranges::count(takingWhatIsBuilt, nameOf(step)) > 0) rebuild(*builtLate);
+            alignHandles(*builtOften, *builtLate);
+            tell(": " + makeInBoth(*builtOften, *builtLate, step));
+            rebuild(*builtOften);
+        } else if (isReopening(step)) {
+            builtOften = opened(*builtOften);
+            builtLate = opened(*builtLate);
+        }
+    }
+    rebuild(*builtLate);
+    Sight wanted = lookAt(*builtOften), found = lookAt(*builtLate);
+    forgetGuids(wanted, *builtOften);
+    forgetGuids(found, *builtLate);
+    const std::string wrong = differencesInRoads(wanted, found);
+    return wrong.empty() ? "" : "Built only at the end it is another one:\n" + wrong;
+}
+
+std::string playDetours(const Day& day, Drawing drawing, const std::function<void(std::string)>& tell) {
+    const OwnCode code;
+    const Neighbour beside;
+    constexpr size_t firstDetour = 5; // what comes before it stays
+    std::optional<Sight> before;
+    std::vector<Made> detours;
+    for (const Step& step : day) {
+        tell("\n  " + nameOf(step));
+        if (!before && step.number >= firstDetour) {
+            rebuild(*drawing);
+            before = lookAt(*drawing);
+        }
+        if (isReopening(step)) {
+            drawing = opened(*drawing);
+        } else if (!isEdit(step)) {
+            rebuild(*drawing);
+        } else {
+            const size_t done = drawing->undo().undoCount();
+            Made made = makeEdit(*drawing, step);
+            tell(": " + made.what);
+            if (!before) continue;
+            if (made.back && !made.what.empty()) {
+                tell(", and back in the end");
+                detours.push_back(std::move(made));
+            } else {
+                tell(", and undone");
+                undoDownTo(*drawing, done);
+            }
+        }
+    }
+    for (; !detours.empty(); detours.pop_back()) {
+        const WorkingDatabase working(drawing.get());
+        const CommandScope command(*drawing, "EDIT");
+        detours.back().back(*drawing);
+    }
+    if (!before) return "";
+    rebuild(*drawing);
+    const std::string wrong = differencesInRoads(*before, lookAt(*drawing));
+    return wrong.empty() ? "" : "Changed back it is another one:\n" + wrong;
+}
