@@ -7,6 +7,7 @@
 #include "platform/host/db/undo_epoch.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/entered_parameters.h"
 #include "roadway/corridor/model/fingerprints.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
@@ -433,39 +434,24 @@ void CorridorBaseline::fileSettings(FieldList& file, StationReferenceKind kind, 
     if (file.reading()) returnTo(then);
 }
 
-namespace {
-
-using Result = RvcRoadwayStateData;
-
-std::map<CxDbObjectId, RvcVantrelRoadwayParams> overruledParams(const Result& result) {
-    std::map<CxDbObjectId, RvcVantrelRoadwayParams> all;
-    for (const auto& [subassembly, record] : result.records())
-        if (record.hasRunParams()) record.copyParams(all[subassembly.id()], RvcSubassemblyData::ParamSource::run);
-    return all;
-}
-
-} // namespace
-
 /// Results that a rebuild has kept stay as they are. Those that it has dropped come back, and go again with its redo;
 /// what changes so is to be built again. So is a region that has followed its assembly, whose old structure comes back.
 void CorridorRegion::fileEntries(FieldList& file) {
     Revision lastBuild = build.lastBuild();
     lastBuild.fields(file);
+    using Result = RvcRoadwayStateData;
     const auto hasOtherStructure = [&](const auto& entry) {
         const Result& result = entry.second;
         return !keepsResult(result) && !keepsStructure(result) && result.getAssemblyData() != assemblyData;
     };
     if (file.reading() && lastBuild != build.lastBuild() && std::ranges::any_of(stationData(), hasOtherStructure))
         build.spoil();
-    const auto isKept = [&](double station, Result entered) {
+    const auto isKept = [&](double station, const Result& entered) {
         const Result* stored = dataAtStation(station);
         if (!stored || stored->isMarked() != entered.isMarked()) return false;
-        Result kept = *stored;
-        kept.clearDrivenParameters();
-        entered.clearDrivenParameters();
         if (entered.isEdited() && stored->getAssemblyData() != entered.getAssemblyData()) return false;
         if (keepsResult(entered) && stored->getKeyedSubassemblyIds() != entered.getKeyedSubassemblyIds()) return false;
-        return overruledParams(kept) == overruledParams(entered);
+        return enteredParameters(*stored) == enteredParameters(entered);
     };
     std::vector<std::pair<double, Result>> entries;
     if (!file.reading())

@@ -6,6 +6,7 @@
 #include "roadway/common/target_points.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/entered_parameters.h"
 #include "roadway/corridor/model/result_places.h"
 #include "roadway/corridor/rebuild/corner_sections.h"
 #include "roadway/corridor/rebuild/cross_section.h"
@@ -82,6 +83,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
         for (OffsetBaseline& offset : region.offsetBaselines)
             std::erase_if(offset.stationValues,
                           [&](const auto& each) { return std::abs(each.first - station) <= corridorTolerance; });
+        enterAsAround(baseline, region, station);
         StationRun run(*this, baseline, region, *assembly);
         RvcSubassemblyRunStatus status;
         buildStation(region, station, run, status);

@@ -7,6 +7,7 @@
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/entered_parameters.h"
 #include "roadway/corridor/rebuild/offset_run.h"
 #include "roadway/sections/hand_edits.h"
 #include "roadway/subassembly/subassembly.h"
@@ -15,26 +16,15 @@ using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
 
 namespace {
 
-/// The parameters that were overruled at the station, by their subassembly.
-ParamSets overruledAt(const RvcRoadwayStateData& stored) {
-    ParamSets sets;
-    if (!stored.has(RvcRoadwayStateData::usesRunParams)) return sets;
-    for (const auto& [subassembly, record] : stored.records())
-        if (record.hasRunParams()) record.copyParams(sets[subassembly.id()], RvcSubassemblyData::ParamSource::run);
-    return sets;
-}
-
-/// Keeps parameters that overrule nothing for now until they do again: the user has switched them
-/// off at the station, or the subassembly was left out there.
-void keepUnused(const RvcRoadwayStateData& stored, RvcRoadwayStateData& result) {
-    for (const auto& [subassembly, record] : stored.records()) {
-        if (!record.hasRunParams() || !result.getAssemblyData().findSubassembly(subassembly.id())) continue;
-        RvcSubassemblyData& built = result.provideSubassemblyData(subassembly.id());
+/// Keeps entered parameters that overrule nothing for now until they do again: the user has switched them off at the
+/// station, their subassembly was left out there, or the region has got an assembly without it.
+void keepUnused(const ParamSets& entered, bool areSwitchedOff, RvcRoadwayStateData& result) {
+    for (const auto& [subassembly, params] : entered) {
+        if (subassembly.isNull()) continue; // it was erased before the drawing was saved
+        RvcSubassemblyData& built = result.provideSubassemblyData(subassembly);
         if (built.hasRunParams()) continue;
-        RvcVantrelRoadwayParams unused;
-        record.copyParams(unused, RvcSubassemblyData::ParamSource::run);
-        built.setParams(unused, Usage::both, Usage::both, true);
-        if (!stored.has(RvcRoadwayStateData::usesRunParams)) result.set(RvcRoadwayStateData::usesRunParams, false);
+        built.setParams(params, Usage::both, Usage::both, true);
+        if (areSwitchedOff) result.set(RvcRoadwayStateData::usesRunParams, false);
     }
 }
 
@@ -164,19 +154,15 @@ void StationRun::addTransitions(double station) {
 RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData* stored,
                                       RvcSubassemblyRunStatus& status) {
     state_.data = {};
-    RvcRoadwayStateData own;
-    if (stored && stored->hasRunParameters()) {
-        own = *stored;
-        own.clearDrivenParameters();
-        stored = &own;
-    }
+    const ParamSets entered = stored ? enteredParameters(*stored) : ParamSets();
+    const bool areSwitchedOff = stored && !stored->has(RvcRoadwayStateData::usesRunParams);
     if (stored && region_.keepsStructure(*stored)) {
         state_.data.setAssemblyData(region_.keptStructure(*stored, assembly_.getAssemblyData()));
         state_.data.setFlagWord(stored->flagWord());
         state_.data.set(RvcRoadwayStateData::hasNewParams, false);
     } else
         state_.data.setAssemblyData(assembly_.getAssemblyData());
-    describeStation(station, stored ? overruledAt(*stored) : ParamSets());
+    describeStation(station, areSwitchedOff ? ParamSets() : entered);
     addTransitions(station);
 
     const ApplyRequest request{.station = station,
@@ -196,8 +182,7 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     }
     status.add(ofStation);
     RvcRoadwayStateData result = std::move(state_.data);
-    if (stored && (stored->has(RvcRoadwayStateData::usesRunParams) || !state_.context.useParamSets))
-        keepUnused(*stored, result);
+    if (!areSwitchedOff || !state_.context.useParamSets) keepUnused(entered, areSwitchedOff, result);
     return result;
 }
 
