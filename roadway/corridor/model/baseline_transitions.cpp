@@ -95,6 +95,7 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     for (RvcCorridorTransitionGroupVector* groups : {&before, &after})
         driveReplacements(*groups, model.baselines[*index]);
     const RvcCorridorTransitionEvaluator evaluator = evaluatorOfTransitions(corridor, *index);
+    evaluator.matchParameterTypes(after);
     std::set<Guid> guids = evaluator.rebindGroups(before); // undo takes away what a rebuild has bound, not its results
     evaluator.rebindGroups(after);
     bindUnfinished(after, evaluator);

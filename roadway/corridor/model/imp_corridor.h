@@ -257,8 +257,8 @@ public:
     /// Inserts a region before the one with this place, or as the last one; gives its place. The baseline must exist.
     uint32_t insertRegion(uint32_t baseline, CorridorRegion region, uint32_t position);
     bool deleteRegion(uint32_t baseline, uint32_t region);
-    /// Gives a region the structure that its assembly has now. Alignments go that were made for an offset baseline
-    /// which the assembly has no more.
+    /// Gives a region the structure that its assembly has now. Lines go that were made for an offset baseline which no
+    /// assembly has any more.
     void takeOverAssembly(uint32_t baseline, uint32_t region);
     /// Hands what the regions of a baseline let a subassembly aim at, and the transitions that drive it, to the one
     /// that has taken its place in the assembly.

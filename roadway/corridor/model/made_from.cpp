@@ -122,10 +122,11 @@ bool isMadeFrom(CxDbObjectId object, CxDbObjectId source) {
 
 MadeLines madeLinesOf(const CorridorRegion& region) {
     MadeLines made;
-    for (const OffsetBaseline& offset : region.offsetBaselines) {
-        add(made, offset.offsetAlignmentId, offset.creationAlignmentId);
-        add(made, offset.offsetProfileId, offset.secondProfileId);
-    }
+    for (const auto* offsets : {&region.offsetBaselines, &region.offsetsAway})
+        for (const OffsetBaseline& offset : *offsets) {
+            add(made, offset.offsetAlignmentId, offset.creationAlignmentId);
+            add(made, offset.offsetProfileId, offset.secondProfileId);
+        }
     return made;
 }
 

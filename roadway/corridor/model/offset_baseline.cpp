@@ -23,6 +23,20 @@ std::vector<double> OffsetBaseline::stations() const {
     return stations;
 }
 
+OffsetBaseline OffsetBaseline::copy(StationReferenceKind kind, CxDbObjectId baselineAlignment) const {
+    OffsetBaseline copy(kind, baselineAlignment, {range.start(), range.end()});
+    copy.range.followsStart = range.followsStart;
+    copy.range.followsEnd = range.followsEnd;
+    copy.key = key;
+    copy.offsetAlignmentId = offsetAlignmentId;
+    copy.offsetProfileId = offsetProfileId;
+    copy.creationAlignmentId = creationAlignmentId;
+    copy.secondProfileId = secondProfileId;
+    copy.lostAlignmentId = lostAlignmentId;
+    copy.lostSourceId = lostSourceId;
+    return copy;
+}
+
 RvcRoadwayStateData besideMainLine(RvcRoadwayStateData result, const RvcAssemblyBaseline& offset, double station) {
     for (const CxDbObjectId id : offset.getSubassemblyIds())
         result.setSubassemblyAlong(id, station);

@@ -23,6 +23,8 @@ struct OffsetBaseline {
 
     /// The stations of the baseline beside which the offset baseline was applied, each once.
     std::vector<double> stations() const;
+    /// The same for another region of the baseline. None reaches out of its region, whatever its own ends are.
+    OffsetBaseline copy(StationReferenceKind kind, CxDbObjectId baselineAlignment) const;
     /// Files the offset baseline. `partial`: see RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial);
 };

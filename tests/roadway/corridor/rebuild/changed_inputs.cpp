@@ -1131,7 +1131,7 @@ TEST_F(InputsAlongLines, LeaveNoAlignmentBehindWhenTheRoadAlongThemGoes) {
         {"baseline", [&] { edit<RvcDbCorridor>(id, [](auto& road) { road.deleteBaseline(1); }); }, false, true},
         {"region", [&] { edit<RvcDbCorridor>(id, [](auto& road) { road.deleteRegion(0, 2); }); }, true, false},
         {"assembly of the region",
-         [&] { edit<RvcDbCorridor>(id, [&](auto& road) { road.setRegionAssembly(0, 2, first); }); }, true, false},
+         [&] { edit<RvcDbCorridor>(id, [&](auto& road) { road.setRegionAssembly(0, 2, first); }); }, true, true},
         {"assembly", [&] { edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.erase(); }); }, true, false},
         {"baseline with its regions", [&] { edit<RvcDbCorridor>(id, [](auto& road) { road.deleteBaseline(0); }); },
          true, false},

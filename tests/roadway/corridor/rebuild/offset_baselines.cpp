@@ -145,6 +145,23 @@ TEST_F(OffsetBaselines, StayWithACopyOfTheCorridorInAFile) {
     EXPECT_EQ(copy->regionBoundaryPoints(0, 0, "Path", false)->at(10).right, CxGePoint2d(10, -14));
 }
 
+TEST_F(OffsetBaselines, WaitWhileTheirRegionHasAnAssemblyWithoutThem) {
+    const CxGePoint3dArray line = pathLine();
+    corridor->setRegionAssembly(0, 0, addAssembly());
+    corridor->rebuildAll(false);
+    EXPECT_TRUE(pathLine().empty());
+    corridor.close();
+    const auto saved = reopened(drawing);
+    const WorkingDatabase working(saved.get());
+    const auto again = open<RvcDbCorridor>(saved->getCxDbObjectId(id.handle()), Access::write);
+    again->setRegionAssembly(0, 0, saved->getCxDbObjectId(assembly.handle()));
+    again->rebuildAll(false);
+    const auto& lines = again->imp().baselines[0].featureLines;
+    const auto path = std::ranges::find(lines, false, [](const auto& each) { return each.owner.isMain; });
+    ASSERT_NE(path, lines.end());
+    EXPECT_EQ(RvcCorridorFeatureLine::placesOf(path->linesByCode.at("Crown")[0].points), line);
+}
+
 // One station has a lane more, the points of another were moved: both keep the structure that they were edited in.
 TEST_F(OffsetBaselines, KeepTheirPlaceUnderANewNameAtStationsThatUsersHaveEdited) {
     corridor->insertSubassemblyAtStation(0, 10, addLane(), pathLane);
