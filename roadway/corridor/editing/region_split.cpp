@@ -5,27 +5,6 @@
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/intersection_hooks.h"
 
-namespace {
-
-/// Gives a new region its part of the offset baselines. One that does not reach into a region adds nothing there.
-void copyOffsetBaselines(RvcDbCorridor& corridor, uint32_t b, uint32_t old, uint32_t made,
-                         const std::vector<StationSpan>& spans) {
-    const std::vector<std::string> names = *corridor.getRegionOffsetBaselineNames(b, old);
-    for (size_t i = 0; i < names.size(); ++i) {
-        const std::string& name = names[i];
-        corridor.setOffsetBaselineAlignment(b, made, name, *corridor.getOffsetBaselineAlignmentRef(b, old, name));
-        corridor.setOffsetBaselineProfile(b, made, name, *corridor.getOffsetBaselineProfileRef(b, old, name));
-        corridor.setOffsetBaselineStartStation(b, made, name, spans[i].start);
-        corridor.setOffsetBaselineEndStation(b, made, name, spans[i].end);
-        const OffsetBaseline& from = *corridor.imp().findOffsetBaselineInfo(b, old, name);
-        OffsetBaseline& to = *corridor.imp().findOffsetBaselineInfo(b, made, name);
-        to.lostAlignmentId = from.lostAlignmentId;
-        to.lostSourceId = from.lostSourceId;
-    }
-}
-
-} // namespace
-
 std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range, double station) {
     constexpr double shortest = 0.01;
     const CxDbObjectId id = range.corridorId;
@@ -38,9 +17,6 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     const auto settings = corridor ? readRegionSettings(*corridor, b, old) : std::nullopt;
     if (!settings) return {};
 
-    std::vector<StationSpan> offsetSpans;
-    for (const std::string& name : corridor->imp().regionAt(b, old)->offsetBaselineNames())
-        offsetSpans.push_back(*corridor->imp().offsetBaselineSpan(b, old, name));
     std::set<double> edited;
     for (const double each : corridor->getMarkedStations(b))
         edited.insert(each);
@@ -56,7 +32,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     if (*made <= old) ++old;
     corridor->setRegionEndStation(b, *made, end.station, end.follows);
     applyRegionSettings(id, b, *made, *settings);
-    const CorridorRegion& first = *corridor->imp().regionAt(b, old);
+    CorridorRegion& first = *corridor->imp().editRegion(b, old);
     CorridorRegion& second = *corridor->imp().editRegion(b, *made);
     second.editFlags = first.editFlags;
     second.endsAtJunctions.back() = endAtJunction;
@@ -64,13 +40,20 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     second.assemblyData = first.assemblyData; // until the next rebuild, what was entered at stations is for this one
     for (const double each : edited)
         corridor->moveStateDataToRegion(b, old, *made, each);
+    const RvcRoadwayStateData* atBorder = first.dataAtStation(station); // it belongs to both
+    if (atBorder && findStation(edited, station) != edited.end()) second.putStationData(station, *atBorder);
+    for (const auto offsets : {&CorridorRegion::offsetBaselines, &CorridorRegion::offsetsAway}) {
+        (second.*offsets).clear();
+        for (const OffsetBaseline& each : first.*offsets)
+            (second.*offsets)
+                .push_back(each.copy(corridor->imp().stationReferenceKind, *corridor->baselineAlignmentId(b)));
+    }
     corridor->setRegionVisible(b, *made, first.shown); // not before: a hidden one leaves its border to the next
     corridor->recordChange(ChangeCode::baselineBuildState, {.baseline = b, .regions = {old}});
-    auto& away = corridor->imp().editRegion(b, old)->entriesAway;
-    while (!away.empty() && away.rbegin()->first > station)
-        second.entriesAway.insert(away.extract(std::prev(away.end())));
+    StationMap::StationData& away = first.entriesAway;
+    second.entriesAway = {away.lower_bound(station - corridorTolerance), away.end()};
+    away.erase(away.upper_bound(station + corridorTolerance), away.end());
     corridor->updateTransitionGroups(b, old, *made);
-    copyOffsetBaselines(*corridor, b, old, *made, offsetSpans);
     intersectionHooks().noteSplit(id, *corridor->getBaselineGuid(b), *corridor->getRegionGuid(b, old),
                                   *corridor->getRegionGuid(b, *made));
     return made;

@@ -82,6 +82,16 @@ TEST_F(RegionSplit, SplittingARegionDoesNotLengthenItsOffsetBaselines) {
     EXPECT_EQ(stationsOfDitch(), before);
 }
 
+TEST_F(RegionSplit, BothPartsHaveWhatWasEditedAtTheirBorder) {
+    corridor->rebuildAll(false);
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
+    corridor->movePointsAtStation({0, 50, lane}, 1, 0.5, 0);
+    split(50);
+    corridor->rebuildAll(false);
+    for (const uint32_t part : {0, 1})
+        EXPECT_EQ(region(0, part).dataAtStation(50)->getSubassemblyData(lane)->point(1)->y, 4.5) << part;
+}
+
 TEST_F(RegionSplit, SplitRegionsShareWhatTheRoadDoesNotReach) {
     corridor->rebuildAll(false);
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
