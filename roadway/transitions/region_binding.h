@@ -8,7 +8,7 @@
 #include <set>
 
 /// Judges region bindings against the regions that a baseline has now. A binding holds as long as its region is there
-/// and applies an assembly with the subassembly.
+/// and applies an assembly with the subassembly. While it applies another one, the binding waits.
 class RvcCorridorTransitionEvaluator {
 public:
     /// Takes the regions and the two options of the corridor, for which see RvcTransitionContinuity. `resting`: regions
@@ -18,15 +18,19 @@ public:
         RvcTransitionContinuity::Order order = RvcTransitionContinuity::Order::fromInside, bool shareLast = false,
         std::set<Guid> resting = {});
 
-    /// The bindings of a group without what no longer holds, and with bindings for regions that have none: to what
-    /// continues the subassemblies of the regions beside them; where nothing is bound at all, by name, side and
-    /// parameter. Regions that are left out stay so, and nothing goes on past them. None: the group has no complete
-    /// transition, or there is nothing to change.
+    /// The bindings of a group without what is gone, and with bindings for regions in which none holds: to what stands
+    /// there in the place of what was driven under the assembly before; else to what continues the subassemblies of the
+    /// regions beside them; where nothing is bound at all, by name, side and parameter. Regions that are left out stay
+    /// so, and nothing goes on past them. None: the group has no complete transition, or there is nothing to change.
     std::optional<RegionBindings> reboundRegions(const RvcCorridorTransitionGroup& group) const;
 
     /// Gives the groups of a list what `reboundRegions` finds, and tells the regions where that is something else than
     /// they had. It looks once at groups that drive the same: on a long road they are many.
     std::set<Guid> rebindGroups(RvcCorridorTransitionGroupVector& groups) const;
+
+    /// Gives values of transitions the type of the parameter that they drive: it may be a real one where a program has
+    /// stored whole numbers.
+    void matchParameterTypes(RvcCorridorTransitionGroupVector& groups) const;
 
     /// Adds bindings, by name, side and parameter, in the regions where transitions begin or end with a value, unless
     /// these have one or are left out. False: there was nothing to add.
@@ -59,6 +63,9 @@ private:
                                            const RegionBindings& bindings) const;
     IdsByRegion validBindings(const RegionBindings& bindings) const;
     void addTo(RegionBindings& bindings, const IdsByRegion& found) const;
+    CxDbObjectIdArray successors(CxDbObjectId subassembly, const RvcCorridorRegionTableEntry& region,
+                                 bool byCode) const;
+    std::optional<ParamType> parameterType(const RvcCorridorTransitionGroup& group, std::string_view parameter) const;
     std::set<uint32_t> leftOut(const RegionBindings& bindings) const;
     IdsByRegion propagate(const IdsByRegion& bound, const std::set<uint32_t>& closed, uint32_t start,
                           bool byCode) const;

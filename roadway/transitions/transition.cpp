@@ -72,7 +72,10 @@ void RegionBindings::fields(FieldList& file) {
     Map map = *map_;
     file.map(map, [&](Guid& region, CxDbObjectId& subassembly) {
         file.value(region);
+        bool isLeftOut = subassembly.isNull();
+        file.value(isLeftOut);
         file.softPointer(subassembly);
+        if (subassembly.isNull() && !isLeftOut) region = Guid(); // it has stayed behind in another drawing
     });
     if (map != *map_) map_ = std::move(map);
 }

@@ -72,7 +72,8 @@ bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObj
     imp().recordSettings(ChangeCode::regionAssembly, {baseline, index});
     region->assemblyId = assembly;
     imp().takeOverAssembly(baseline, index);
-    imp().followReplacedSubassemblies(baseline); // the region may have had the assembly before
+    imp().followReplacedSubassemblies(baseline);     // the region may have had the assembly before
+    imp().refreshBaselineTransitionGroups(baseline); // while the old assembly is still there
     imp().regionChanged(baseline, index);
     return true;
 }

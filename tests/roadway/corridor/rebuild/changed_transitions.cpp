@@ -205,6 +205,27 @@ TEST_F(ChangedTransitions, DriveWhatHasReplacedTheirLaneAlsoWhenTheDrawingWasSav
     EXPECT_NEAR(widthWhenReopened(wider), 7, 1e-12);
 }
 
+TEST_F(ChangedTransitions, WaitWhileTheirRegionHasAnAssemblyWithoutTheirLane) {
+    RvcCorridorTransitionGroup group = widening(25, 35);
+    group.saByRegion = {{region(line, 0).stations.guid, CxDbObjectId()}, // nothing goes on from there
+                        {region(line, 1).stations.guid, lane},
+                        {region(line, 2).stations.guid, CxDbObjectId()}};
+    applyTransitionGroups(*corridor, guid, {group});
+    for (const CxDbObjectId assembly : {other, street}) {
+        corridor->setRegionAssembly(line, 1, assembly);
+        corridor->rebuildAll(false);
+    }
+    EXPECT_NEAR(widthAt(1, 30), 6, 1e-12);
+}
+
+TEST_F(ChangedTransitions, TakeWholeNumbersForParametersThatHaveOthers) {
+    RvcCorridorTransitionGroup group = widening(25, 35);
+    group.transitions[0].startValue = 4;
+    group.transitions[0].endValue = 5;
+    applyTransitionGroups(*corridor, guid, {group});
+    EXPECT_NEAR(widthAt(1, 30), 4.5, 1e-12);
+}
+
 TEST_F(ChangedTransitions, HoldAlsoWhereAValueIsEnteredAndSaySoOnce) {
     applyTransitionGroups(*corridor, guid, {widening(25, 35)});
     corridor->overrideSubassemblyParamAtStation({line, 30, lane}, "Width", ParamKind::real)->set(3.0);
