@@ -244,7 +244,7 @@ Detour anyDetour(Choices& choices, const RandomRoad& road) {
     const auto longer = [](double by) {
         return ofLine([=](AlignmentPath& path) { path.elements.back().length += by; });
     };
-    const size_t kind = choices.below(14);
+    const size_t kind = choices.below(15);
     switch (kind) {
     case 0: {
         const Work turn = [](RandomJob& job) { lineOf(job)->reverse(); };
@@ -320,6 +320,24 @@ Detour anyDetour(Choices& choices, const RandomRoad& road) {
                     points = {points.front(), {end, *profile.elevationAt(end)}};
                 }),
                 ofProfile([=](const auto&, std::vector<ProfilePoint>& points) { points = whole; })};
+    }
+    case 13: {
+        const auto before = std::make_shared<std::vector<size_t>>(); // the streets that the regions belong to
+        return {formatText("All regions have the assembly of street %d", int(street + 1)),
+                [=](RandomJob& job) {
+                    const auto corridor = corridorOf(job);
+                    const CxDbObjectIdArray& assemblies = job.road->assemblies;
+                    for (uint32_t region = 0; region < corridor->regionCount(0); ++region) {
+                        before->push_back(std::ranges::find(assemblies, *corridor->regionAssembly(0, region)) -
+                                          assemblies.begin());
+                        corridor->setRegionAssembly(0, region, assemblies[street]);
+                    }
+                },
+                [=](RandomJob& job) {
+                    for (uint32_t region = 0; region < before->size(); ++region)
+                        corridorOf(job)->setRegionAssembly(0, region, job.road->assemblies[before->at(region)]);
+                },
+                false};
     }
     default:
         return {formatText("The lane of street %d is replaced by one like it", int(street + 1)),
