@@ -15,6 +15,7 @@ struct FeatureLineCodeInfo {
     CxDbObjectId styleId;
     std::vector<RvcPayItemId> payItems;
 
+    bool operator==(const FeatureLineCodeInfo&) const = default;
     void fields(FieldList& file);
 };
 

@@ -318,7 +318,8 @@ public:
     bool followLineRules();
     /// Has all feature lines formed anew, at once or after the next rebuild.
     void formFeatureLinesAnew(bool atOnce);
-    /// Follows the codes of the results. Codes without results go, unless something is hidden that may have them.
+    /// Follows the codes of the results. A code without results goes, unless a user has changed its settings: these
+    /// wait.
     void updateFeatureLineCodeMap();
     /// Gives new codes of points feature lines, which look and are paid as the code set style has it. Known codes keep
     /// their settings.

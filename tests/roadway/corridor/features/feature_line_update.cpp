@@ -164,11 +164,13 @@ TEST_F(FeatureLines, KeepThoseWhoNameThemWhenOthersComeAndGo) {
 
 TEST_F(FeatureLines, AreFormedForTheCodesThatTheCorridorWants) {
     addBaseline({{0, 100}});
-    model.featureLineCodes["Gone"];
+    model.addFeatureLineCodes({"Gone", "Away"});
+    corridor->setFeatureLineCodeShown("Away", false);
     for (const double station : {0.0, 50.0})
         addResult(0, station, 3, "Edge");
     model.updateCodeSetStylesAndFeatureLines(false);
-    ASSERT_EQ(model.featureLineCodes.size(), 1u);
+    ASSERT_EQ(model.featureLineCodes.size(), 2u);
+    EXPECT_FALSE(model.featureLineCodes.at("Away").isShown) << "what a user has set waits";
     EXPECT_TRUE(model.featureLineCodes.at("Edge").styleId.isValid());
     EXPECT_FALSE(baseline().areLinesOutOfDate());
 
@@ -247,22 +249,6 @@ TEST_F(FeatureLines, TakeNoStyleThatIsErased) {
     addResult(0, 0, 3, "Edge");
     model.updateFeatureLineCodeMap();
     EXPECT_TRUE(corridor->featureLineCodes().at("Edge").styleId.isAlive());
-}
-
-TEST_F(FeatureLines, SettingsOfACodeComeBackWithIt) {
-    addBaseline({{0, 100}});
-    addResult(0, 50, 3, "Edge");
-    model.updateFeatureLineCodeMap();
-    corridor->setCodePayItems("Edge", {{"608-01"}});
-    drawing.undo().clear();
-    {
-        const CommandScope command(drawing, "ERASE");
-        corridor->deleteBaseline(0);
-        corridor->rebuildAll(false);
-    }
-    EXPECT_TRUE(model.featureLineCodes.empty());
-    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
-    EXPECT_EQ(model.featureLineCodes.at("Edge").payItems, (std::vector<RvcPayItemId>{{"608-01"}}));
 }
 
 // Regions get other results one after the other, with up to two edges of each code on either side, and a crown that
