@@ -6,6 +6,7 @@
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region_frequency.h"
+#include "roadway/corridor/model/surface_definitions.h"
 #include "sample/assembly_builder.h"
 #include "sample/look.h"
 
@@ -108,7 +109,7 @@ SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place
     for (const auto& [name, code] : {std::pair{"Finished road", "Top"}, {"Formation", "Datum"}}) {
         const uint32_t surface = corridor->addSurface(name) - 1;
         corridor->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, code, true);
-        corridor->addSurfaceExtentsMask(name, "Edge of the works");
+        corridor->addSurfaceExtentsMask(corridor->surfaces()[surface].name, "Edge of the works");
     }
     for (const char* edge : {"Crown", "ETW", "EPS", "Hinge", "Ditch_In", "Ditch_Out", "Flowline_Gutter", "Top_Curb",
                              "Back_Curb", "Sidewalk_Out"})

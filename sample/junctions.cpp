@@ -8,6 +8,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region_frequency.h"
+#include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
 #include "roadway/quantities/criteria.h"
@@ -63,8 +64,8 @@ void leaveOut(RvcDbCorridor& corridor, uint32_t baseline, const StationSpan& jun
 /// Gives the junctions a formation, and counts what is dug and filled for it among the earthworks of the road.
 void addFormation(CxDbDatabase& drawing, RvcDbCorridor& junctions) {
     using Data = RvcDbQuantityTakeoffCriteriaData;
-    const std::string name = "Formation of the junctions";
-    const uint32_t surface = junctions.addSurface(name) - 1;
+    const uint32_t surface = junctions.addSurface("Formation of the junctions") - 1;
+    const std::string name = junctions.surfaces()[surface].name; // it has a number when another one is called so
     junctions.addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, "Datum", true);
     junctions.addSurfaceExtentsMask(name, "Edge of the works");
     const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, true);

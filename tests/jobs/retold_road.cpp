@@ -262,7 +262,7 @@ private:
         for (const auto& [name, code] : {std::pair{"Finished road", "Top"}, {"Formation", "Datum"}}) {
             const uint32_t surface = corridor->addSurface(name) - 1;
             corridor->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, code, true);
-            corridor->addSurfaceExtentsMask(name, "Edge of the works");
+            corridor->addSurfaceExtentsMask(corridor->surfaces()[surface].name, "Edge of the works");
         }
     }
     void addSampleLines() {

@@ -71,8 +71,9 @@ struct WholeJob : testing::Test, HostedDrawing {
     }
     void addSurface(CxDbObjectId corridor, const std::string& name, const std::string& code) {
         const auto opened = open<RvcDbCorridor>(corridor, Access::write);
-        opened->addSurfaceCode(opened->addSurface(name) - 1, RvcDbCorridor::SurfaceCodes::ofLinks, code, true);
-        opened->addSurfaceExtentsMask(name, "Edge of the works");
+        const uint32_t surface = opened->addSurface(name) - 1;
+        opened->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, code, true);
+        opened->addSurfaceExtentsMask(opened->surfaces()[surface].name, "Edge of the works");
     }
     void build(CxDbObjectId corridor) {
         const CommandScope command(drawing, "REBUILD");

@@ -244,7 +244,7 @@ void addSurfaces(RvcDbCorridor& corridor, Choices& choices, const RandomRoad::Ki
     for (const auto& [name, code] : {std::pair{"Finished road", "Top"}, {"Formation", "Datum"}}) {
         const uint32_t surface = corridor.addSurface(name) - 1;
         corridor.addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, code, areBreaklines);
-        corridor.addSurfaceExtentsMask(name, "Edge of the works");
+        corridor.addSurfaceExtentsMask(corridor.surfaces()[surface].name, "Edge of the works");
     }
     for (const char* edge :
          {"Crown", "ETW", "EPS", "Hinge", "Hinge_Cut", "Ditch_In", "Ditch_Out", "Ditch_Back", "Bench_In", "Bench_Out",

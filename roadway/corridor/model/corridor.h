@@ -367,7 +367,8 @@ public:
     // ---- Masks, by the name of their surface, see editing/surface_masks.cpp
     uint32_t surfaceMaskCount(std::string_view surface) const;
     const SurfaceMask* surfaceMaskAt(std::string_view surface, uint32_t mask) const;
-    // Functions that add a mask give the new number of masks, or the old one when the name is taken; 0 without a name.
+    // Functions that add a mask give the new number of masks, or the old one when the name is taken; 0 without a name
+    // or without such a surface. In the drawing a surface may have got another name than the one asked for.
     uint32_t addSurfaceMask(const std::string& surface, SurfaceMask mask);
     /// Adds a mask that is as wide as the corridor.
     uint32_t addSurfaceExtentsMask(const std::string& surface, const std::string& name);

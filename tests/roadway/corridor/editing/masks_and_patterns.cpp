@@ -9,6 +9,7 @@ struct MasksAndPatterns : CorridorTest {
 
     MasksAndPatterns() {
         addBaseline({{0, 100}});
+        corridor->addSurface("Top");
         auto& lines = model.baselines[0].featureLines.emplace_back();
         for (const double offset : {3, -3}) {
             RvcCorridorFeatureLine line;

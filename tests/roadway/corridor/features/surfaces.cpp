@@ -43,6 +43,7 @@ TEST_F(CorridorSurfaces, KeepTheirMasksUnderANewName) {
     EXPECT_EQ(corridor->addSurfacePolygonMask("Top", "Hole", {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, 0), 2u);
     EXPECT_EQ(corridor->addSurfaceExtentsMask("Top", "Hole"), 2u);
     EXPECT_EQ(corridor->addSurfaceExtentsMask("Top", ""), 0u);
+    EXPECT_EQ(corridor->addSurfaceExtentsMask("Topp", "Border"), 0u) << "there is no such surface";
 
     EXPECT_EQ(corridor->renameSurfaceAt(0, "Datum"), Crvx::eInvalidInput);
     EXPECT_EQ(corridor->renameSurfaceAt(2, "Base"), Crvx::eInvalidInput);

@@ -46,7 +46,7 @@ struct CorridorFiling : CorridorTest {
         const FeatureLineAddress edge{.owner = {false, road.alignment, region.offsetBaselines[0].key}, .code = "Edge"};
         model.baselines[0].featureLines.push_back({edge.owner, {{"Edge", {{.points = {{5, {1, 2, 3}}}}}}}});
         model.featureLineCodes["Edge"].styleId = lane;
-        corridor->addSurfaceMask("Top", {.name = "Edges", .references = {{.address = edge}}});
+        model.surfaceMasks["Top"].push_back({.name = "Edges", .references = {{.address = edge}}});
         model.slopePatterns.push_back({.upper = {.address = edge}, .lower = {.address = edge}, .styleId = lane});
         corridor->setRegionTargetLayers({0, 1, lane, ParamKind::alignment}, "Target", {drawing.currentLayer()});
         RvcCorridorTransitionGroup group;

@@ -54,6 +54,7 @@ struct EnteredRoad : RebuildTest {
         corridor->addCodeAtStation(ElementKind::point, {1, 375, lane, 1}, "Mine");
         corridor->overrideSubassemblyParamAtStation({1, 500, lane}, "Width", ParamKind::real)->set(7.0);
         const RvcFeatureLineReference edge{.address = {.baseline = 1, .code = "Edge"}, .span = {40, 150}};
+        corridor->addSurface("Top");
         corridor->addSurfaceMask("Top", {.name = "Hole", .references = {edge}});
         corridor->imp().slopePatterns.push_back({.upper = edge, .lower = edge, .span = {320, 480}});
         corridor->imp().slopePatterns[0].fromStart = corridor->imp().slopePatterns[0].toEnd = false;
