@@ -53,9 +53,7 @@ std::optional<int64_t> RvcDbCorridor::findFeatureLineMarker(int64_t viewKey, con
     if (!table) return {};
     for (const auto& [marker, drawn] : *table) {
         const auto* line = drawn.as<Marker::Line>();
-        if (line && line->address->baseline == address.baseline && line->address->owner.isSameAs(address.owner) &&
-            line->address->code == address.code && line->address->line == address.line)
-            return marker;
+        if (line && line->address->isSameLine(address)) return marker;
     }
     return {};
 }

@@ -8,6 +8,7 @@
 #include "platform/alignments/alignment_path.h"
 #include "platform/featurelines/feature_line.h"
 #include "platform/framework/derived.h"
+#include "roadway/common/piece_reach.h"
 #include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/corridor/model/feature_line_address.h"
 
@@ -20,14 +21,18 @@ struct FollowedStretch {
 
     FeatureLineAddress line;
     Pick pick = directly;
-    uint32_t piece = 0;             // of the line; with a region of what lies in there, with a polygon of both
-    std::optional<uint32_t> region; // none: all. Its place when the line was made; now it is known by its GUID
+    uint32_t piece = 0;              // of the line; with a region of what lies in there, with a polygon of both
+    std::optional<PieceReach> reach; // where that lies, by which it is found again. None: its number counts
+    std::optional<uint32_t> region;  // none: all. Its place when the line was made; now it is known by its GUID
     Guid regionGuid;
     double station = 0, offset = 0; // picked directly: where, from the alignment of the baseline
-    CountedLine along;              // of the station
+    CountedLine along;              // of the station and the reach
 
-    /// Notes which region is meant, unless that is known.
-    void noteRegion(const RvcDbCorridor& corridor);
+    /// Notes which region, line and piece are meant, as far as that is not known. Their numbers are then what they are
+    /// now, as long as they are there.
+    void note(const RvcDbCorridor& corridor);
+    /// The piece as it is now; empty: it is away.
+    CxGePoint3dArray pointsOfPiece(const RvcDbCorridor& corridor) const;
     /// The place that the region has now. None: it is gone, or no single one is meant.
     std::optional<uint32_t> regionIn(const RvcDbCorridor& corridor) const;
     /// Files all but the code.
@@ -101,7 +106,8 @@ public:
     /// Links the line to its corridor, or takes the link away. It gets none while the corridor is built from it.
     void setLinked(bool linked);
 
-    /// Notes what old drawings do not say: the GUIDs of the regions that the line follows, and how the road runs.
+    /// Notes what the line follows, and how the road runs, as far as that is not known: a new line and old drawings
+    /// name regions, lines and pieces by their numbers.
     void noteSource();
     void followBaselines(const RvcDbCorridor& corridor) override;
     void renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) override;

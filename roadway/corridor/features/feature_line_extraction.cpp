@@ -22,15 +22,6 @@ CxGePoint2dArray profileOf(Points points) {
     return profile;
 }
 
-/// The piece of a line beside a place; in a gap the next one.
-Points pieceNear(const Line& line, const CxGePoint3d& place) {
-    const auto pieces = line.pieces();
-    const size_t nearest = RvcGeUtils::getClosestSegment(Line::placesOf(line.points), place).value_or(0);
-    const auto reaches = [&](Points piece) { return &piece.back() - line.points.data() > ptrdiff_t(nearest); };
-    const auto found = std::ranges::find_if(pieces, reaches);
-    return found != pieces.end() ? *found : pieces.empty() ? Points() : pieces.back();
-}
-
 /// Adds a polyline to the current space; null: there is no drawing for it.
 CxDbObjectId addPolyline(const RvcDbCorridor& corridor, Points points) {
     CxDbDatabase* drawing = corridor.database() ? corridor.database() : CxDbDatabase::working();
@@ -81,21 +72,15 @@ CxGePoint3dArray RvcDbCorridor::getFeatureLinePoints(const FeatureLineAddress& a
     const Line* line = getFeatureLine(address);
     const auto span = line ? imp().regionAlongLines(address.baseline, region, address.owner) : std::nullopt;
     if (!span) return {};
-    CxGePoint3dArray places;
-    for (const Line::Point& point : line->points) {
-        if (span->covers(point.station)) places.push_back(point.location);
-        if (!point.endsPiece || places.size() < 2) continue;
-        if (piece-- == 0) return places;
-        places.clear();
-    }
-    return piece == 0 && places.size() > 1 ? places : CxGePoint3dArray();
+    const auto pieces = line->pieces(*span, 2);
+    return piece < pieces.size() ? Line::placesOf(pieces[piece]) : CxGePoint3dArray();
 }
 
 CxGePoint3dArray RvcDbCorridor::getFeatureLinePoints(const FeatureLineAddress& address,
                                                      const CxGePoint3d& place) const {
     const Line* line = getFeatureLine(address);
     if (!line) return {};
-    return Line::placesOf(pieceNear(*line, place));
+    return Line::placesOf(line->pieceNear(place));
 }
 
 CxGePoint2dArray RvcDbCorridor::getFeatureLineStationElevations(const FeatureLineAddress& address) const {
@@ -107,7 +92,7 @@ CxGePoint2dArray RvcDbCorridor::getFeatureLineStationElevations(const FeatureLin
                                                                 const CxGePoint3d& place) const {
     const Line* line = getFeatureLine(address);
     if (!line) return {};
-    return profileOf(pieceNear(*line, place));
+    return profileOf(line->pieceNear(place));
 }
 
 RvcBaselineFeatureLineRuns RvcDbCorridor::getBaselineFeatureLineRuns(uint32_t baseline) const {
@@ -135,7 +120,7 @@ CxDbObjectId RvcDbCorridor::exportFeatureLinePolylines(const FeatureLineAddress&
                                                        const CxGePoint3d& place) const {
     const Line* line = getFeatureLine(address);
     if (!line || line->points.empty()) return {};
-    return addPolyline(*this, pieceNear(*line, place));
+    return addPolyline(*this, line->pieceNear(place));
 }
 
 // ---- Picked lines
@@ -158,11 +143,13 @@ std::vector<int64_t> RvcDbCorridor::getCoincidentFeatureLineMarkers(const CxGePo
     };
     std::vector<int64_t> markers;
     if (there.empty()) return markers;
-    for (const auto& [code, lines] : getFeatureLines(address->baseline, address->owner)->linesByCode)
+    const BaselineFeatureLines& set = *getFeatureLines(address->baseline, address->owner);
+    for (const auto& [code, lines] : set.linesByCode)
         for (uint32_t i = 0; i < lines.size(); ++i) {
             if (!passes(lines[i])) continue;
             address->code = code;
             address->line = i;
+            address->place = set.placeOf(code, i);
             if (const auto drawn = findFeatureLineMarker(imp().markers.viewOf(marker), *address))
                 markers.push_back(*drawn);
         }

@@ -193,7 +193,7 @@ void LineFormer::append(Line& line, const Section& section, uint32_t number, con
     auto& points = line.line.points;
     if (points.size() == points.capacity())
         points.reserve(points.size() + std::min(growth * points.size(), sections_ + 1 - number));
-    points.push_back({section.station, point.location, false, point.offset});
+    points.push_back({section.station, point.location, false, point.isLeft, point.offset});
     line.lastSection = number;
     line.lastPoint = point.number;
     line.group = groupOf(point);

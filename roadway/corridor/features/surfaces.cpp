@@ -67,7 +67,7 @@ void RvcImpCorridor::renameSurface(CorridorSurface& surface, const std::string& 
     surface.name = name;
 }
 
-void RvcImpCorridor::editLineAddresses(const EditAddress& edit) {
+void RvcImpCorridor::editOwnLineAddresses(const EditAddress& edit) {
     for (auto& [surface, masks] : surfaceMasks)
         masks.editEach([&](SurfaceMask& mask) {
             for (RvcFeatureLineReference& reference : mask.references)
@@ -77,6 +77,10 @@ void RvcImpCorridor::editLineAddresses(const EditAddress& edit) {
         edit(pattern.upper.address);
         edit(pattern.lower.address);
     });
+}
+
+void RvcImpCorridor::editLineAddresses(const EditAddress& edit) {
+    editOwnLineAddresses(edit);
     if (!entity() || entity()->objectId().isNull()) return;
     for (const CxDbObjectId id : objectsOf<RvcDbAutoCorridorFeatureLine>(database()))
         if (const auto line = open<RvcDbAutoCorridorFeatureLine>(id, Access::write);

@@ -328,6 +328,13 @@ public:
     void takeOverPayItems();
     const BaselineFeatureLines* getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const;
     const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;
+    /// Brings an address in line with the feature lines as they are: its line may have another number, or run along
+    /// another alignment. A new address gets the place of the line with its number. While the line is away the address
+    /// stays as it is.
+    void updateLineAddress(FeatureLineAddress& address) const;
+    /// Finds out where the feature lines of an old drawing lie among those of their code, and which of them are meant
+    /// by masks and slope patterns.
+    void completeFeatureLines();
     /// The alignment to which the stations of these lines belong.
     CxDbObjectId alignmentOfLines(uint32_t baseline, const FeatureLineOwner& owner) const;
     /// Where a region lies on the alignment of these lines.
@@ -350,6 +357,8 @@ public:
     void refreshSurfaces();
     /// Edits the addresses of all feature lines that masks, slope patterns and the lines that follow the corridor have.
     void editLineAddresses(const std::function<void(FeatureLineAddress&)>& edit);
+    /// Edits those that the corridor itself has: of masks and slope patterns.
+    void editOwnLineAddresses(const std::function<void(FeatureLineAddress&)>& edit);
     /// Renames a surface; its masks stay with it.
     void renameSurface(CorridorSurface& surface, const std::string& name);
     /// Gives a surface the default style and material where it has none.

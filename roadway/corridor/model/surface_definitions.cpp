@@ -60,7 +60,8 @@ void filePatternOwner(FieldList& file, FeatureLineOwner& owner) {
     fileOwnerFlag(file, owner);
     if (owner.isMain) return;
     file.hardPointer(owner.alignmentId);
-    if (file.kind() != FilerKind::file) file.value(owner.guid); // completeSlopePatterns finds it again
+    // In old drawings completeSlopePatterns finds it again.
+    if (file.kind() != FilerKind::file || file.version() >= 1236) file.value(owner.guid);
 }
 
 /// Removes surfaces whose name another one has: old versions allowed that.
@@ -152,7 +153,8 @@ void RvcImpCorridor::fileSurfaces(FieldList& file, bool partial) {
 void RvcImpCorridor::completeSlopePatterns() {
     const auto complete = [&](FeatureLineAddress& address) {
         const CorridorBaseline* baseline = baselineAt(address.baseline);
-        if (!baseline || address.owner.isMain || !address.owner.alignmentId.isNull()) return;
+        if (!baseline || address.owner.isMain || !address.owner.alignmentId.isNull() || !address.owner.guid.isNull())
+            return;
         std::vector<Guid> found;
         for (const BaselineFeatureLines& lines : baseline->featureLines) {
             const auto ofCode = lines.linesByCode.find(address.code);
