@@ -345,9 +345,18 @@ private:
             result_.problems.sweeps.push_back(
                 {element.subassembly, element.codes, stretch.stations.front(), body.fault()});
         if (isSingle) return; // no stretch of road lacks it
+        const StationSpan span{stretch.stations.front(), stretch.stations.back()};
+        const auto liesBeside = [&](const SweptBody& other) {
+            return std::tie(other.subassembly, other.kind, other.codes) ==
+                       std::tie(element.subassembly, element.kind, element.codes) &&
+                   intersectRanges(other.span, span);
+        };
+        const auto rank =
+            std::ranges::count_if(result_.bodies, liesBeside) + std::ranges::count_if(result_.failed, liesBeside);
         SweptBody& swept = (body ? result_.bodies : result_.failed).emplace_back(element);
         swept.occurrence = occurrences_[{track.line, element.kind, element.codes.names()}]++;
-        swept.span = {stretch.stations.front(), stretch.stations.back()};
+        swept.rank = static_cast<uint32_t>(rank);
+        swept.span = span;
         swept.body = std::move(body);
     }
 

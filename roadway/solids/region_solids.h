@@ -24,6 +24,7 @@ struct SweptBody {
     /// Counts the bodies of the same kind and codes on the same assembly baseline, from 0; failed ones have a number
     /// too.
     uint32_t occurrence = 0;
+    uint32_t rank = 0; // among those of the same subassembly, kind and codes that lie beside it
     StationSpan span;
     Kgm::Body body; // in the drawing
 };

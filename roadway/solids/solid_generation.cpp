@@ -46,6 +46,7 @@ template <class Entity> CxDbObjectId addEntity(CxDbDatabase& drawing, const Gene
 
 bool GeneratedSolid::addTo(CxDbDatabase& drawing) {
     record.solidId = isSolid ? addEntity<CxDb3dSolid>(drawing, *this) : addEntity<CxDbBody>(drawing, *this);
+    record.givenLook = record.look();
     return !record.solidId.isNull();
 }
 
@@ -246,6 +247,7 @@ private:
         common.resolveGuids(corridor_);
         const CorridorBaseline& baseline = corridor_.imp().baselines[baselineIndex];
         const StationSpan whole = baseline.regionSpan(entry.regionIndex);
+        common.making.reach = PieceReach{whole, true};
         const CorridorRegion& region = baseline.regions[entry.regionIndex];
         const bool hasNoRoad = !isDrawn(region) && !region.build.isOutOfDate();
         // What was selected of the region may not belong to it any more, or have no road.
@@ -273,6 +275,7 @@ private:
         }
     }
 
+    /// The record of a swept body. The one that it is given knows where the region lies.
     static RvcCorridorSolidRecord recordOf(RvcCorridorSolidRecord record, const SweptBody& swept) {
         record.codes = swept.codes;
         record.occurrenceIndex = swept.occurrence;
@@ -283,7 +286,8 @@ private:
         }
         record.isLink = swept.kind == ElementKind::link;
         record.subassemblyId = swept.subassembly;
-        record.making.span = swept.span;
+        record.making.reach = PieceReach{swept.span, swept.span.covers(record.making.reach->span)};
+        record.making.rank = swept.rank;
         return record;
     }
 

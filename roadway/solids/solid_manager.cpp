@@ -168,6 +168,15 @@ bool RvcDbCorridorSolidMgr::commandEnded(std::string_view) {
 }
 
 void RvcDbCorridorSolidMgr::followBaselines(const RvcDbCorridor& corridor) {
+    if (const auto solids = solidsByCorridor_.find(corridor.objectId()); solids != solidsByCorridor_.end())
+        for (uint32_t i = 0; i < corridor.baselineCount(); ++i) {
+            const Guid baseline = *corridor.getBaselineGuid(i);
+            solidsAlong_[baseline].follow(corridor, i, [&](const StationMove& move) {
+                for (RvcCorridorSolidRecord& record : solids->second)
+                    if (record.baselineGuid == baseline && record.making.reach)
+                        move(record.making.reach->span.start, record.making.reach->span.end);
+            });
+        }
     const auto settings = settingsByCorridor_.find(corridor.objectId());
     if (settings == settingsByCorridor_.end()) return;
     for (RvcCorridorSolidBaselineEntry& entry : settings->second.selection.baselines) {
@@ -214,6 +223,7 @@ void RvcDbCorridorSolidMgr::resolveGuids() {
             for (RvcCorridorSolidRecord& record : solids) {
                 record.corridorId = id.id();
                 record.resolveGuids(*corridor);
+                record.restoreEntity(*database());
             }
 }
 
@@ -266,7 +276,7 @@ void RvcDbCorridorSolidMgr::collectReferences(ReferenceCollector& references) co
 namespace {
 
 /// Brings up to date what a file or a copy is to hold: it may name regions by their places.
-template <class Settings, class Solids> void prepareForFile(Settings& settings, Solids& solids) {
+template <class Settings, class Solids> void prepareForFile(Settings& settings, Solids& solids, bool keepsLooks) {
     std::erase_if(settings, [&](const auto& entry) {
         const auto ofCorridor = solids.find(entry.first);
         return ofCorridor != solids.end() && areUnwanted(ofCorridor->second);
@@ -278,9 +288,13 @@ template <class Settings, class Solids> void prepareForFile(Settings& settings, 
             dropStaleEntries(ofCorridor.selection.baselines, *corridor);
         }
     for (auto& [id, ofCorridor] : solids) {
-        std::erase_if(ofCorridor, &RvcCorridorSolidRecord::isAway);
         const auto corridor = open<RvcDbCorridor>(id.id(), Access::read);
         const RegionPlaces places = corridor ? regionPlaces(*corridor) : RegionPlaces();
+        std::erase_if(ofCorridor, [&](const RvcCorridorSolidRecord& record) {
+            return record.isAway() && !(keepsLooks && places.contains(record.regionGuid));
+        });
+        for (RvcCorridorSolidRecord& record : ofCorridor)
+            if (record.isAway()) record.lookAway = record.look();
         for (RvcCorridorSolidRecord& record : ofCorridor)
             record.resolveIndices(places);
     }
@@ -290,8 +304,9 @@ template <class Settings, class Solids> void prepareForFile(Settings& settings, 
 /// added.
 void keepMade(const std::vector<RvcCorridorSolidRecord>& now, std::vector<RvcCorridorSolidRecord>& undone) {
     std::unordered_map<CxDbObjectId, RvcCorridorSolidRecord::Making*> known;
+    std::erase_if(undone, [](const auto& record) { return record.isAddition && record.solidId.isNull(); });
     for (RvcCorridorSolidRecord& record : undone)
-        known.emplace(record.solidId, &record.making);
+        if (!record.solidId.isNull()) known.emplace(record.solidId, &record.making);
     std::vector<RvcCorridorSolidRecord> added;
     for (const RvcCorridorSolidRecord& record : now)
         if (const auto found = known.find(record.solidId); found != known.end())
@@ -308,7 +323,8 @@ void RvcDbCorridorSolidMgr::fields(FieldList& file) {
     const bool isInFile = file.kind() == FilerKind::file;
     auto settings = settingsByCorridor_;
     auto solids = solidsByCorridor_;
-    if (file.kind() != FilerKind::undo && file.writing()) prepareForFile(settings, solids);
+    if (file.kind() != FilerKind::undo && file.writing())
+        prepareForFile(settings, solids, isInFile && file.version() >= 1236);
     for (int copy = 0; copy < (isInFile ? 2 : 1); ++copy) { // drawings hold all of it twice
         file.map(settings);
         file.map(solids);

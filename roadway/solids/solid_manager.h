@@ -69,6 +69,7 @@ private:
     std::map<RvcObjectReference, Solids> solidsByCorridor_; // with those that are erased
     std::map<CxDbObjectId, SolidBases> madeFrom_;           // of each corridor, as it was then
     std::set<CxDbObjectId> erasedNow_;                      // by the command that runs
+    std::map<Guid, CountedLine> solidsAlong_;               // by baselines: of the stations between which solids lie
 };
 
 /// Tells on whom the manager depends, and the manager which solids users erase.

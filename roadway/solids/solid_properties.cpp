@@ -108,10 +108,9 @@ PropertyValues valuesOf(const RvcDbCorridor& corridor, const RvcCorridorSolidRec
         {occurrence, std::to_string(record.occurrenceIndex)},
         {subassemblyName, nameOf(record.subassemblyId)},
     };
-    const StationSpan& made = record.making.span;
-    if (made.start < made.end) { // else it was read with a drawing, and the texts there hold
-        values[startStation] = station(made.start);
-        values[endStation] = station(made.end);
+    if (const auto& reach = record.making.reach) { // else it is out of an old drawing, and the texts there hold
+        values[startStation] = station(reach->span.start);
+        values[endStation] = station(reach->span.end);
     }
     return values;
 }

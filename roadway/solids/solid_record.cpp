@@ -1,5 +1,7 @@
 #include "roadway/solids/solid_record.h"
 
+#include "platform/host/db/database.h"
+#include "platform/solid/solid_entity.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
@@ -14,13 +16,56 @@ RegionPlaces regionPlaces(const RvcDbCorridor& corridor) {
     return places;
 }
 
-bool RvcCorridorSolidRecord::sameSolid(const RvcCorridorSolidRecord& other) const {
-    const auto identity = [](const RvcCorridorSolidRecord& record) {
+void SolidLook::fields(FieldList& file) {
+    file.softPointer(layerId);
+    file.value(colour);
+    file.value(isSolid);
+}
+
+double RvcCorridorSolidRecord::sharedWith(const RvcCorridorSolidRecord& now) const {
+    const PieceReach& reachNow = *now.making.reach;
+    const bool isInRegion = regionGuid == now.regionGuid;
+    const bool isThere =
+        making.reach ? making.rank == now.making.rank : isInRegion && occurrenceIndex == now.occurrenceIndex;
+    if (!isThere) return 0;
+    const PieceReach before = making.reach.value_or(reachNow);
+    const double shared = PieceReach{before.span, before.isWhole && isInRegion}.sharedWith(reachNow);
+    const auto source = [](const RvcCorridorSolidRecord& record) {
         return std::tie(record.codes, record.isLink, record.baselineGuid, record.onMainBaseline, record.keyObjectId,
-                        record.keyGuid, record.regionGuid, record.occurrenceIndex, record.assemblyId,
-                        record.subassemblyId);
+                        record.keyGuid, record.assemblyId, record.subassemblyId);
     };
-    return identity(*this) == identity(other);
+    return shared > 0 && source(*this) == source(now) ? shared : 0;
+}
+
+std::optional<SolidLook> RvcCorridorSolidRecord::look() const {
+    const auto entity = open<CxDbEntity>(solidId, Access::read, {.acceptErased = true});
+    if (!entity) return {};
+    return SolidLook{entity->layerId(), entity->color(), entity->isA() == desc<CxDb3dSolid>()};
+}
+
+void RvcCorridorSolidRecord::takeOverLook(const RvcCorridorSolidRecord& other) const {
+    const auto now = other.look();
+    const auto entity = open<CxDbEntity>(solidId, Access::write);
+    if (!now || !entity) return;
+    if (!other.givenLook || now->layerId != other.givenLook->layerId) entity->setLayer(now->layerId);
+    if (!other.givenLook || now->colour != other.givenLook->colour) entity->setColor(now->colour);
+}
+
+void RvcCorridorSolidRecord::restoreEntity(CxDbDatabase& drawing) {
+    if (!lookAway) return;
+    std::unique_ptr<CxDbEntity> entity;
+    if (lookAway->isSolid)
+        entity = std::make_unique<CxDb3dSolid>();
+    else
+        entity = std::make_unique<CxDbBody>();
+    entity->setDatabaseDefaults(&drawing);
+    entity->setLayer(lookAway->layerId);
+    entity->setColor(lookAway->colour);
+    lookAway.reset();
+    const auto added = drawing.add(std::move(entity));
+    if (!added) return;
+    solidId = added->objectId();
+    added->eraseWithSource(true);
 }
 
 bool RvcCorridorSolidRecord::isRemoved() const {
@@ -55,9 +100,19 @@ void RvcCorridorSolidRecord::fields(FieldList& file) {
     file.softPointer(solidId);
     file.valueSince(1215, baselineGuid, Guid());
     file.valueSince(1215, regionGuid, Guid());
+    if (file.version() >= 1236) {
+        file.optional(givenLook);
+        file.optional(lookAway);
+        if (file.kind() != FilerKind::undo || solidId.isNull()) file.value(making);
+    }
     if (file.kind() == FilerKind::file) return;
     file.softPointer(corridorId);
     file.value(isAddition);
+}
+
+void RvcCorridorSolidRecord::Making::fields(FieldList& file) {
+    file.optional(reach);
+    file.value(rank);
 }
 
 bool areUnwanted(std::span<const RvcCorridorSolidRecord> solids) {

@@ -15,7 +15,6 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
-#include <deque>
 #include <unordered_map>
 
 namespace {
@@ -47,7 +46,9 @@ public:
           shownRegions_(shownRegions) {}
 
     bool includes(const RvcCorridorSolidRecord& record) {
-        const auto isSame = [&](const RvcCorridorSolidRecord& failed) { return failed.sameSolid(record); };
+        const auto isSame = [&](const RvcCorridorSolidRecord& failed) {
+            return failed.regionGuid == record.regionGuid && record.sharedWith(failed) > 0;
+        };
         return shownRegions_.contains(record.regionGuid) && generated_.regions.contains(record.regionGuid) &&
                std::ranges::none_of(generated_.failed, isSame) && hasCode(record.subassemblyId);
     }
@@ -65,6 +66,21 @@ private:
     const std::set<Guid>& shownRegions_;
     std::map<CxDbObjectId, bool> hasCode_;
 };
+
+/// Finds the solid that a new one goes on with: the one that shares most of the road with it. When it was exported
+/// again after a user had erased it, that is the one that is there.
+template <class Solids> auto findEarlier(Solids& solids, const RvcCorridorSolidRecord& now) {
+    auto found = solids.end();
+    double most = 0;
+    for (auto solid = solids.begin(); solid != solids.end(); ++solid) {
+        const double shared = solid->sharedWith(now);
+        const bool isThereAgain = shared > 0 && shared == most && found->isRemoved() && !solid->isRemoved();
+        if (shared <= most && !isThereAgain) continue;
+        found = solid;
+        most = shared;
+    }
+    return found;
+}
 
 SolidBases basesOf(const RvcDbCorridor& corridor) {
     RvcSignature ofCorridor;
@@ -163,39 +179,43 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
         refreshSelection(corridor, settings->second, asBefore);
         generated = generateSolids(corridor, settings->second.selection.baselines, asBefore);
     }
+    const Solids before = solids;
     const auto kept =
         std::ranges::stable_partition(solids, [&](const auto& solid) { return asBefore.contains(solid.regionGuid); });
-    // New ones come in the order of the old ones: each finds its own near the front.
-    std::deque old(std::make_move_iterator(kept.begin()), std::make_move_iterator(kept.end()));
+    std::map<Guid, Solids> old; // by their regions
+    for (RvcCorridorSolidRecord& record : kept)
+        old[record.regionGuid].push_back(std::move(record));
     solids.erase(kept.begin(), kept.end());
     const size_t keptCount = solids.size();
     for (GeneratedSolid& solid : generated.solids) {
-        const auto isSame = [&](const RvcCorridorSolidRecord& record) { return record.sameSolid(solid.record); };
-        auto known = std::ranges::find_if(old, isSame);
-        if (known != old.end() && known->isRemoved()) { // perhaps it was exported again
-            const auto isThere = [&](const auto& record) { return isSame(record) && !record.isRemoved(); };
-            const auto again = std::find_if(known, old.end(), isThere);
-            if (again != old.end()) known = again;
-        }
         RvcCorridorSolidRecord& record = solid.record;
-        if (known == old.end()) {
-            if (!solid.addTo(*database())) continue;
-            record.isAddition = true;
-            record.making.body = std::move(solid.body);
-        } else {
+        Solids& ofRegion = old[record.regionGuid];
+        if (const auto known = findEarlier(ofRegion, record); known != ofRegion.end()) {
             record.solidId = known->solidId;
             record.isAddition = known->isAddition;
+            record.givenLook = known->givenLook;
             record.making.body = std::move(solid.body);
-            if (!show(record, regions)) record.making.span = known->making.span;
-            old.erase(known); // each belongs to one new solid
+            if (!show(record, regions)) record.making.reach = known->making.reach;
+            ofRegion.erase(known); // each belongs to one new solid
+        } else {
+            // A part of an earlier solid looks as that did, and stays away when a user has erased it.
+            const auto whole = findEarlier(before, record);
+            const bool isNew = whole == before.end();
+            record.isAddition = true;
+            if (isNew || !whole->isRemoved()) {
+                if (!solid.addTo(*database())) continue;
+                if (!isNew) record.takeOverLook(*whole);
+            }
+            record.making.body = std::move(solid.body);
         }
         solids.push_back(std::move(record));
     }
     Missing missing(generated, regions);
-    for (RvcCorridorSolidRecord& record : old) {
-        record.making.isMade = isSelected && record.making.isMade && !missing.includes(record);
-        solids.push_back(std::move(record));
-    }
+    for (auto& [region, ofRegion] : old)
+        for (RvcCorridorSolidRecord& record : ofRegion) {
+            record.making.isMade = isSelected && record.making.isMade && !missing.includes(record);
+            solids.push_back(std::move(record));
+        }
     const RegionPlaces places = regionPlaces(corridor);
     for (RvcCorridorSolidRecord& record : solids)
         record.resolveIndices(places);

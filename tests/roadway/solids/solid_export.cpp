@@ -3,6 +3,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/db/tables.h"
 #include "platform/services/event_log.h"
+#include "platform/settings/layers.h"
 #include "platform/settings/property_sets.h"
 #include "platform/settings/settings.h"
 #include "platform/settings/units.h"
@@ -446,6 +447,43 @@ TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
     keep(request);
     EXPECT_NEAR(volumeAfterSplit(2, 30), 4 * 0.5 * 20, 1e-6);
     EXPECT_EQ(kept().size(), 2u) << "the other regions stay without";
+}
+
+// A user has put the pavement of the first region on another layer and erased its slope.
+TEST_F(SolidExport, WhatUsersChangeOfSolidsHoldsAlsoInSplitRegionsAndAfterReading) {
+    RvcCorridorSolidExportRequest request(id);
+    request.selectAll();
+    request.settings.selection.refreshFlag = 0;
+    keep(request);
+    for (const RvcCorridorSolidRecord& record : kept())
+        if (record.regionIndex == 0 && record.isLink)
+            open<CxDbEntity>(record.solidId, Access::write)->erase();
+        else if (record.regionIndex == 0)
+            open<CxDbEntity>(record.solidId, Access::write)->setLayer(provideLayer("Mine", &drawing));
+    /// The layers of the solids of each region, one letter each.
+    const auto layers = [](CxDbObjectId of) {
+        std::vector<std::string> byRegion;
+        for (const RvcCorridorSolidRecord& record : keptOf(of)) {
+            byRegion.resize(std::max<size_t>(byRegion.size(), record.regionIndex + 1));
+            byRegion[record.regionIndex] += layerOf(record.solidId) == "Mine" ? "M" : "-";
+        }
+        return byRegion;
+    };
+    volumeAfterSplit(0, 10);
+    EXPECT_EQ(layers(id), (std::vector<std::string>{"M", "M", "--"}));
+
+    const auto show = [](CxDbObjectId of, bool isShown) {
+        const auto opened = open<RvcDbCorridor>(of, Access::write);
+        for (const uint32_t region : {0, 1})
+            opened->setRegionVisible(0, region, isShown);
+        opened->rebuildAll(true);
+    };
+    show(id, false);
+    EXPECT_EQ(layers(id), (std::vector<std::string>{"", "", "--"}));
+    const auto read = reopened(drawing);
+    const CxDbObjectId again = read->getCxDbObjectId(id.handle());
+    show(again, true);
+    EXPECT_EQ(layers(again), (std::vector<std::string>{"M", "M", "--"}));
 }
 
 TEST_F(SolidExport, RegionsThatAreSplitAgainAfterUndoHaveTheirSolidsOnce) {
