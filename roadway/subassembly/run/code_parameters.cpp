@@ -123,36 +123,38 @@ void follow(const RvcVantrelParamValue& declared, bool ordered, RvcVantrelParamV
     if (description != value.description()) value.describe(std::move(description));
 }
 
-/// Removes the parameters that the code does not have any more.
-void removeOthers(RvcVantrelRoadwayParams& params, const std::vector<Parameter>& old,
-                  const std::vector<Parameter>& declared) {
-    for (const Parameter& parameter : old)
-        if (parameter.name != keptName && !find(declared, parameter.name))
-            params.deleteParam(parameter.name, parameter.kind);
+/// Removes the parameters that the code does not have any more. Gives those whose values are lost with them.
+std::vector<Parameter> removeOthers(RvcVantrelRoadwayParams& params, const std::vector<Parameter>& old,
+                                    const std::vector<Parameter>& declared) {
+    std::vector<Parameter> lost = old;
+    std::erase_if(lost, [&](const Parameter& each) { return each.name == keptName || find(declared, each.name); });
+    for (const Parameter& parameter : lost)
+        params.deleteParam(parameter.name, parameter.kind);
 
     // A name of older code, the length of a slope for a rise of one, became two. They take its value when they are new.
     const Parameter* replaced = find(old, "DaylightSlopeWidth");
     const auto length = replaced && !find(declared, replaced->name) ? replaced->value.get<double>() : std::nullopt;
-    if (!length || find(old, "DaylightSlope") || find(old, "DaylightWidth")) return;
+    if (!length || find(old, "DaylightSlope") || find(old, "DaylightWidth")) return lost;
     RvcVantrelParamValue* slope = params.getParam("DaylightSlope", ParamKind::real);
     RvcVantrelParamValue* width = params.getParam("DaylightWidth", ParamKind::real);
-    if (!slope || !width) return;
+    if (!slope || !width) return lost;
     if (*length != 0) slope->set(1 / *length);
     width->set(*length);
+    std::erase_if(lost, [&](const Parameter& each) { return each.name == replaced->name; });
+    return lost;
 }
 
-/// Lists the values for which the code has no parameter any more.
-std::string valuesWithoutParameter(const std::vector<Parameter>& old, const std::vector<Parameter>& declared) {
-    std::vector<std::string> values;
-    for (const auto& [name, kind, value] : old) {
-        if (name == keptName || find(declared, name)) continue;
-        const auto add = [&](const std::string& text) { values.push_back(name + " = " + text); };
+/// Lists parameters with their values, as in "Width = 3.5, Lined = Yes".
+std::string listed(const std::vector<Parameter>& parameters) {
+    std::vector<std::string> texts;
+    for (const auto& [name, kind, value] : parameters) {
+        const auto add = [&](const std::string& text) { texts.push_back(name + " = " + text); };
         if (const auto* real = value.getIf<double>()) add(formatText("%g", *real));
         if (const auto* integer = value.getIf<int32_t>()) add(std::to_string(*integer));
         if (const auto* isOn = value.getIf<bool>()) add(resourceText(*isOn ? yes : no));
         if (const auto* text = value.getIf<std::string>()) add("\"" + *text + "\"");
     }
-    return join(values);
+    return join(texts);
 }
 
 /// Stores the parameters of a subassembly. False: they are the old ones.
@@ -244,8 +246,7 @@ ParamUpdate readSubassemblyToolParams(RvcDbSubassembly& subassembly) {
         follow(row.value, ordered, value);
         *params.addParam(row.name, row.kind) = std::move(value);
     }
-    removeOthers(params, old, *declared);
-    if (const std::string lost = valuesWithoutParameter(old, *declared); !lost.empty())
+    if (const std::string lost = listed(removeOthers(params, old, *declared)); !lost.empty())
         RvcSAChangeTracker::Instance().addLostValues(subassembly.objectId(), lost);
     return store(subassembly, params) ? ParamUpdate::changed : ParamUpdate::unchanged;
 }

@@ -8,6 +8,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/mapped_target.h"
 #include "roadway/assembly/parameter_tables.h"
+#include "roadway/codefiles/change_tracker.h"
 #include "roadway/codefiles/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/attribute_ids.h"
@@ -76,7 +77,11 @@ TEST_F(CodeParameters, FollowACodeFileThatHasChanged) {
     replaceCode();
     double& offset = RvcDbRoadwayState::getRoadwayState(&drawing)->imp().context.offset;
     offset = 3.5;
+    RvcSAChangeTracker& messages = RvcSAChangeTracker::Instance();
+    messages.startTracking();
     EXPECT_EQ(readSubassemblyToolParams(*slope), ParamUpdate::changed);
+    EXPECT_EQ(messages.lostValues().at(slope->objectId()), "Old = Yes");
+    messages.stopTracking([](const auto&) {});
     EXPECT_EQ(offset, 3.5) << "where it is laid out";
 
     EXPECT_EQ(slope->getDoubleParam("Count"), 3);
