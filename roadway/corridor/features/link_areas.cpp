@@ -79,6 +79,35 @@ private:
     }
 };
 
+/// What goes on as what from one station to another one, forwards or back.
+struct LinkCodeAreas::Way {
+    const Side &own, &other;
+    const std::vector<uint32_t>&pointPartners, &partners;
+    CxGePoint3dArray places = placesInOther(own.section, other.section, pointPartners); // of all points
+
+    const IndexList& pointsOf(uint32_t link) const { return own.section.data.links()[link].pointIndices; }
+    /// Whether the other station has the points of a link, but has lost the link itself.
+    bool isRemoved(uint32_t link) const {
+        return partners[link] == noIndex && std::ranges::all_of(pointsOf(link), [&](uint32_t point) {
+                   return point >= pointPartners.size() || pointPartners[point] != noIndex;
+               });
+    }
+    bool leadsTo(uint32_t link, const CxGePoint3d& place) const {
+        return std::ranges::any_of(
+            pointsOf(link), [&](uint32_t point) { return point < places.size() && places[point].isEqualTo(place); });
+    }
+    /// Whether a link shares the ground between the ends of its partner with others that have none.
+    bool isDivided(uint32_t link, const CxGePoint3d& left, const CxGePoint3d& right) const {
+        if (leadsTo(link, left) && leadsTo(link, right)) return false;
+        const auto isTaken = [&](const CxGePoint3d& end) {
+            for (uint32_t i = 0; i < partners.size(); ++i)
+                if ((i == link || partners[i] == noIndex) && leadsTo(i, end)) return true;
+            return false;
+        };
+        return isTaken(left) && isTaken(right);
+    }
+};
+
 void LinkCodeAreas::addSection(const PlacedSection& section) {
     const auto locate = [&](const PlacedSection::Point& point) { return section.locationOf(point); };
     now_.emplace(SubassemblyOnLine(section.line, section.subassembly),
@@ -105,53 +134,43 @@ std::vector<LinkCodeAreas::Swept> LinkCodeAreas::sweep() {
 
 void LinkCodeAreas::addSwept(const Side& before, const Side& now, std::vector<Swept>& all) {
     const SectionPairs pairs(before.section.data, now.section.data);
-    const auto addLinks = [&](const Side& own, const Side& other, const std::vector<uint32_t>& pointPartners,
-                              const std::vector<uint32_t>& partners, bool isRicher) {
-        if (!isRicher && std::ranges::find(partners, noIndex) == partners.end()) return;
-        const CxGePoint3dArray places = placesInOther(own.section, other.section, pointPartners);
-        const auto hasPartner = [&](uint32_t point) {
-            return point >= pointPartners.size() || pointPartners[point] != noIndex;
-        };
-        for (uint32_t i = 0; i < partners.size(); ++i) {
-            const bool isRemoved = std::ranges::all_of(own.section.data.links()[i].pointIndices, hasPartner);
-            if (partners[i] != noIndex ? !isRicher : isRemoved) continue;
-            auto swept = sweptBy(own, i, other, partners[i], places);
+    const Way onwards{before, now, pairs.points.ofHere, pairs.links.ofHere},
+        back{now, before, pairs.points.ofThere, pairs.links.ofThere};
+    // The links of the station that has more points say what lies in between: they may divide one of the other. Of that
+    // only those count further that grow out of a point.
+    const bool isNowRicher = now.section.data.pointCount() > before.section.data.pointCount();
+    for (const Way* way : {&onwards, &back}) {
+        const bool isRicher = (way == &back) == isNowRicher;
+        for (uint32_t link = 0; link < way->own.links.size(); ++link) {
+            if (!isRicher && way->partners[link] != noIndex) continue;
+            auto swept = sweptBy(*way, link);
             if (!swept || (!isRicher && !swept->now.isPoint())) continue;
-            if (&own == &now) std::swap(swept->before, swept->now);
+            if (way == &back) std::swap(swept->before, swept->now);
             all.push_back(*swept);
         }
-    };
-    // The links of the station that has more points say what lies in between: they may divide one of the other. Of that
-    // only those count further that grow out of a point. Where one was removed between its points, there is nothing.
-    const bool isNowRicher = now.section.data.pointCount() > before.section.data.pointCount();
-    addLinks(before, now, pairs.points.ofHere, pairs.links.ofHere, !isNowRicher);
-    addLinks(now, before, pairs.points.ofThere, pairs.links.ofThere, isNowRicher);
+    }
 }
 
-/// What a link sweeps up to the places that its points have in the other cross-section, which comes as the later one.
-/// None: it has none of the codes.
-std::optional<LinkCodeAreas::Swept> LinkCodeAreas::sweptBy(const Side& own, uint32_t link, const Side& other,
-                                                           uint32_t partner, const CxGePoint3dArray& places) {
-    const RvcSubassemblyLinkData& data = own.section.data.links()[link];
-    const auto ends = isMeant_(data.codes) ? endsOf(own.section, link) : std::nullopt;
+/// What a link sweeps on its way, at the end of which is `now`. None: it has none of the codes, or the other station
+/// has its points, but no link between them.
+std::optional<LinkCodeAreas::Swept> LinkCodeAreas::sweptBy(const Way& way, uint32_t link) {
+    const CodeList& codes = way.own.section.data.links()[link].codes;
+    const uint32_t partner = way.partners[link];
+    const auto ends = isMeant_(codes) && !way.isRemoved(link) ? endsOf(way.own.section, link) : std::nullopt;
     if (!ends) return {};
     const auto isMeant = [&](const std::string& code) { return isMeant_.codes().contains(code); };
-    auto code = data.codes.end();
+    auto code = codes.end();
     if (partner != noIndex)
-        code = std::ranges::find_if(data.codes, [&](const std::string& each) {
-            return isMeant(each) && other.section.data.links()[partner].codes.contains(each);
+        code = std::ranges::find_if(codes, [&](const std::string& each) {
+            return isMeant(each) && way.other.section.data.links()[partner].codes.contains(each);
         });
-    if (code == data.codes.end()) code = std::ranges::find_if(data.codes, isMeant);
-    Swept swept{own.endAt(link, *ends),
-                {places[ends->left], places[ends->right], &other.first},
+    if (code == codes.end()) code = std::ranges::find_if(codes, isMeant);
+    Swept swept{way.own.endAt(link, *ends),
+                {way.places[ends->left], way.places[ends->right], &way.other.first},
                 *code,
-                placeInOrder(own.links[link].first->placed.line, own.section, *ends)};
-    const auto isReached = [&](const CxGePoint3d& end) {
-        return std::ranges::any_of(
-            data.pointIndices, [&](uint32_t point) { return point < places.size() && places[point].isEqualTo(end); });
-    };
-    if (const auto ofPartner = partner != noIndex ? endsOf(other.section, partner) : std::nullopt)
-        if (const Swept::End end = other.endAt(partner, *ofPartner); isReached(end.left) && isReached(end.right))
+                placeInOrder(way.own.links[link].first->placed.line, way.own.section, *ends)};
+    if (const auto ofPartner = partner != noIndex ? endsOf(way.other.section, partner) : std::nullopt)
+        if (const Swept::End end = way.other.endAt(partner, *ofPartner); !way.isDivided(link, end.left, end.right))
             swept.now = end;
     return swept;
 }

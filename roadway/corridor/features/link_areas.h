@@ -57,12 +57,12 @@ private:
     using DrawnSections = std::map<SubassemblyOnLine, Drawn>;
     struct Side;
     struct Swept;
+    struct Way;
 
     /// Finds out what links sweep from the station before to the present one.
     std::vector<Swept> sweep();
     void addSwept(const Side& before, const Side& now, std::vector<Swept>& all);
-    std::optional<Swept> sweptBy(const Side& own, uint32_t link, const Side& other, uint32_t partner,
-                                 const CxGePoint3dArray& places);
+    std::optional<Swept> sweptBy(const Way& way, uint32_t link);
     void extend(const Swept& swept, const Part& part);
 
     CodeTest isMeant_;
