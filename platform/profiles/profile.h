@@ -15,6 +15,9 @@ struct PviLock {
     double station = 0, elevation = 0;
     int32_t a = 0x106, b = 0x201; // carried for others
     bool stays = false;           // the profile keeps the point when the locks go
+    /// How far the lock lifts or lowers other points, and by how much more the profile may rise or fall up to them than
+    /// behind them.
+    double reach = 0, gradeChange = 0;
 };
 
 class RvcDbVAlignment : public LandEntity, public DerivedObject, public Scalable {

@@ -4,14 +4,29 @@
 #include "platform/common/scope.h"
 #include "platform/framework/relations.h"
 #include "platform/geometry/polyline.h"
+#include "platform/profiles/attribute_ids.h"
 
 #include <algorithm>
 
-std::vector<PviLock> collectPviLocks(CxDbObjectId roadId, CxDbObjectId crown, const CxDbObjectIdArray& profiles,
-                                     const CxGePoint3d& nearTo) {
+/// A lock that leads a road into the main one by the rules of their intersection.
+static PviLock lockByRules(CxDbObjectId intersection) {
+    PviLock lock;
+    const auto rules = open<RvcDbEntity>(intersection, Access::read);
+    constexpr int32_t byDistance = 1;
+    if (!rules || !valueOf(*rules, attr::ixAppliesGradeRules, false) ||
+        valueOf(*rules, attr::ixDistanceRuleType, 0) != byDistance)
+        return lock;
+    lock.reach = valueOf(*rules, attr::ixDistance, 0.0);
+    lock.gradeChange = valueOf(*rules, attr::ixMaximumGradeChange, 0.0);
+    return lock;
+}
+
+std::vector<PviLock> collectPviLocks(CxDbObjectId intersection, CxDbObjectId roadId, CxDbObjectId crown,
+                                     const CxDbObjectIdArray& profiles, const CxGePoint3d& nearTo) {
     std::vector<PviLock> locks;
     const auto road = open<RvcDbAlignment>(roadId, Access::read);
     if (!road) return locks;
+    PviLock lock = lockByRules(intersection);
     const auto ofCrown = open<RvcDbVAlignment>(crown, Access::read);
     const auto rise = [&](double station) {
         const bool isAbove = ofCrown && ofCrown->offsetData();
@@ -23,9 +38,11 @@ std::vector<PviLock> collectPviLocks(CxDbObjectId roadId, CxDbObjectId crown, co
         if (!line) continue;
         const auto nearest = RvcGeUtils::getClosestPoint(line->curve().crossings(road->curve()), nearTo);
         if (!nearest) continue;
-        const double station = road->stationOffsetOf(*nearest)->station;
-        if (const auto elevation = profile->elevationAt(line->stationOffsetOf(*nearest)->station))
-            locks.push_back({station, *elevation - rise(station)});
+        lock.station = road->stationOffsetOf(*nearest)->station;
+        if (const auto elevation = profile->elevationAt(line->stationOffsetOf(*nearest)->station)) {
+            lock.elevation = *elevation - rise(lock.station);
+            locks.push_back(lock);
+        }
     }
     std::ranges::stable_sort(locks, {}, &PviLock::station);
     return locks;
@@ -88,7 +105,7 @@ std::vector<PviLock> RvcDbAssocPviLocking::locksOn(CxDbObjectId sideProfile) con
     if (kind() == throughEdges) lines = {profiles_.left, profiles_.main, profiles_.right};
     const auto number = static_cast<size_t>(std::ranges::find(profiles_.sides, sideProfile) - profiles_.sides.begin());
     const CxDbObjectId crown = number < profiles_.crowns.size() ? profiles_.crowns[number] : CxDbObjectId();
-    return collectPviLocks(side->alignmentId(), crown, lines, junction_);
+    return collectPviLocks(ownerId(), side->alignmentId(), crown, lines, junction_);
 }
 
 Crvx::ErrorStatus RvcDbAssocPviLocking::leadThroughLocks(CxDbObjectId sideProfile, std::vector<PviLock> further) {

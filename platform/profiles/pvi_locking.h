@@ -56,7 +56,8 @@ private:
 };
 
 /// Where a road meets lines of another one, by station along the road: the elevations that its profile needs for the
-/// road to lie as high as the lines there. `crown`: the profile of its crown; null when that is the same. Of several
-/// crossings each line has the one nearest to the place. Lines that do not cross are passed over.
-std::vector<PviLock> collectPviLocks(CxDbObjectId road, CxDbObjectId crown, const CxDbObjectIdArray& profiles,
-                                     const CxGePoint3d& nearTo);
+/// road to lie as high as the lines there, and how the rules of their intersection lead it there. `crown`: the profile
+/// of its crown; null when that is the same. Of several crossings each line has the one nearest to the place. Lines
+/// that do not cross are passed over.
+std::vector<PviLock> collectPviLocks(CxDbObjectId intersection, CxDbObjectId road, CxDbObjectId crown,
+                                     const CxDbObjectIdArray& profiles, const CxGePoint3d& nearTo);

@@ -1,6 +1,8 @@
 // Attribute ids of intersections, groups 0x07A and 0x07B, and of the settings with which they are made.
 #pragma once
 
+#include "platform/profiles/attribute_ids.h"
+
 #include <cstdint>
 
 namespace attr {
@@ -105,13 +107,6 @@ constexpr uint32_t ixExtendsOutgoingProfile = 0x0307A03B;
 constexpr uint32_t ixOutgoingExtension = 0x0207A03C;
 constexpr uint32_t ixKeepsIncomingGrade = 0x0307A03D;
 constexpr uint32_t ixKeepsOutgoingGrade = 0x0307A03E;
-
-// Limits for the profile of the side road
-constexpr uint32_t ixAppliesGradeRules = 0x0307A080;
-constexpr uint32_t ixMaximumGrade = 0x0207A081;
-constexpr uint32_t ixMaximumGradeChange = 0x0207A082;
-constexpr uint32_t ixDistanceRuleType = 0x0D07A083;
-constexpr uint32_t ixDistance = 0x0207A084;
 
 // Styles and label sets
 constexpr uint32_t ixStyle = 0x1007B000;

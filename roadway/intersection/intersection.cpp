@@ -103,7 +103,9 @@ void RvcDbIntersection::lockByCrown() {
     if (!isLocked) unlockIntersectionPvis(objectId());
 }
 void RvcDbIntersection::setGradeRules(const RvcIntersectionGradeRules& rules) {
+    if (rules == getGradeRules()) return;
     storeField(*this, imp().gradeRules, rules);
+    queryIntersectionPviLocking(objectId(), true); // which leads the side roads by them
 }
 void RvcDbIntersection::setText(const std::string& text) { storeField(*this, imp().text, text); }
 void RvcDbIntersection::setRegionUpdate(bool always) { storeField(*this, imp().updatesRegions, always); }

@@ -251,7 +251,7 @@ bool lockSideRoadProfileToMainRoad(CxDbObjectId id) {
     bool areLed = true;
     for (const IntersectionRoad& side : intersection->getRoads() | std::views::drop(1)) {
         std::vector<PviLock> points =
-            collectPviLocks(side.alignmentId, side.ownCrown, lines, intersection->getLocationPoint());
+            collectPviLocks(id, side.alignmentId, side.ownCrown, lines, intersection->getLocationPoint());
         for (PviLock& point : points)
             point.stays = true;
         areLed &= RvcDbAssocPviLocking::leadThroughLocks(side.profileId, std::move(points)) == Crvx::eOk;

@@ -162,6 +162,23 @@ TEST_F(IntersectionUpkeep, LocksAndFreesTheSideRoad) {
     EXPECT_NEAR(*open<RvcDbVAlignment>(designed, Access::read)->elevationAt(300), locked, 1e-9);
 }
 
+TEST_F(IntersectionUpkeep, LeadsTheSideRoadIntoTheMainOneByItsRules) {
+    const CxDbObjectId ofMain = wanted.roads[0].profileId, ofSide = wanted.roads[1].profileId;
+    const auto levelAt = [&](double station) {
+        return *open<RvcDbVAlignment>(ofSide, Access::read)->elevationAt(station);
+    };
+    const auto stepAtEdge = [&] { return std::abs(levelAt(296.5) - levelAt(295.5)); };
+    open<RvcDbVAlignment>(ofSide, Access::write)->setPoints({{0, 48}, {295.5, levelAt(296.5)}, {600, 49}});
+    EXPECT_LT(stepAtEdge(), 0.01);
+    std::vector<ProfilePoint> raised = open<RvcDbVAlignment>(ofMain, Access::read)->points();
+    for (ProfilePoint& point : raised)
+        point.elevation += 0.3;
+    open<RvcDbVAlignment>(ofMain, Access::write)->setPoints(raised);
+    EXPECT_LT(stepAtEdge(), 0.06) << "the road rises by 0.012 up to there, and its grade may change by 0.04";
+    EXPECT_TRUE(set(attr::ixAppliesGradeRules, false));
+    EXPECT_NEAR(stepAtEdge(), 0.3, 0.01) << "the user has his point back";
+}
+
 TEST_F(IntersectionUpkeep, LocksASideRoadAtEachMainRoad) {
     const CxDbObjectId second = addRoad("Second", {{-300, 150}, 0, 0, {{600}}}, 50, 49);
     auto other = request(second, side);
