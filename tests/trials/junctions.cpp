@@ -81,6 +81,9 @@ public:
     void buildRoads() {
         choices_.tell("The roads are built up to the junction");
         areRoadsBuilt_ = true;
+        areEndsTyped_ = choices_.oneIn(2);
+        if (areEndsTyped_) choices_.tell("with two decimals, as stations are shown");
+        const auto entered = [&](double station) { return areEndsTyped_ ? std::round(station * 100) / 100 : station; };
         const CommandScope command(*file_, "BUILD");
         const auto corridor = file_->add(std::make_unique<RvcDbCorridor>());
         corridor->setName(roadCorridor);
@@ -93,7 +96,7 @@ public:
             const uint32_t b = corridor->addBaseline(road.alignmentId);
             corridor->setBaselineProfile(b, road.profileId);
             for (const StationSpan& span :
-                 {StationSpan{line->startStation(), inside.start}, {inside.end, line->endStation()}})
+                 {StationSpan{line->startStation(), entered(inside.start)}, {entered(inside.end), line->endStation()}})
                 if (span.end > span.start + 1) {
                     const uint32_t r =
                         corridor->insertRegionWithRange(b, street, RvcRegionFrequency::ofDrawing(file_.get()), span);
@@ -174,7 +177,7 @@ private:
                     least = std::min(gap, least.value_or(gap));
                 }
                 for (const double gap : {before.value_or(0), behind.value_or(0)})
-                    if (std::abs(gap) > 0.001)
+                    if (std::abs(gap) > (areEndsTyped_ ? 0.0051 : 0.001))
                         gaps +=
                             formatText("a gap of %.3f beside the junction on %s; ", gap, nameOf(baseline.alignmentId));
             }
@@ -760,6 +763,7 @@ private:
     CxDbObjectId junction_;
     RvcIntersectionCreationData wanted_;
     bool areRoadsBuilt_ = false; // up to the junction
+    bool areEndsTyped_ = false;  // of these roads
     bool areBent_ = false;       // some of them
     std::string silence_;        // what was wrong at once, as where the user should have been told something
     size_t whole_ = 1;           // with so many steps to undo all of the junction is there

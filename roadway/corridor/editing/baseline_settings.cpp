@@ -1,6 +1,7 @@
 // Settings of a corridor and its baselines, with undo.
 
 #include "platform/profiles/profile.h"
+#include "roadway/corridor/editing/junction_neighbours.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/made_from.h"
 #include "roadway/styles/code_set_style.h"
@@ -112,11 +113,16 @@ bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignme
     if (!canRunAlong(*this, alignment)) return false;
     keepLines(madeLinesOf(*record));
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
+    recordChange(ChangeCode::baselineBuildState, {.baseline = baseline}); // other junctions lie beside its regions now
     if (!record->sourceId.isNull()) {
         markFollowingAlignment(record->alignmentId, false);
         markFollowingAlignment(alignment);
     }
     record->setAlignment(alignment, imp().stationReferenceKind);
+    for (uint32_t region = 0; region < record->regions.size(); ++region) {
+        record->regions[region].endsAtJunctions = {};
+        noteJunctions(*this, baseline, region);
+    }
     imp().structureChanged(baseline);
     return true;
 }
