@@ -32,9 +32,10 @@ public:
 /// Ends one side of all cross-sections between two stations in one point: that where the edge of the road would run
 /// over itself.
 ///
-/// On the inner side of a corner these are the sections that would cross. On the outer side it is only the one at the
-/// corner itself. Corners that lie closer together than the road is wide have one point in common. If the road turns
-/// back there, its sections behind that point end half way between both legs, each for itself.
+/// On the inner side of a corner or a tight bend these are the sections that would cross. Corners that lie closer
+/// together than the road is wide have one point in common. On the outer side it is only the section at the corner
+/// itself. Where the road turns back, as in a hairpin, the sections of both legs end half way between these, each for
+/// itself.
 struct CornerRecord {
     /// The station of the corner, between the first and the last one when there are several. Where a region that ends
     /// near a corner leans over a narrower neighbour, the neighbour's sections end on it: they have that of the border.
@@ -51,8 +52,9 @@ struct CornerRecords {
     Side left, right;
 };
 
-/// How far along the alignment two sections that meet near a corner can lie apart, as a multiple of the greatest width.
-inline constexpr double cornerReach = 12;
+/// How far along the alignment two sections that meet can lie apart, as a multiple of the greatest width. The legs of a
+/// hairpin divide the ground between them over half of that.
+inline constexpr double cornerReach = 40;
 
 /// What the round of a closed alignment in which a station lies adds to the stations of the first one. The start and
 /// the end of the alignment both lie in that. An open alignment has no other.
