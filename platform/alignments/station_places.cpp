@@ -1,3 +1,11 @@
+// Places follow their line by linear referencing: they are projected to its new course where that still has them, and
+// interpolated between the nearest places that it has kept where it has not.
+//
+//     old course    a======b-----x-----c======d        x lies at the same share of the way between b and c, which the
+//     new course    a======b            c======d       line has kept, as when a bend gets another radius
+//                           `---x-----'
+//
+// What lies on a piece that was cut off an end keeps its distance from that end.
 #include "platform/alignments/station_places.h"
 
 #include "platform/host/db/field_list.h"

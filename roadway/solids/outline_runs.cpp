@@ -1,3 +1,10 @@
+// What goes on as what is a best assignment in order, see pairInOrder: of all ways to pair the elements of two stations
+// without crossing, that in which they move and grow least.
+//
+//     station     10     20     30
+//     first run   A------A------A
+//     second run  B------B                 30 has one element less: the one that is left is nearer to A
+//
 #include "roadway/solids/outline_runs.h"
 
 #include "platform/geometry/pairing.h"

@@ -1,3 +1,11 @@
+// A side of a cross-section is bent by a similarity transform: it is turned and stretched until its end lies in the
+// place where it has to end. A slope that reaches the ground is bent for itself, from its hinge on.
+//
+//     axis ----- hinge           axis ----- hinge
+//                     \                          `-.
+//                      \                            `-.
+//                       end                            end: where the sections meet, at the ground there
+//
 #include "roadway/corridor/rebuild/corner_sections.h"
 
 #include "platform/alignments/alignment.h"

@@ -1,3 +1,13 @@
+// Each side of a cross-section is measured from its axis: the slope begins where the first subassembly aims at a
+// surface, and the outermost point of all is the end.
+//
+//     end                       slope                axis
+//      |<- - - - - - - - - - - - - - - - - - - - - - ->|
+//      `---- daylight ----ditch---|---shoulder---lane--+
+//
+// How far along the road sections can meet depends on the widest one, and that on how far one looks. So the stretch
+// grows until it holds all that its own widest section can reach.
+//
 #include "roadway/corridor/rebuild/section_widths.h"
 
 #include "platform/alignments/alignment.h"
