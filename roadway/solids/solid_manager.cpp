@@ -223,7 +223,6 @@ void RvcDbCorridorSolidMgr::resolveGuids() {
             for (RvcCorridorSolidRecord& record : solids) {
                 record.corridorId = id.id();
                 record.resolveGuids(*corridor);
-                record.restoreEntity(*database());
             }
 }
 
@@ -235,10 +234,13 @@ void RvcDbCorridorSolidMgr::takeOverClones(const IdMap& ids) {
     for (const auto& [corridor, ofCorridor] : theirs->solidsByCorridor_) {
         if (ids.find(corridor.id()).isNull() || areUnwanted(ofCorridor)) continue;
         Solids there = ofCorridor;
-        std::erase_if(there, &RvcCorridorSolidRecord::isAway);
-        if (!there.empty() && std::ranges::none_of(there, isCloned)) continue; // the corridor is copied alone
+        if (!std::ranges::all_of(there, &RvcCorridorSolidRecord::isAway) && std::ranges::none_of(there, isCloned))
+            continue; // the corridor is copied alone
         for (RvcCorridorSolidRecord& record : there)
-            if (!isCloned(record)) record.solidId = {}; // the copy does without it
+            if (record.isAway())
+                record.leaveEntity();
+            else if (!isCloned(record))
+                record.solidId = {}; // the copy does without it
         solids.emplace(corridor, std::move(there));
     }
     if (solids.empty()) return;
@@ -275,8 +277,9 @@ void RvcDbCorridorSolidMgr::collectReferences(ReferenceCollector& references) co
 
 namespace {
 
-/// Brings up to date what a file or a copy is to hold: it may name regions by their places.
-template <class Settings, class Solids> void prepareForFile(Settings& settings, Solids& solids, bool keepsLooks) {
+/// Brings up to date what a file or a copy is to hold: it may name regions by their places. Old versions know no solids
+/// that are away.
+template <class Settings, class Solids> void prepareForFile(Settings& settings, Solids& solids, bool holdsAway) {
     std::erase_if(settings, [&](const auto& entry) {
         const auto ofCorridor = solids.find(entry.first);
         return ofCorridor != solids.end() && areUnwanted(ofCorridor->second);
@@ -291,12 +294,12 @@ template <class Settings, class Solids> void prepareForFile(Settings& settings, 
         const auto corridor = open<RvcDbCorridor>(id.id(), Access::read);
         const RegionPlaces places = corridor ? regionPlaces(*corridor) : RegionPlaces();
         std::erase_if(ofCorridor, [&](const RvcCorridorSolidRecord& record) {
-            return record.isAway() && !(keepsLooks && places.contains(record.regionGuid));
+            return record.isAway() && !(holdsAway && places.contains(record.regionGuid));
         });
-        for (RvcCorridorSolidRecord& record : ofCorridor)
-            if (record.isAway()) record.lookAway = record.look();
-        for (RvcCorridorSolidRecord& record : ofCorridor)
+        for (RvcCorridorSolidRecord& record : ofCorridor) {
+            if (record.isAway()) record.leaveEntity();
             record.resolveIndices(places);
+        }
     }
 }
 
@@ -323,8 +326,7 @@ void RvcDbCorridorSolidMgr::fields(FieldList& file) {
     const bool isInFile = file.kind() == FilerKind::file;
     auto settings = settingsByCorridor_;
     auto solids = solidsByCorridor_;
-    if (file.kind() != FilerKind::undo && file.writing())
-        prepareForFile(settings, solids, isInFile && file.version() >= 1236);
+    if (file.kind() != FilerKind::undo && file.writing()) prepareForFile(settings, solids, file.version() >= 1236);
     for (int copy = 0; copy < (isInFile ? 2 : 1); ++copy) { // drawings hold all of it twice
         file.map(settings);
         file.map(solids);

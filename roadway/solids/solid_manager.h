@@ -61,6 +61,9 @@ private:
     void refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings,
                           const std::set<Guid>& asBefore) const;
     void follow(const RvcDbCorridor& corridor, Solids& solids);
+    /// Lets solids, and what is selected, go on with the subassemblies that have the places of erased ones now. Undo
+    /// may have exchanged these again.
+    void followReplacements(const RvcDbCorridor& corridor, Solids& solids);
     /// Makes the solids of all regions anew but those `asBefore`.
     void makeAnew(const RvcDbCorridor& corridor, Solids& solids, const std::set<Guid>& shownRegions,
                   const std::set<Guid>& asBefore);
@@ -69,6 +72,7 @@ private:
     std::map<RvcObjectReference, Solids> solidsByCorridor_; // with those that are erased
     std::map<CxDbObjectId, SolidBases> madeFrom_;           // of each corridor, as it was then
     std::set<CxDbObjectId> erasedNow_;                      // by the command that runs
+    std::map<CxDbObjectId, CxDbObjectId> replacements_;     // of erased subassemblies, all that it has seen
     std::map<Guid, CountedLine> solidsAlong_;               // by baselines: of the stations between which solids lie
 };
 

@@ -51,6 +51,11 @@ void RvcCorridorSolidRecord::takeOverLook(const RvcCorridorSolidRecord& other) c
     if (!other.givenLook || now->colour != other.givenLook->colour) entity->setColor(now->colour);
 }
 
+void RvcCorridorSolidRecord::leaveEntity() {
+    lookAway = look();
+    solidId = {};
+}
+
 void RvcCorridorSolidRecord::restoreEntity(CxDbDatabase& drawing) {
     if (!lookAway) return;
     std::unique_ptr<CxDbEntity> entity;

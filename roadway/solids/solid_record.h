@@ -43,7 +43,7 @@ struct RvcCorridorSolidRecord {
     bool isAddition = false;
     /// The look that the solid got when it was made: what is different now was changed by a user. None: nobody knows.
     std::optional<SolidLook> givenLook;
-    /// In a file, the look of a solid that is away: the entity is erased, and no file has it.
+    /// In files and copies, the look of a solid that is away: neither has its erased entity.
     std::optional<SolidLook> lookAway;
 
     /// What the corridor gives the solid. Undo leaves it as it is.
@@ -59,7 +59,9 @@ struct RvcCorridorSolidRecord {
     bool isRemoved() const;
     /// Whether the solid is erased because its corridor does not give it.
     bool isAway() const { return !solidId.isAlive() && !isRemoved(); }
-    /// Gives a solid that was away when its drawing was saved an entity again, which waits until the solid is back.
+    /// Prepares a solid that is away for a file or a copy.
+    void leaveEntity();
+    /// Gives a solid that came without its entity one that waits until the solid is back.
     void restoreEntity(CxDbDatabase& drawing);
     /// How the entity looks, also while it is erased.
     std::optional<SolidLook> look() const;

@@ -6,6 +6,7 @@
 #include "platform/host/db/undo.h"
 #include "platform/settings/name_templates.h"
 #include "platform/solid/solid_entity.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/solids/solid_manager.h"
@@ -146,6 +147,8 @@ void RvcDbCorridorSolidMgr::leaveWith(const CxDbObject& undone) {
 }
 
 void RvcDbCorridorSolidMgr::follow(const RvcDbCorridor& corridor, Solids& solids) {
+    for (RvcCorridorSolidRecord& record : solids)
+        record.restoreEntity(*database());
     if (areUnwanted(solids)) {
         madeFrom_.erase(corridor.objectId()); // if one comes back it follows again
         return;
@@ -170,8 +173,36 @@ void RvcDbCorridorSolidMgr::follow(const RvcDbCorridor& corridor, Solids& solids
         if (!isWaiting || record.isAway()) show(record, regions);
 }
 
+void RvcDbCorridorSolidMgr::followReplacements(const RvcDbCorridor& corridor, Solids& solids) {
+    std::set<CxDbObjectId> assemblies;
+    for (const CorridorBaseline& baseline : corridor.imp().baselines)
+        for (const CorridorRegion& region : baseline.regions)
+            assemblies.insert(region.assemblyId);
+    for (const CxDbObjectId id : assemblies)
+        if (const auto assembly = open<RvcDbAssembly>(id, Access::read))
+            for (const auto& [old, now] : assembly->getAssemblyData().getReplacements())
+                replacements_[old] = now;
+    const auto follow = [&](CxDbObjectId& id) {
+        if (id.isAlive()) return;
+        for (const auto& [old, now] : replacements_)
+            if ((old == id && now.isAlive()) || (now == id && old.isAlive())) {
+                id = old == id ? now : old;
+                return;
+            }
+    };
+    for (RvcCorridorSolidRecord& record : solids)
+        follow(record.subassemblyId);
+    if (const auto settings = settingsByCorridor_.find(corridor.objectId()); settings != settingsByCorridor_.end())
+        for (RvcCorridorSolidBaselineEntry& baseline : settings->second.selection.baselines)
+            for (RvcCorridorSolidRegionGroup& group : baseline.groups)
+                for (RvcCorridorSolidRegionEntry& region : group.regions)
+                    for (RvcCorridorSolidSubassemblyEntry& entry : region.subassemblies)
+                        follow(entry.subassemblyId);
+}
+
 void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& solids, const std::set<Guid>& regions,
                                      const std::set<Guid>& asBefore) {
+    followReplacements(corridor, solids);
     GeneratedSolids generated;
     const auto settings = settingsByCorridor_.find(corridor.objectId());
     const bool isSelected = settings != settingsByCorridor_.end(); // else the export was undone

@@ -450,7 +450,7 @@ TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
 }
 
 // A user has put the pavement of the first region on another layer and erased its slope.
-TEST_F(SolidExport, WhatUsersChangeOfSolidsHoldsAlsoInSplitRegionsAndAfterReading) {
+TEST_F(SolidExport, WhatUsersChangeOfSolidsHoldsWhateverBecomesOfTheirRegion) {
     RvcCorridorSolidExportRequest request(id);
     request.selectAll();
     request.settings.selection.refreshFlag = 0;
@@ -471,6 +471,16 @@ TEST_F(SolidExport, WhatUsersChangeOfSolidsHoldsAlsoInSplitRegionsAndAfterReadin
     };
     volumeAfterSplit(0, 10);
     EXPECT_EQ(layers(id), (std::vector<std::string>{"M", "M", "--"}));
+    {
+        const CommandScope command(drawing, "REPLACE");
+        const auto assembly = open<RvcDbAssembly>(objectsOf<RvcDbAssembly>(&drawing)[0], Access::write);
+        EXPECT_TRUE(assembly->replaceSubassembly(assembly->getAssemblyData().getSubassemblyIds()[0], addLane()));
+    }
+    rebuildWith(0.5, true);
+    EXPECT_EQ(layers(id), (std::vector<std::string>{"M", "M", "--"})) << "another subassembly has the place";
+    drawing.undo().undo();
+    rebuildWith(0.5, true);
+    EXPECT_EQ(layers(id), (std::vector<std::string>{"M", "M", "--"})) << "the first one is back";
 
     const auto show = [](CxDbObjectId of, bool isShown) {
         const auto opened = open<RvcDbCorridor>(of, Access::write);
@@ -481,9 +491,13 @@ TEST_F(SolidExport, WhatUsersChangeOfSolidsHoldsAlsoInSplitRegionsAndAfterReadin
     show(id, false);
     EXPECT_EQ(layers(id), (std::vector<std::string>{"", "", "--"}));
     const auto read = reopened(drawing);
-    const CxDbObjectId again = read->getCxDbObjectId(id.handle());
-    show(again, true);
-    EXPECT_EQ(layers(again), (std::vector<std::string>{"M", "M", "--"}));
+    CxDbObjectIdArray objects{id};
+    for (const RvcCorridorSolidRecord& record : kept())
+        objects.push_back(record.solidId);
+    for (const CxDbObjectId again : {read->getCxDbObjectId(id.handle()), cloneObjects(objects).find(id)}) {
+        show(again, true);
+        EXPECT_EQ(layers(again), (std::vector<std::string>{"M", "M", "--"}));
+    }
 }
 
 TEST_F(SolidExport, RegionsThatAreSplitAgainAfterUndoHaveTheirSolidsOnce) {
