@@ -236,23 +236,30 @@ static int32_t sideOf(const RvcSubassemblyPointData& point) {
     return (point.y > rounding) - (point.y < -rounding);
 }
 
+/// Whether a point has the code, and lies on the side, of a name.
+static bool fits(const RvcSubassemblyPointData& point, const PointIdentity::Name& name) {
+    return point.codes.contains(name.code) && sideOf(point) == name.side;
+}
+
 const RvcSubassemblyPointData* RvcSubassemblyData::findPoint(const PointIdentity::Name& name) const {
     uint32_t rank = 0;
-    const auto found = std::ranges::find_if(points_, [&](const Point& point) {
-        return point.codes.contains(name.code) && sideOf(point) == name.side && rank++ == name.rank;
-    });
+    const auto found =
+        std::ranges::find_if(points_, [&](const Point& point) { return fits(point, name) && rank++ == name.rank; });
     return found == points_.end() ? nullptr : &*found;
 }
 
 const RvcSubassemblyPointData* RvcSubassemblyData::findPoint(uint32_t index, const PointIdentity& identity) const {
     if (identity.names.empty()) return point(index);
-    const Point* named = findPoint(identity.names.front());
-    return named || pointCount() != identity.pointCount ? named : point(index); // it may have another code here
+    const PointIdentity::Name& name = identity.names.front();
+    const Point* numbered = pointCount() == identity.pointCount ? point(index) : nullptr;
+    if (numbered && fits(*numbered, name)) return numbered; // nearly always
+    const Point* named = findPoint(name);
+    return named ? named : numbered; // which may have another code here
 }
 
 PointIdentity RvcSubassemblyData::identityOfPoint(uint32_t index) const {
+    if (index >= pointCount() || points_[index].codes.empty()) return {};
     PointIdentity identity{{}, pointCount()};
-    if (index >= pointCount() || points_[index].codes.empty()) return identity;
     for (size_t i = index + 1; i-- > 0;) {
         if (points_[i].codes.empty()) continue;
         PointIdentity::Name name{points_[i].codes[0], sideOf(points_[i])};
