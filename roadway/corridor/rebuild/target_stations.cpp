@@ -2,9 +2,13 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/alignments/line_beside.h"
+#include "platform/framework/drawing_data.h"
+#include "roadway/common/content_state.h"
 #include "roadway/common/target_points.h"
 
 #include <algorithm>
+#include <map>
+#include <utility>
 
 namespace {
 
@@ -22,6 +26,41 @@ uint32_t kindsOf(uint32_t options) {
     for (const KindOfOption& each : kindsOfOptions)
         if (options & each.option) kinds |= each.kinds;
     return kinds;
+}
+
+/// The stations beside single targets, with the state of the target and the road in which they were found. An edit
+/// changes few of thousands of targets, and it takes long to find the part of a road beside which one of them runs.
+struct StationsBesideTargets {
+    struct Known {
+        uint64_t state = 0; // see ContentState
+        std::set<double> stations;
+    };
+    std::map<std::pair<TesObjectReference, TargetStationsKey>, Known> byTarget; // the keys name no list
+};
+
+/// The target as an alignment, in the coordinates of this drawing. Null: it has no stations.
+std::shared_ptr<const RvcDbAlignment> alignmentOf(const TesObjectReference& target) {
+    const auto drawn = open<RvcDbAlignment>(target.id(), Access::read);
+    if (!drawn) return getTemporaryAlignment(target);
+    AlignmentPath path = drawn->path();
+    path.transformBy(target.placement());
+    return std::make_shared<RvcDbAlignment>(std::move(path));
+}
+
+/// The stations of the whole baseline that belong to one target.
+const std::set<double>& stationsBeside(const RvcDbAlignment& baseline, const TesObjectReference& target,
+                                       const RvcRegionFrequency& frequency, TargetStationsKey sampling) {
+    sampling.targets = nullptr;
+    auto& known = drawingData<StationsBesideTargets>(*baseline.database()).byTarget[{target, sampling}];
+    ContentState state;
+    for (const CxDbObjectId id : {baseline.objectId(), target.id(), target.insert()})
+        state.add(id);
+    if (state.number() != 0 && state.number() == known.state) return known.stations;
+    known = {state.number()};
+    if (const auto line = alignmentOf(target))
+        RvcTargetStationCollector(baseline, everywhere, frequency, known.stations)
+            .addAlignmentStations(*line, everywhere, {baseline.curve(), line->curve()});
+    return known.stations;
 }
 
 } // namespace
@@ -74,15 +113,9 @@ void RvcTargetStationCollector::addTargetStations(const CopyOnWrite<std::vector<
     const std::set<double>* all = targetStations().find(key);
     if (!all) {
         RvcTargetStationCollector along(baseline_, everywhere, frequency_, found);
-        for (const TesObjectReference& each : *targets) {
-            std::shared_ptr<const RvcDbAlignment> target = getTemporaryAlignment(each);
-            if (const auto drawn = open<RvcDbAlignment>(each.id(), Access::read)) {
-                AlignmentPath path = drawn->path();
-                path.transformBy(each.placement());
-                target = std::make_shared<RvcDbAlignment>(std::move(path));
-            }
-            if (target) along.addAlignmentStations(*target, everywhere, {baseline_.curve(), target->curve()});
-        }
+        for (const TesObjectReference& each : *targets)
+            for (const double station : stationsBeside(baseline_, each, frequency_, key))
+                along.add(station, everywhere);
         targetStations().set(key, found);
         all = &found;
     }
