@@ -85,7 +85,9 @@ SectionPairs::SectionPairs(const RvcSubassemblyData& here, const RvcSubassemblyD
 }
 
 bool SectionPairs::areAlike(const RvcSubassemblyData& here, const RvcSubassemblyData& there) {
-    return here.pointCount() == there.pointCount() && here.links() == there.links() && here.shapes() == there.shapes();
+    const bool isShared = &here.links() == &there.links(); // as nearly always
+    return here.pointCount() == there.pointCount() &&
+           (isShared || (here.links() == there.links() && here.shapes() == there.shapes()));
 }
 
 void SectionPairs::Partners::join(uint32_t here, uint32_t there) {
@@ -336,6 +338,14 @@ DrawnSection::DrawnSection(const RvcSubassemblyData& drawn, const CxGeVector3d& 
       owners(drawn.pointCount()) {
     std::ranges::transform(drawn.points(), std::back_inserter(points), locate);
 }
+
+DrawnSection::DrawnSection(const RvcSubassemblyData& drawn, const CxGeVector3d& hangsAt, const CxGePoint3d& origin,
+                           CxGePoint3dArray places)
+    : data(drawn),
+      place(hangsAt),
+      points(std::move(places)),
+      origins{origin},
+      owners(drawn.pointCount()) {}
 
 void DrawnSection::add(const DrawnSection& other) {
     const uint32_t firstPoint = data.pointCount(), firstLink = data.linkCount();

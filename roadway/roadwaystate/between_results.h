@@ -15,6 +15,9 @@ struct DrawnSection {
 
     /// What one has drawn that hangs at a place in the assembly; `locate` gives the places of points.
     DrawnSection(const RvcSubassemblyData& drawn, const CxGeVector3d& place, const Locate& locate);
+    /// The same with places that are known: of its points, and of where it hangs.
+    DrawnSection(const RvcSubassemblyData& drawn, const CxGeVector3d& place, const CxGePoint3d& origin,
+                 CxGePoint3dArray points);
     void add(const DrawnSection& other);
 
     RvcSubassemblyData data;      // from where the first subassembly hangs

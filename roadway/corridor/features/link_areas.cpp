@@ -13,14 +13,14 @@ struct LinkEnds {
     uint32_t left, right;
 };
 /// None: the link has no points.
-std::optional<LinkEnds> endsOf(const DrawnSection& section, uint32_t link) {
+std::optional<LinkEnds> endsOf(const RvcSubassemblyData& section, uint32_t link) {
     std::optional<LinkEnds> ends;
-    const auto offset = [&](uint32_t point) { return section.data.points()[point].y; };
-    for (const uint32_t point : section.data.links()[link].pointIndices) {
-        if (point >= section.data.pointCount()) continue;
+    const auto& points = section.points();
+    for (const uint32_t point : section.links()[link].pointIndices) {
+        if (point >= points.size()) continue;
         if (!ends) ends = {point, point};
-        if (isLess(offset(point), offset(ends->left))) ends->left = point;
-        if (isLess(offset(ends->right), offset(point))) ends->right = point;
+        if (isLess(points[point].y, points[ends->left].y)) ends->left = point;
+        if (isLess(points[ends->right].y, points[point].y)) ends->right = point;
     }
     return ends;
 }
@@ -29,15 +29,13 @@ std::optional<LinkEnds> endsOf(const DrawnSection& section, uint32_t link) {
 /// that crosses the baseline of the assembly lies between those of both sides; an upright one there counts to the
 /// right.
 using PlaceInOrder = std::tuple<uint32_t, bool, double, double>;
-PlaceInOrder placeInOrder(uint32_t line, const DrawnSection& section, const LinkEnds& ends) {
-    const auto place = [&](uint32_t point) {
-        const RvcSubassemblyPointData& at = section.data.points()[point];
-        return CxGePoint2d{section.place.y + at.y, section.place.z + at.z};
-    };
-    const CxGePoint2d left = place(ends.left), right = place(ends.right);
-    const bool isLeft = isLess(left.x, 0) && !isLess(0, right.x);
-    const CxGePoint2d& inner = isLeft ? right : left;
-    return {line, !isLeft, inner.x, inner.y};
+/// `hangsAt` is the place of the section in the assembly.
+PlaceInOrder placeInOrder(uint32_t line, const RvcSubassemblyData& section, const CxGeVector3d& hangsAt,
+                          const LinkEnds& ends) {
+    const RvcSubassemblyPointData &left = section.points()[ends.left], &right = section.points()[ends.right];
+    const bool isLeft = isLess(hangsAt.y + left.y, 0) && !isLess(0, hangsAt.y + right.y);
+    const RvcSubassemblyPointData& inner = isLeft ? right : left;
+    return {line, !isLeft, hangsAt.y + inner.y, hangsAt.z + inner.z};
 }
 
 } // namespace
@@ -52,20 +50,39 @@ struct LinkCodeAreas::Swept {
         bool isPoint() const { return left.isEqualTo(right); }
     };
     End before, now;
-    std::string_view code;
+    std::string_view code; // "": that of the area which goes on
     PlaceInOrder place;
 };
 
-/// What one subassembly has drawn at a station, or several that take turns.
+/// What a subassembly has drawn that draws something else at the neighbouring station.
+struct LinkCodeAreas::Changed : DrawnPart {
+    Drawn* drawn;
+
+    explicit Changed(Drawn& drawn)
+        : DrawnPart{drawn.placed.group, {*drawn.placed.data, drawn.placed.origin, drawn.hangsAt, placesOf(drawn)}},
+          drawn(&drawn) {}
+
+private:
+    static CxGePoint3dArray placesOf(const Drawn& drawn) {
+        CxGePoint3dArray places;
+        for (uint32_t point = 0; point < drawn.placed.data->pointCount(); ++point)
+            places.push_back(drawn.placeOf(point));
+        return places;
+    }
+};
+
+/// One such subassembly at one station, or several that take turns.
 struct LinkCodeAreas::Side {
     DrawnSection section;
     const Drawn& first;                             // whose station is that of all
     std::vector<std::pair<Drawn*, uint32_t>> links; // by the subassemblies that drew them
 
-    explicit Side(Drawn& drawn) : section(drawn.section), first(drawn) { addLinks(drawn); }
-    void add(Drawn& drawn) {
-        section.add(drawn.section);
-        addLinks(drawn);
+    explicit Side(const Changed& changed) : section(changed.section), first(*changed.drawn) {
+        addLinks(*changed.drawn);
+    }
+    void add(const Changed& changed) {
+        section.add(changed.section);
+        addLinks(*changed.drawn);
     }
     Swept::End endAt(uint32_t link, const LinkEnds& ends) const {
         const auto [drawn, number] = links[link];
@@ -109,30 +126,78 @@ struct LinkCodeAreas::Way {
 };
 
 void LinkCodeAreas::addSection(const PlacedSection& section) {
-    const auto locate = [&](const PlacedSection::Point& point) { return section.locationOf(point); };
-    now_.emplace(SubassemblyOnLine(section.line, section.subassembly),
-                 Drawn{{section.group, {*section.data, section.origin, locate}},
-                       section,
-                       section.placement->station(),
-                       section.placement->direction().inPlan(),
-                       std::vector<uint32_t>(section.data->linkCount())});
+    Drawn& drawn = now_.add();
+    drawn.placed = section;
+    drawn.station = section.placement->station();
+    drawn.way = section.placement->direction().inPlan();
+    drawn.hangsAt = section.locationOf({});
+    drawn.points.clear();
+    if (section.bends || section.placement->hasOwnAlignment()) {
+        for (const PlacedSection::Point& point : section.data->points())
+            drawn.points.push_back(section.locationOf(point));
+    } else {
+        constexpr double far = 1000; // for an exact direction
+        drawn.across = (section.locationOf({0, far, 0}) - drawn.hangsAt) * (1 / far);
+    }
+    drawn.areas.assign(section.data->linkCount(), 0);
 }
 
 std::vector<LinkCodeAreas::Swept> LinkCodeAreas::sweep() {
     std::vector<Swept> all;
-    for (const std::vector<SubassemblyOnLine>& together : findTurns(before_, now_)) {
-        Side before(before_.at(together[0])), now(now_.at(together[0]));
-        for (const SubassemblyOnLine& further : std::span(together).subspan(1)) {
-            before.add(before_.at(further));
-            now.add(now_.at(further));
+    std::map<SubassemblyOnLine, Changed> before, now;
+    const std::span<Drawn> known = before_.drawn();
+    for (size_t i = 0; i < now_.count; ++i) {
+        Drawn& drawn = now_.drawn()[i];
+        const auto isIt = [&](const Drawn& each) {
+            return each.placed.line == drawn.placed.line && each.placed.subassembly == drawn.placed.subassembly;
+        };
+        const auto there = i < known.size() && isIt(known[i]) ? known.begin() + ptrdiff_t(i) // as nearly always
+                                                              : std::ranges::find_if(known, isIt);
+        if (there == known.end()) continue;
+        if (SectionPairs::areAlike(*there->placed.data, *drawn.placed.data)) {
+            addAlike(*there, drawn, all);
+            continue;
         }
-        if (before.section.data.pointCount() > 0 && now.section.data.pointCount() > 0) addSwept(before, now, all);
+        before.emplace(SubassemblyOnLine(drawn.placed.line, drawn.placed.subassembly), *there);
+        now.emplace(SubassemblyOnLine(drawn.placed.line, drawn.placed.subassembly), drawn);
     }
-    std::ranges::stable_sort(all, {}, &Swept::place);
+    for (const std::vector<SubassemblyOnLine>& together : findTurns(before, now)) {
+        Side from(before.at(together[0])), to(now.at(together[0]));
+        for (const SubassemblyOnLine& further : std::span(together).subspan(1)) {
+            from.add(before.at(further));
+            to.add(now.at(further));
+        }
+        if (from.section.data.pointCount() > 0 && to.section.data.pointCount() > 0) addChanged(from, to, all);
+    }
+    if (!std::ranges::is_sorted(all, {}, &Swept::place)) std::ranges::stable_sort(all, {}, &Swept::place);
     return all;
 }
 
-void LinkCodeAreas::addSwept(const Side& before, const Side& now, std::vector<Swept>& all) {
+/// The first of the codes that is meant, and that the others have, too; null: there is none.
+const std::string* LinkCodeAreas::firstMeant(const CodeList& codes, const CodeList* others) const {
+    for (const std::string& code : codes)
+        if (isMeant_.codes().contains(code) && (!others || others->contains(code))) return &code;
+    return nullptr;
+}
+
+/// Adds what the links of a subassembly sweep that draws the same at both stations: each goes on as itself.
+void LinkCodeAreas::addAlike(Drawn& before, Drawn& now, std::vector<Swept>& all) {
+    const RvcSubassemblyData &from = *before.placed.data, &to = *now.placed.data;
+    for (uint32_t link = 0; link < from.linkCount(); ++link) {
+        const CodeList& codes = from.links()[link].codes;
+        if (!isMeant_(codes)) continue;
+        const auto ends = endsOf(from, link), endsNow = endsOf(to, link);
+        if (!ends || !endsNow) continue;
+        const auto endAt = [link](Drawn& drawn, const LinkEnds& at) {
+            return Swept::End{drawn.placeOf(at.left), drawn.placeOf(at.right), &drawn, &drawn.areas[link]};
+        };
+        const std::string_view code = before.areas[link] ? std::string_view() : *firstMeant(codes);
+        all.push_back({endAt(before, *ends), endAt(now, *endsNow), code,
+                       placeInOrder(before.placed.line, from, before.placed.origin, *ends)});
+    }
+}
+
+void LinkCodeAreas::addChanged(const Side& before, const Side& now, std::vector<Swept>& all) {
     const SectionPairs pairs(before.section.data, now.section.data);
     const Way onwards{before, now, pairs.points.ofHere, pairs.links.ofHere},
         back{now, before, pairs.points.ofThere, pairs.links.ofThere};
@@ -156,20 +221,16 @@ void LinkCodeAreas::addSwept(const Side& before, const Side& now, std::vector<Sw
 std::optional<LinkCodeAreas::Swept> LinkCodeAreas::sweptBy(const Way& way, uint32_t link) {
     const CodeList& codes = way.own.section.data.links()[link].codes;
     const uint32_t partner = way.partners[link];
-    const auto ends = isMeant_(codes) && !way.isRemoved(link) ? endsOf(way.own.section, link) : std::nullopt;
+    const auto ends = isMeant_(codes) && !way.isRemoved(link) ? endsOf(way.own.section.data, link) : std::nullopt;
     if (!ends) return {};
-    const auto isMeant = [&](const std::string& code) { return isMeant_.codes().contains(code); };
-    auto code = codes.end();
-    if (partner != noIndex)
-        code = std::ranges::find_if(codes, [&](const std::string& each) {
-            return isMeant(each) && way.other.section.data.links()[partner].codes.contains(each);
-        });
-    if (code == codes.end()) code = std::ranges::find_if(codes, isMeant);
+    const std::string* code =
+        partner == noIndex ? nullptr : firstMeant(codes, &way.other.section.data.links()[partner].codes);
+    if (!code) code = firstMeant(codes);
     Swept swept{way.own.endAt(link, *ends),
                 {way.places[ends->left], way.places[ends->right], &way.other.first},
                 *code,
-                placeInOrder(way.own.links[link].first->placed.line, way.own.section, *ends)};
-    if (const auto ofPartner = partner != noIndex ? endsOf(way.other.section, partner) : std::nullopt)
+                placeInOrder(way.own.first.placed.line, way.own.section.data, way.own.section.place, *ends)};
+    if (const auto ofPartner = partner != noIndex ? endsOf(way.other.section.data, partner) : std::nullopt)
         if (const Swept::End end = way.other.endAt(partner, *ofPartner); !way.isDivided(link, end.left, end.right))
             swept.now = end;
     return swept;
@@ -179,14 +240,16 @@ std::vector<LinkCodeArea> LinkCodeAreas::endStation(const Part& part) {
     for (const Swept& swept : sweep())
         extend(swept, part);
     std::vector<LinkCodeArea> ended;
-    std::erase_if(areas_, [&](auto& each) {
-        if (extended_.contains(each.first)) return false;
-        ended.push_back(std::move(each.second));
-        return true;
-    });
-    extended_.clear();
-    before_.swap(now_);
-    now_.clear();
+    for (auto each = areas_.begin(); each != areas_.end();) {
+        if (std::exchange(each->second.reachesStation, false)) {
+            ++each;
+            continue;
+        }
+        ended.push_back(std::move(each->second.area));
+        each = areas_.erase(each);
+    }
+    std::swap(before_, now_);
+    now_.count = 0;
     return ended;
 }
 
@@ -199,10 +262,10 @@ std::vector<LinkCodeArea> LinkCodeAreas::endRegion() {
 void LinkCodeAreas::extend(const Swept& swept, const Part& part) {
     const auto& [before, now, code, place] = swept;
     if (part.start >= part.end || (before.isPoint() && now.isPoint())) return;
-    const auto goesOn = before.area ? areas_.find(*before.area) : areas_.end();
-    const bool isNew = goesOn == areas_.end() || goesOn->second.code != code;
-    const uint32_t number = isNew ? next_++ : *before.area;
-    LinkCodeArea& area = areas_[number];
+    auto growing = before.area ? areas_.find(*before.area) : areas_.end();
+    const bool isNew = growing == areas_.end() || (!code.empty() && growing->second.area.code != code);
+    if (isNew) growing = areas_.try_emplace(next_++).first;
+    LinkCodeArea& area = growing->second.area;
     const auto addEnd = [&](double share) {
         const auto between = [share](const CxGePoint3d& a, const CxGePoint3d& b) {
             return CxGePoint3d{std::lerp(a.x, b.x, share), std::lerp(a.y, b.y, share), std::lerp(a.z, b.z, share)};
@@ -220,8 +283,8 @@ void LinkCodeAreas::extend(const Swept& swept, const Part& part) {
         area.span.start = addEnd(part.start);
     }
     area.span.end = addEnd(part.end);
-    extended_.insert(number);
-    if (now.area) *now.area = number;
+    growing->second.reachesStation = true;
+    if (now.area) *now.area = growing->first;
 }
 
 bool visitLinkAreas(const CorridorBaseline& baseline, const std::set<std::string>& codes,

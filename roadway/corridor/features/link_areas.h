@@ -48,27 +48,49 @@ public:
 
 private:
     /// What a subassembly has drawn at a station.
-    struct Drawn : DrawnPart {
+    struct Drawn {
         PlacedSection placed;
-        double station;              // on the alignment along which it stands
-        PlanVector way;              // in which that runs
+        double station = 0; // on the alignment along which it stands
+        PlanVector way;     // in which that runs
+        CxGePoint3d hangsAt;
+        CxGeVector3d across;         // how far a straight cross-section leads while the offset grows by 1
+        CxGePoint3dArray points;     // the places in one that may be bent; few are
         std::vector<uint32_t> areas; // that reach each link; 0: none does
+
+        CxGePoint3d placeOf(uint32_t point) const {
+            if (!points.empty()) return points[point];
+            const PlacedSection::Point& at = placed.data->points()[point];
+            return hangsAt + across * at.y + CxGeVector3d{0, 0, at.z};
+        }
     };
-    using DrawnSections = std::map<SubassemblyOnLine, Drawn>;
+    /// All that is drawn at a station. Later stations use its memory again.
+    struct Station {
+        std::vector<Drawn> known;
+        size_t count = 0;
+
+        Drawn& add() { return count < known.size() ? known[count++] : (++count, known.emplace_back()); }
+        std::span<Drawn> drawn() { return std::span(known).first(count); }
+    };
+    struct Changed;
     struct Side;
     struct Swept;
     struct Way;
 
     /// Finds out what links sweep from the station before to the present one.
     std::vector<Swept> sweep();
-    void addSwept(const Side& before, const Side& now, std::vector<Swept>& all);
+    void addAlike(Drawn& before, Drawn& now, std::vector<Swept>& all);
+    void addChanged(const Side& before, const Side& now, std::vector<Swept>& all);
     std::optional<Swept> sweptBy(const Way& way, uint32_t link);
     void extend(const Swept& swept, const Part& part);
+    const std::string* firstMeant(const CodeList& codes, const CodeList* others = nullptr) const;
 
     CodeTest isMeant_;
-    DrawnSections before_, now_;
-    std::map<uint32_t, LinkCodeArea> areas_; // that may go on
-    std::set<uint32_t> extended_;            // at this station
+    Station before_, now_;
+    struct Growing {
+        LinkCodeArea area;
+        bool reachesStation = false; // the present one
+    };
+    std::map<uint32_t, Growing> areas_;
     uint32_t next_ = 1;
 };
 

@@ -51,8 +51,10 @@ TEST_F(LinkAreas, LeaveNoGroundOutWhereLinksComeAndGo) {
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
     ASSERT_TRUE(corridor->splitLinkAtStation({0, 10, lane}, "Middle"));
     EXPECT_NEAR(covered(), 20 * 4, 1e-9) << "a user has split one";
-
     RvcSubassemblyData& stepped = *region(0, 0).dataAtStationForWrite(10)->getSubassemblyData(lane);
+    stepped.removeLink(0, true);
+    EXPECT_NEAR(covered(), 20 * 3, 1e-9) << "and removed a half of it";
+
     stepped = RvcSubassemblyData();
     for (const auto& [offset, elevation] : {std::pair(0, 0), {1, -1}, {2, -1}, {4, -3}})
         if (const uint32_t point = stepped.addPoint(offset, elevation); point > 0)
