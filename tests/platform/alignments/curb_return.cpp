@@ -218,6 +218,11 @@ TEST(CurbReturn, LeadsToWidenedLanes) {
     EXPECT_NEAR(curve.pointAt(laid.cornerStart)->y, -7, 1e-9);
     EXPECT_NEAR(laid.cornerEnd, curve.endStation(), 1e-9);
     EXPECT_NEAR(curve.pointAt(curve.endStation())->x, -4, 1e-9);
+
+    form.type = CurbReturnForm::chamfer;
+    form.chamferIncoming = form.chamferOutgoing = 5;
+    ASSERT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, {0, 0, 0}, form, laid), CurbReturnFault::none);
+    EXPECT_NEAR(laid.path.start.x, -4 - 5 - 15 - 20, CurbReturn::rounding) << "the lane is wide up to the chamfer";
 }
 
 /// Sections of the curb return and of the road fit together only where both run along with each other.
