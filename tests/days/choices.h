@@ -105,7 +105,15 @@ inline void fields(FieldList& file, RvcRegionSettingsRecord& settings) {
 inline std::function<void(Drawing&)> settingsAgain(const AnyRegion& region) {
     return [corridor = region.corridor->objectId(), b = region.baseline, r = region.region,
             old = *readRegionSettings(*region.corridor, region.baseline, region.region)](Drawing& drawing) {
-        applyRegionSettings(valueIn(drawing, corridor), b, r, valueIn(drawing, old));
+        const RvcRegionSettingsRecord settings = valueIn(drawing, old);
+        applyRegionSettings(valueIn(drawing, corridor), b, r, settings);
+        const auto now = open<RvcDbCorridor>(valueIn(drawing, corridor), Access::write);
+        if (!now || !now->imp().regionAt(b, r)) return;
+        // What aimed nowhere is not among the settings.
+        for (const CxDbObjectId id : now->imp().regionAt(b, r)->assemblyData.getSubassemblyIds())
+            for (const ParamKind kind : targetKinds)
+                if (!settings.targets.contains(id))
+                    now->setRegionTargets({b, r, id, kind}, RvcVantrelScriptParamMap(*typeOf(kind)));
     };
 }
 

@@ -32,7 +32,7 @@ Made changeRegionDetail(Drawing& drawing, Dice& dice) {
                    ? Made{region.name() + ": rise of arcs of targets", back}
                    : "";
     case 2: {
-        const double station = dice.between(start, end) + 0.25;
+        const double station = std::min(end, dice.between(start, end) + 0.25);
         const auto without = region.again(&RvcDbCorridor::setRegionAddedStations, *corridor.regionAddedStations(b, r));
         return corridor.setRegionAddedStations(b, r, {{station, "Drain"}})
                    ? Made{say("%s: also a section at %.3f", region.name(), station), without}

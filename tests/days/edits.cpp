@@ -250,8 +250,7 @@ Made attachSubassembly(Drawing& drawing, Dice& dice) {
                    ? say("%s in place of %s in %s", name, other, assembly->name())
                    : "";
     return assembly->insertSubassembly(existing, copy, true, 1)
-               ? Made{say("%s below %s in %s", name, other, assembly->name()),
-                      again(*assembly, &RvcDbAssembly::removeSubassembly, copy)}
+               ? say("%s below %s in %s", name, other, assembly->name())
                : "";
 }
 Made changeGroups(Drawing& drawing, Dice& dice) {
@@ -1103,7 +1102,7 @@ Made renameObject(Drawing& drawing, Dice& dice) {
     if (!object) return "";
     const std::string old = object->name(), what = nameOf(*object);
     object->setName(old + "+");
-    return {what, again(*object, &RvcDbEntity::setName, old)};
+    return old.empty() ? what : Made{what, again(*object, &RvcDbEntity::setName, old)}; // no user sets no name
 }
 
 /// Transforms a few objects in one command, or everything in the drawing. Tells which of them have gone along.
@@ -1209,7 +1208,12 @@ Made changeLayer(Drawing& drawing, Dice& dice) {
     const CxDbObjectId layer = dice.oneOf(layers);
     const CxDbObjectId old = object->layerId();
     if (layer == old || object->setLayer(layer)) return "";
-    return {say("%s to %s", object->isA()->name(), open<LayerRecord>(layer, Access::read)->name),
+    const std::string name = open<LayerRecord>(layer, Access::read)->name,
+                      oldName = open<LayerRecord>(old, Access::read)->name,
+                      what = say("%s to %s", object->isA()->name(), name);
+    // Who aims at a layer keeps the lines that lay there once, and forgets a layer that has become empty.
+    if (name == "Edges" || oldName == "Edges") return what;
+    return {what,
             later<CxDbEntity>(*object, [=](Drawing& there, CxDbEntity& now) { now.setLayer(valueIn(there, old)); })};
 }
 

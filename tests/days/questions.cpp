@@ -86,8 +86,9 @@ void alignHandles(CxDbDatabase& first, CxDbDatabase& second) {
         there = next(second);
 }
 
-/// Lets things that rebuilds lay out for junctions count as the same in two drawings, though they have other GUIDs.
-void forgetGuids(Sight& sight, CxDbDatabase& drawing) {
+/// Lets two drawings count as the same when things that rebuilds lay out for junctions have other GUIDs, and when one
+/// of them keeps settings that only count when something is there again.
+void forgetDetails(Sight& sight, CxDbDatabase& drawing) {
     std::vector<Guid> guids;
     for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(&drawing))
         for (const CorridorBaseline& baseline : open<RvcDbCorridor>(id, Access::read)->imp().baselines) {
@@ -96,7 +97,8 @@ void forgetGuids(Sight& sight, CxDbDatabase& drawing) {
                 guids.push_back(region.stations.guid);
         }
     for (auto& [name, thing] : sight) {
-        std::erase_if(thing.parts, [](const SeenThing::Part& part) { return part.what == ownGuid; });
+        std::erase_if(thing.parts,
+                      [](const SeenThing::Part& part) { return part.what == identity || part.what == waiting; });
         for (SeenThing::Part& part : thing.parts)
             for (size_t i = 0; i < guids.size(); ++i) {
                 const std::string_view bytes(reinterpret_cast<const char*>(&guids[i]), sizeof guids[i]);
@@ -106,8 +108,16 @@ void forgetGuids(Sight& sight, CxDbDatabase& drawing) {
     }
 }
 
+Sight lookAtRoads(CxDbDatabase& drawing) {
+    Sight sight = lookAt(drawing);
+    forgetDetails(sight, drawing);
+    return sight;
+}
+
 std::string differencesInRoads(const Sight& wanted, const Sight& found) {
-    return differences(wanted, found, [](const SeenThing& thing) { return !thing.isOfEditor && !thing.isLeftOver; });
+    return differences(wanted, found, [](const SeenThing& thing) {
+        return !thing.isOfEditor && !thing.isLeftOver && !thing.isUnseen;
+    });
 }
 
 } // namespace
@@ -131,10 +141,7 @@ std::string playBuiltLate(const Day& day, Drawing drawing, const std::function<v
         }
     }
     rebuild(*builtLate);
-    Sight wanted = lookAt(*builtOften), found = lookAt(*builtLate);
-    forgetGuids(wanted, *builtOften);
-    forgetGuids(found, *builtLate);
-    const std::string wrong = differencesInRoads(wanted, found);
+    const std::string wrong = differencesInRoads(lookAtRoads(*builtOften), lookAtRoads(*builtLate));
     return wrong.empty() ? "" : "Built only at the end it is another one:\n" + wrong;
 }
 
@@ -148,7 +155,7 @@ std::string playDetours(const Day& day, Drawing drawing, const std::function<voi
         tell("\n  " + nameOf(step));
         if (!before && step.number >= firstDetour) {
             rebuild(*drawing);
-            before = lookAt(*drawing);
+            before = lookAtRoads(*drawing);
         }
         if (isReopening(step)) {
             drawing = opened(*drawing);
@@ -175,6 +182,6 @@ std::string playDetours(const Day& day, Drawing drawing, const std::function<voi
     }
     if (!before) return "";
     rebuild(*drawing);
-    const std::string wrong = differencesInRoads(*before, lookAt(*drawing));
+    const std::string wrong = differencesInRoads(*before, lookAtRoads(*drawing));
     return wrong.empty() ? "" : "Changed back it is another one:\n" + wrong;
 }

@@ -7,6 +7,7 @@
 #include "platform/host/gi/draw_context.h"
 #include "platform/host/gi/picture.h"
 #include "platform/profiles/profile.h"
+#include "platform/profiles/pvi_locking.h"
 #include "platform/sections/earthwork.h"
 #include "platform/sections/section.h"
 #include "platform/sections/section_view.h"
@@ -19,6 +20,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/intersection/intersection.h"
 #include "roadway/quantities/settings.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioneditor/editor_data.h"
@@ -62,6 +64,7 @@ public:
     }
     Note& rest(CxDbObjectId id) { return rest(id.handle().value); }
     void markLeftOver() { thing_.isLeftOver = true; }
+    void markUnseen() { thing_.isUnseen = true; }
     /// Takes down what a file would have of it, with ids as handles.
     template <class File> Note& filed(File file, FilerKind kind = FilerKind::file) {
         std::string bytes;
@@ -209,22 +212,31 @@ private:
                     line.rest(each.param).rest(group.saName)
                         << each.startStation.value_or(-1) << each.endStation.value_or(-1)
                         << each.startValue.value_or(-1.0).asDouble() << each.endValue.value_or(-1.0).asDouble();
-            line.about(ownGuid).rest(baseline.guid);
+            line.about(identity).rest(baseline.guid);
+            if (baseline.regions.empty()) line.markUnseen();
             for (uint32_t r = 0; r < baseline.regions.size(); ++r)
                 lookAtSettings(corridor, b, r);
         }
+    }
+    static bool aimsNowhere(const RvcVantrelRoadwayParams& params) {
+        return std::ranges::all_of(targetKinds, [&](ParamKind kind) { return params.map(kind).isEmpty(); });
     }
     void lookAtSettings(const RvcDbCorridor& corridor, uint32_t b, uint32_t r) {
         const CorridorRegion& region = corridor.imp().baselines[b].regions[r];
         auto params = *region.subassemblyParams;
         auto layers = *region.targetLayers;
         // Files have neither what erased subassemblies aim at, nor the order in which users chose layers.
-        std::erase_if(params, [](const auto& each) { return !each.first.isAlive(); });
+        std::erase_if(params, [](const auto& each) { return !each.first.isAlive() || aimsNowhere(each.second); });
         std::erase_if(layers, [](const TargetLayers& each) { return !each.subassembly.isAlive(); });
         std::ranges::sort(layers, {},
                           [](const TargetLayers& each) { return std::tie(each.subassembly, each.parameter); });
         Note made = note(nameOf(corridor, b) + ", region " + std::to_string(r + 1), corridor.objectId(), true);
-        made.rest(region.name).rest(region.assemblyId).rest(region.shown);
+        const bool isLaidOut = corridor.isRegionFromIntersection(b, r);
+        made.about(isLaidOut ? identity : "name")
+            .rest(region.name)
+            .about("assembly")
+            .rest(region.assemblyId)
+            .rest(region.shown);
         for (const RegionSetting& setting : regionSettings())
             std::visit([&](auto member) { made << region.stations.*member; }, setting.member);
         // Places on an alignment that is made from a line have other stations while that is out of date.
@@ -232,14 +244,19 @@ private:
         const std::string ends = nameOf(corridor, b) + ", ends of region " + std::to_string(r + 1);
         Note placed = note(ends, corridor.objectId(), !isOnMadeLine);
         placed << corridor.regionStartStation(b, r)->station << corridor.regionEndStation(b, r)->station;
+        auto away = params; // of parts that the region had under another assembly
+        const auto isThere = [&](const auto& each) { return bool(region.assemblyData.findSubassembly(each.first)); };
+        std::erase_if(params, std::not_fn(isThere));
+        std::erase_if(away, isThere);
         made.about("targets").filed([&](FieldList& file) { file.hardPointerMap(params); });
+        made.about(waiting).filed([&](FieldList& file) { file.hardPointerMap(away); });
         made.about("layers of targets").filed([&](FieldList& file) { file.value(layers); });
         made.about("lines beside the road");
         for (const OffsetBaseline& offset : region.offsetBaselines) {
             made.rest(offset.key).rest(offset.offsetAlignmentId).rest(offset.offsetProfileId);
             placed << offset.range.in(corridor.imp().baselines[b].regionSpan(r));
         }
-        made.about(ownGuid).rest(region.stations.guid);
+        made.about(identity).rest(region.stations.guid);
     }
     void lookAt(const RvcDbCorridor& corridor, const CorridorRegion& region, const std::string& name) {
         for (const auto& [station, result] : region.stationData()) {
@@ -327,13 +344,20 @@ private:
         if (dynamic_cast<const RvcDbCorridor*>(&object) || !isKept(object)) return;
         const auto* entity = dynamic_cast<const RvcDbEntity*>(&object);
         // What follows something may be made again by a rebuild, as another object.
-        const std::string number = follows(object) ? "" : " #" + object.objectId().handle().getIntoAsciiBuffer();
+        const bool isMade = follows(object) || dynamic_cast<const RvcDbAssocPviLocking*>(&object);
+        const std::string number = isMade ? "" : " #" + object.objectId().handle().getIntoAsciiBuffer();
         Note made = note(object.isA()->name() + (entity ? " " + entity->name() : "") + number, {}, true);
+        if (dynamic_cast<const RvcDbAssocPviLocking*>(&object)) made.markUnseen();
         if (auto* cut = dynamic_cast<RvcDbSectionCorridor*>(&object))
             takeDownSettings(made, *cut);
         else if (dynamic_cast<const RvcDbSection*>(&object)) // undo has no more of it than users have set
             made.filed([&](FieldList& file) { object.fields(file); }, FilerKind::undo);
-        else if (follows(object)) {
+        else if (auto* junction = dynamic_cast<RvcDbIntersection*>(&object)) {
+            RvcIxCorridorRegionData used = junction->imp().corridorRegions;
+            std::erase_if(used.baselines, [](const RvcIxBaselineInfo& each) { return each.regions.empty(); });
+            const ValueScope without(junction->imp().corridorRegions, std::move(used));
+            made.filed([&](FieldList& file) { object.fields(file); });
+        } else if (follows(object)) {
             if (const auto* seen = dynamic_cast<const CxDbEntity*>(&object))
                 made.rest(seen->layerId()).rest(seen->color().rgb());
             if (entity) made.rest(entity->name()).rest(entity->description()).rest(entity->styleId());

@@ -25,11 +25,13 @@ struct SeenThing {
     CxDbHandle corridor = {}; // that it belongs to; null: to none, or to several
     bool isEntered = false;   // by a user; the others can be made again
     bool isOfEditor = false;  // of the section editor, which files don't have
+    bool isUnseen = false;    // baselines without regions and locks of profiles, which junctions make and keep
     bool isLeftOver = false;  // what it is built from is gone: it shows what was built last, and nobody can repeat that
 };
 
-/// What the part of a thing is called that has its own GUID.
-inline constexpr const char* ownGuid = "GUID";
+/// What the part of a thing is called that has its own GUID, and the one that has what waits for something to come
+/// back.
+inline constexpr const char *identity = "GUID or name", *waiting = "settings that wait";
 
 /// Everything in a drawing, by what a person would call it.
 using Sight = std::map<std::string, SeenThing>;
