@@ -205,11 +205,15 @@ Crvx::ErrorStatus RvcDbAlignment::transformGeometry(const CxGeMatrix3d& transfor
 void RvcDbAlignment::follow() {
     if (const auto road = open<RvcDbAlignment>(offsetData_ ? offsetData_->parent : CxDbObjectId(), Access::read)) {
         OffsetAlignmentData data = *offsetData_;
-        const StationMove move = road->moveSince(parentStations_.line().path());
-        move(data.range.start, data.range.end);
-        move.exchange(data.range.fromParentStart, data.range.toParentEnd);
-        if (move.isReversed) data.offset = -data.offset;
-        setOffsetData(std::move(data));
+        StationPlaces places = parentStations_;
+        road->eachCourseSince(places.line().path(), [&](const AlignmentCurve& line) {
+            places.follow(line, [&](const StationMove& move) {
+                move(data.range.start, data.range.end);
+                move.exchange(data.range.fromParentStart, data.range.toParentEnd);
+                if (move.isReversed) data.offset = -data.offset;
+            });
+        });
+        if (setOffsetData(std::move(data)) == Crvx::eOk) parentStations_ = std::move(places);
     } else if (curbReturn_ && !isFree())
         setCurbReturnData(*curbReturn_);
 }
@@ -405,10 +409,8 @@ void RvcDbAlignment::fields(FieldList& file) {
         file.optional(curbReturn_);
     }
     if (file.version() >= 1219) ownStations_.fields(file);
-    if (file.kind() != FilerKind::file)
-        parentStations_.fields(file);
-    else if (file.reading())
-        noteParent();
+    if (file.kind() != FilerKind::file || file.version() >= 1236) parentStations_.fields(file);
+    if (file.kind() == FilerKind::file && file.reading()) noteParent();
 }
 
 [[maybe_unused]] static const CxRxClass* const registered =

@@ -100,14 +100,25 @@ void RvcDbSampleLineGroup::followAlignment() {
     const WriteAccess write(*this);
     if (!alignment || !write || alignment->path() == stations_.line().path()) return;
     assertWriteEnabled(true, false); // undo brings the lines and this back together
-    const StationMove move = alignment->moveSince(stations_.line().path());
-    stations_.countAlong(alignment->curve());
+    struct Place {
+        CxDbObjectId line;
+        double station, left, right;
+    };
+    std::vector<Place> places;
     for (const CxDbObjectId id : livingWith(objectId()))
-        if (const auto line = open<RvcDbSampleLine>(id, Access::write, {.acceptErased = true})) {
-            double left = line->width(AlignmentSide::left), right = line->width(AlignmentSide::right);
-            move.exchange(left, right);
-            line->setPlace(move(line->station()), left, right);
-        }
+        if (const auto line = open<RvcDbSampleLine>(id, Access::read, {.acceptErased = true}))
+            places.push_back(
+                {id, line->station(), line->width(AlignmentSide::left), line->width(AlignmentSide::right)});
+    alignment->eachCourseSince(stations_.line().path(), [&](const AlignmentCurve& course) {
+        stations_.follow(course, [&](const StationMove& move) {
+            for (Place& each : places) {
+                each.station = move(each.station);
+                move.exchange(each.left, each.right);
+            }
+        });
+    });
+    for (const auto& [line, station, left, right] : places)
+        open<RvcDbSampleLine>(line, Access::write, {.acceptErased = true})->setPlace(station, left, right);
 }
 
 Crvx::ErrorStatus RvcDbSampleLineGroup::subErase(bool erasing) {
@@ -137,10 +148,8 @@ void RvcDbSampleLineGroup::fields(FieldList& file) {
         CxDbObjectIdArray lines;
         file.softPointers(lines);
     }
-    if (file.kind() != FilerKind::file)
-        stations_.fields(file);
-    else if (file.reading())
-        noteAlignment();
+    if (file.kind() != FilerKind::file || file.version() >= 1236) stations_.fields(file);
+    if (file.kind() == FilerKind::file && file.reading()) noteAlignment();
     if (file.version() >= 1211) file.list(materials_);
 }
 

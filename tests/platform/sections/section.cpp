@@ -121,6 +121,12 @@ TEST_F(SectionTest, LinesStayWhereTheyAreWhenTheAlignmentCountsOtherwise) {
     EXPECT_EQ(ends(line), before) << "reversed";
     open<RvcDbSampleLine>(erased, Access::write, {.acceptErased = true})->erase(false);
     EXPECT_EQ(ends(erased), before) << "erased meanwhile";
+    const AlignmentPath path = open<RvcDbAlignment>(road, Access::read)->path();
+    AlignmentPath variant = path;
+    variant.elements = {{20}, {90, 0.01, 0.01}};
+    for (const AlignmentPath& each : {variant, path})
+        open<RvcDbAlignment>(road, Access::write)->setPath(each);
+    EXPECT_EQ(ends(line), before) << "a variant was tried";
 }
 
 TEST_F(SectionTest, CopiesHaveTheirOwnLinesAndSections) {
