@@ -283,6 +283,13 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
         width = std::max({width, -offsets.left, offsets.right});
     }
     const std::vector<Section> placed = placeSections(curve, stations, width);
+    // Beside a curb return that runs on along its edges the corner ends, and the road there is built along its own
+    // line.
+    const auto& curbReturn = alignment.curbReturnData();
+    const double start = curve.startStation(), first = curbReturn ? start + curbReturn->cornerStart : start,
+                 last = curbReturn ? start + curbReturn->cornerEnd : curve.endStation();
+    const bool begins = !curve.isClosed() && stations.front() <= first + onCorner,
+               ends = !curve.isClosed() && stations.back() >= last - onCorner;
     const auto findEnds = [&](const std::vector<double>& offsets, bool isLeft) {
         const std::vector<double> complete = completed(placed, offsets, corridor, isLeft);
         std::vector<double> whole;
@@ -292,7 +299,8 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
         const std::vector<Section> sections = joinRegions(placed, whole);
         CornerRecords::Side found(sections.size()), own;
         for (size_t first = 0; first < sections.size(); first = sections[first].last + 1)
-            RegionEdge{sections, whole, first, sections[first].last, cornerReach * width, isLeft}.findEnds(found);
+            RegionEdge{sections, whole, first, sections[first].last, cornerReach * width, begins, ends, isLeft}
+                .findEnds(found);
         Borders(sections, whole, found, isLeft).keepApart();
         for (size_t i = 0; i < found.size(); ++i) {
             if (sections[i].share > 0) continue;

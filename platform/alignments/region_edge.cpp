@@ -214,10 +214,28 @@ private:
     CxGePoint2d meetingPlace(size_t first, size_t last) const {
         const std::span<const Ray> rays = raysOf(first, last);
         if (first == last) return rays.front().end();
+        return withinRoad(freeMeetingPlace(first, last), rays);
+    }
+    CxGePoint2d freeMeetingPlace(size_t first, size_t last) const {
+        const std::span<const Ray> rays = raysOf(first, last);
         if (!isOneCorner(rays))
             if (const auto crossing = crossingOfEdges(first, last); crossing && isBeside(*crossing, rays))
                 return *crossing;
         return std::ranges::max_element(rays, {}, reached)->end();
+    }
+    /// Keeps a meeting place within a road that ends close to the turn: it lies where the last section crosses the line
+    /// half way between both legs.
+    CxGePoint2d withinRoad(CxGePoint2d place, std::span<const Ray> rays) const {
+        const UnmeasuredSection &before = of_.sections[rays.front().first], &behind = of_.sections[rays.back().last];
+        const auto corner =
+            lineCrossing(before.centre, before.centre + before.before, behind.centre, behind.centre + behind.after, 0);
+        const auto keepBefore = [&](const CxGePoint2d& end, const PlanVector& beyond) {
+            const double whole = beyond.dot(place - *corner), allowed = beyond.dot(end - *corner);
+            if (allowed > 0 && whole > allowed) place = *corner + (place - *corner) * (allowed / whole);
+        };
+        if (corner && of_.begins && rays.front().first == 0) keepBefore(before.centre, before.before * -1);
+        if (corner && of_.ends && rays.back().last + 1 == of_.sections.size()) keepBefore(behind.centre, behind.after);
+        return place;
     }
     /// How far a ray comes, as a share of its way. One that only would cross the others does not count.
     static double reached(const Ray& ray) { return ray.by || ray.isAtCorner ? ray.share : 0; }

@@ -35,6 +35,7 @@ struct RegionEdge {
     std::span<const double> offsets;             // at which they end
     size_t first, last;                          // sections of the region
     double reach;                                // how far along the road two sections that meet can lie apart
+    bool begins, ends; // whether the road does so at its first and its last section; else it may go on
     bool isLeft;
 
     /// Finds out where the sections of the region end.
