@@ -462,8 +462,8 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
                                                             : layCurve(comes.lane, onwards, form, turn);
     if (fault != CurbReturnFault::none) return fault;
     CxGePoint3dArray places = meetingsInside(incoming, outgoing, junction, reach, behind);
-    const auto before = approachAlong(comes, form.incoming, turn.touch.incoming),
-               after = approachAlong(leaves, form.outgoing, -turn.touch.outgoing);
+    const auto before = approachAlong(comes, form.incoming, comes.lane.firstBeside(places, turn.touch.incoming)),
+               after = approachAlong(leaves, form.outgoing, leaves.lane.firstBeside(places, -turn.touch.outgoing));
     if (!before || !after) return CurbReturnFault::noRoom;
     places.push_back(findParting(*before, after->reversed(), width));
     const double start = before->cornerStart(turn.clear.incoming, places, width),
