@@ -19,6 +19,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/intersection/location_label.h"
 #include "roadway/quantities/criteria.h"
 #include "roadway/quantities/name_mapping.h"
 #include "roadway/sectioncorridor/point_labeling.h"
@@ -185,8 +186,10 @@ void enterDetails(CxDbDatabase& drawing, const SampleCorridor& sample) {
     drain->setName("Drain");
     drain->updateFromCorridor();
 }
-/// Labels the points of the road in the first section view.
+/// Labels the points of the road in the first section view, and drags the labels of junctions aside.
 void addLabels(CxDbDatabase& drawing) {
+    for (const CxDbObjectId id : objectsOf<RvcDbIntersectionLocationLabel>(&drawing))
+        open<CxDbEntity>(id, Access::write)->subTransformBy(CxGeMatrix3d::translation({5, 3, 0}));
     const CxDbObjectId view = objectsOf<RvcDbSectionView>(&drawing).front();
     const auto line = open<RvcDbSampleLine>(open<RvcDbSectionView>(view, Access::read)->sampleLineId(), Access::read);
     for (const CxDbObjectId id : line->sections())

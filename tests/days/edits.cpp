@@ -1196,7 +1196,8 @@ Made changeProperty(Drawing& drawing, Dice& dice) {
     }
     const std::string what = say("%s of %s was %s", row.name, nameOf(*object), row.value);
     const auto back = attributeAgain(*object, id, context);
-    return wanted.hasValue() && object->setAttribute(wanted, context) ? Made{what, back} : "";
+    if (!wanted.hasValue() || !object->setAttribute(wanted, context)) return "";
+    return row.value.empty() ? what : Made{what, back}; // a text that is set to nothing is set
 }
 /// Puts an object on another layer: targets are found by that.
 Made changeLayer(Drawing& drawing, Dice& dice) {

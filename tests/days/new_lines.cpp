@@ -29,7 +29,7 @@ Made addProfile(Drawing& drawing, Dice& dice) {
     std::vector<ProfilePoint> points{{start, dice.between(98, 108)}, {end, dice.between(98, 108)}};
     if (end - start > 50) points.insert(points.begin() + 1, {(start + end) / 2, dice.between(98, 108), 20});
     drawing.add(std::make_unique<RvcDbVAlignment>(line->objectId(), std::move(points)))->setName("New level");
-    return "along " + line->name();
+    return say("along %s from %.3f to %.3f", line->name(), start, end);
 }
 Made addEdge(Drawing& drawing, Dice& dice) {
     const auto road = any<RvcDbAlignment>(drawing, dice);

@@ -4,6 +4,7 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/intersection/intersection.h"
 #include "tests/days/day.h"
 #include "tests/days/edits.h"
 #include "tests/days/judge.h"
@@ -61,6 +62,9 @@ constexpr std::string_view takingWhatIsBuilt[]{"Lines and surfaces taken out",
                                                "Exploded",
                                                "Corridor frozen",
                                                "Erased",
+                                               "Feature line",
+                                               "Solids made",
+                                               "Solids of a stretch made",
                                                "Detail of a section",
                                                "Point moved by hand",
                                                "Code added by hand",
@@ -154,6 +158,9 @@ std::string playDetours(const Day& day, Drawing drawing, const std::function<voi
     for (const Step& step : day) {
         tell("\n  " + nameOf(step));
         if (!before && step.number >= firstDetour) {
+            // A junction lays its regions out anew as soon as one of its roads changes, also those that a user deleted.
+            for (const CxDbObjectId id : objectsOf<RvcDbIntersection>(drawing.get()))
+                open<RvcDbIntersection>(id, Access::write)->updateCorridorRegions(true);
             rebuild(*drawing);
             before = lookAtRoads(*drawing);
         }
