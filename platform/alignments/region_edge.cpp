@@ -142,7 +142,9 @@ private:
     void endAtRay(size_t number, size_t k, double turn) {
         const Ray &ray = rays_[number], &other = rays_[k];
         const bool areNeighbours = k + 1 == number || number + 1 == k;
-        const auto met = crossingOf(ray.centre, ray.way, other.centre, other.way);
+        // Beside a corner a section has looked for its end along the line of that, also beyond the end of its section.
+        constexpr double beyond = 1.1;
+        const auto met = crossingOf(ray.centre, ray.way, other.centre, other.way * (other.isAtCorner ? beyond : 1));
         if (met && (met->other <= met->one + rounding || (areNeighbours && !other.isAtCorner)))
             end(number, met->one, turn);
     }
