@@ -204,8 +204,7 @@ TEST_F(SectionCutter, FindsTheLaneOfAnotherLegOnWhichALineEnds) {
     }
 }
 
-// Behind the hairpin the road ends half way to its other leg. That has ended before the line, but the cross-sections on
-// both sides of this are as narrow.
+// Beside its other leg the road ends half way to that, also between two cross-sections.
 TEST_F(SectionCutter, ShowsTheRoadAsNarrowAsItIsBetweenTheLegsOfAHairpin) {
     const AlignmentPath hairpin{.start = {100, 0}, .elements = {{.length = 40}, {6.2, -0.5, -0.5}, {.length = 13}}};
     const CxDbObjectId line = drawing.add(std::make_unique<RvcDbAlignment>(hairpin))->objectId();
@@ -213,7 +212,7 @@ TEST_F(SectionCutter, ShowsTheRoadAsNarrowAsItIsBetweenTheLegsOfAHairpin) {
     const uint32_t added = edited->addBaseline(line);
     edited->insertRegionWithRange(added, *edited->regionAssembly(0, 0), {.tangentFrequency = 10}, {0, 59.2});
     edited->rebuildAll(false);
-    for (const double station : {20, 25, 30}) {
+    for (const double station : {30, 33, 37}) {
         RvcCorridorSectionCutter cutter(*edited, {{{100 + station, 10}, {100 + station, -10}}, -10, line});
         EXPECT_TRUE(cutter.run());
         ASSERT_EQ(cutter.results().size(), 1u) << station;
