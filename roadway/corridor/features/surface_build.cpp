@@ -52,7 +52,7 @@ public:
         rules_.seam = seam;
     }
 
-    /// The middle of a link, which the surface is to go through.
+    /// The middle of a link, or a place on the edge of a road between two stations. The surface is to go through it.
     struct Middle {
         const CorridorBaseline* baseline = nullptr;
         double station = 0;
@@ -62,7 +62,10 @@ public:
     /// Upright ones have none, nor have those of cross-sections that end in one place at a corner, whatever elevations
     /// they have there.
     std::vector<Middle> takeMiddles() {
-        return areLinksStacked_ || covered_.isAnyTwice() ? std::move(middles_) : std::vector<Middle>();
+        if (!areLinksStacked_ && !covered_.isAnyTwice()) return {};
+        const auto byPlace = [](const Middle& each) { return std::pair(each.baseline, each.station); };
+        std::ranges::stable_sort(middles_, {}, byPlace);
+        return std::move(middles_);
     }
 
     void addSections(const CorridorBaseline& baseline) {
@@ -86,8 +89,9 @@ public:
                         middles_.push_back({&baseline, walk.station(), link.middle()});
                 isDense |= section->bends != nullptr;
             }
+            if (rows.size() != 1 || isDense || last.isDense || !last.hasSameLinks(station)) edges_.reset();
             for (const Row& row : rows)
-                if (frame) noteCoveredGround(row, *frame, isDense);
+                if (frame) noteCoveredGround(row, *frame, isDense, {&baseline, walk.station(), {}});
             isDense |= rows.size() > 1 || station.isCrowdedBehind(last);
             for (size_t i = 1; i < rows.size(); ++i) {
                 const Row before = rows[i - 1];
@@ -101,6 +105,7 @@ public:
         }
         addStation(last, true);
         covered_.endRoad();
+        edges_.reset();
     }
 
     /// Adds the lines that the corridor has, but each region's by themselves: one that runs through
@@ -258,6 +263,14 @@ private:
                     lines.insert(link.line);
             return lines;
         }
+        /// Whether both stations have the same links of one region. Then the surface follows the edges in between.
+        bool hasSameLinks(const Station& other) const {
+            const auto isSame = [](const CodedLink& a, const CodedLink& b) {
+                return a.line == b.line && a.codes == b.codes;
+            };
+            return rows.size() == 1 && other.rows.size() == 1 &&
+                   std::ranges::equal(rows[0].links, other.rows[0].links, isSame);
+        }
         /// Whether some link stands less than half as far behind the last station as the road's line leads on.
         bool isCrowdedBehind(const Station& last) const {
             if (!frame || !last.frame) return false;
@@ -275,8 +288,8 @@ private:
     };
 
     /// Notes the ground under a row, and whether some of its links lie over each other. At a corner, where rows end in
-    /// one place, none of them counts as covered.
-    void noteCoveredGround(const Row& row, const AlignmentFrame& frame, bool isAtCorner) {
+    /// one place, none of them counts as covered. `at` names the station, without a place.
+    void noteCoveredGround(const Row& row, const AlignmentFrame& frame, bool isAtCorner, const Middle& at) {
         if (row.links.empty()) return;
         const auto offsetOf = [&](const CxGePoint3d& place) { return frame.offsetOf(place); };
         CxGePoint3d left = row.links.front().from, right = left;
@@ -287,6 +300,8 @@ private:
             spans_.push_back(std::minmax({offsetOf(link.from), offsetOf(link.to)}));
             if (!isAtCorner && link.isWide()) covered_.addPlace(link.middle().inPlan());
         }
+        if (edges_) notePlacesUpTo(left, right, at);
+        edges_ = {left, right, at.station};
         covered_.endSection(left.inPlan(), right.inPlan());
         if (definition_.linkMergeMode != RvcImpCorridor::LinkMerge::none) return; // only one of them is taken
         std::ranges::sort(spans_);
@@ -294,6 +309,20 @@ private:
             areLinksStacked_ |= std::min(reached, end) - start > widestStep;
             reached = std::max(reached, end);
         }
+    }
+
+    /// Notes places on the edges between the last row and the next one. Another road may cross there without meeting
+    /// any cross-section.
+    void notePlacesUpTo(const CxGePoint3d& left, const CxGePoint3d& right, const Middle& next) {
+        constexpr double narrowest = 5; // no road is much narrower, with its slopes
+        const double length = std::max(edges_->left.planDistanceTo(left), edges_->right.planDistanceTo(right));
+        const double count = std::ceil(length / narrowest);
+        for (double i = 1; i < count; ++i)
+            for (const CxGePoint3d& place : {edges_->left + (left - edges_->left) * (i / count),
+                                             edges_->right + (right - edges_->right) * (i / count)}) {
+                middles_.push_back({next.baseline, std::lerp(edges_->station, next.station, i / count), place});
+                covered_.addPlace(place.inPlan());
+            }
     }
 
     void collect(const PlacedSection& section, Row& row) {
@@ -429,6 +458,11 @@ private:
     RvcSurfaceTin& surface_;
     std::vector<LinkEnd> ends_; // of the last row
     std::vector<Middle> middles_;
+    struct Edges {
+        CxGePoint3d left, right;
+        double station;
+    };
+    std::optional<Edges> edges_; // of the last row, when the next one goes on there
     CoveredGround covered_;
     bool areLinksStacked_ = false;                 // in some row
     std::vector<std::pair<double, double>> spans_; // of the links of one row, kept for its memory
