@@ -146,7 +146,7 @@ private:
         constexpr double beyond = 1.1;
         const auto met = crossingOf(ray.centre, ray.way, other.centre, other.way * (other.isAtCorner ? beyond : 1));
         if (met && (met->other <= met->one + rounding || (areNeighbours && !other.isAtCorner)))
-            end(number, met->one, turn);
+            end(number, met->one, turn, areNeighbours || other.isAtCorner);
     }
     /// Ends a ray where it meets the edge between two neighbours, if that grows outwards as fast as the ray does.
     void endBetween(size_t number, const Ray& from, const Ray& to, double turn) {
@@ -168,11 +168,13 @@ private:
         tryAt(c / q);
         tryAt(q / a);
     }
-    /// Ends a ray at a share of its way, unless it does so before.
-    void end(size_t number, double share, double turn) {
+    /// Ends a ray at a share of its way, unless it does so before. Whether it also counts that it only touches others
+    /// with its end: along a straight kerb beside a corner all ends touch the edge.
+    void end(size_t number, double share, double turn, bool mayTouch = false) {
         constexpr double nearer = 1e-6; // else its neighbours count, which are asked first
         Ray& ray = rays_[number];
-        if (!(share > rounding) || (ray.by ? share > ray.share - nearer : share > 1 + rounding)) return;
+        const double latest = !ray.by && mayTouch ? 1 + rounding : ray.share - nearer;
+        if (!(share > rounding) || share > latest) return;
         ray.share = share;
         ray.by = turn;
     }
