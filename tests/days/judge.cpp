@@ -78,14 +78,18 @@ Sight afterForcedRebuild(CxDbDatabase& drawing, CxDbDatabase& copy) {
             throw std::runtime_error("Corridors are built from each other in a circle.");
     }
     followEditor(drawing, copy);
-    Sight rebuilt = lookAt(copy);
-    const std::set<CxDbHandle> notBuilt = outOfDate(copy); // their code is away, or something else is missing
+    return lookAtRebuilt(copy);
+}
+
+} // namespace
+
+Sight lookAtRebuilt(CxDbDatabase& drawing) {
+    Sight rebuilt = lookAt(drawing);
+    const std::set<CxDbHandle> notBuilt = outOfDate(drawing); // their code is away, or something else is missing
     for (auto& [name, thing] : rebuilt)
         thing.isLeftOver |= thing.corridor == CxDbHandle() ? !notBuilt.empty() : notBuilt.contains(thing.corridor);
     return rebuilt;
 }
-
-} // namespace
 
 std::string Judge::judge(CxDbDatabase& drawing, std::optional<size_t> back, bool reads) {
     if (const std::string wrong = screen_.refresh(drawing); !wrong.empty())

@@ -9,6 +9,9 @@
 /// A drawing in a file and back: nothing that is kept in memory only helps the copy.
 std::unique_ptr<CxDbDatabase> throughFile(CxDbDatabase& drawing);
 
+/// Looks at a drawing that was rebuilt, and marks what could not be built as left over.
+Sight lookAtRebuilt(CxDbDatabase& drawing);
+
 /// Remembers what drawings were like, and finds what cannot be.
 class Judge {
 public:

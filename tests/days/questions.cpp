@@ -113,14 +113,14 @@ void forgetDetails(Sight& sight, CxDbDatabase& drawing) {
 }
 
 Sight lookAtRoads(CxDbDatabase& drawing) {
-    Sight sight = lookAt(drawing);
+    Sight sight = lookAtRebuilt(drawing);
     forgetDetails(sight, drawing);
     return sight;
 }
 
 std::string differencesInRoads(const Sight& wanted, const Sight& found) {
     return differences(wanted, found, [](const SeenThing& thing) {
-        return !thing.isOfEditor && !thing.isLeftOver && !thing.isUnseen;
+        return !thing.isOfEditor && !thing.isUnseen && (thing.isEntered || !thing.isLeftOver);
     });
 }
 
