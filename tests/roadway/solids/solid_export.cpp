@@ -30,11 +30,14 @@ struct SolidExport : RebuildTest {
             section.shape({section.link({crown, edge}, {"Top"}), section.link({edge, below}),
                            section.link({below, base}), section.link({base, crown})},
                           {"Pave1"});
-            if (hasSlope) section.link({edge, section.point(6, -1)}, {"Slope"});
+            const bool isLeftOut =
+                section.isOnRoad() && slopes.size() >= size_t(sections) && slopes[sections - 1] == ' ';
+            if (hasSlope && !isLeftOut) section.link({edge, section.point(6, -1)}, {"Slope"});
         }
         inline static double depth;
         inline static bool hasSlope;
         inline static int sections = 0, failing = 0; // the number of the one that fails
+        inline static std::string_view slopes;       // a blank for each section that has none
     };
 
     SolidExport() {
@@ -447,6 +450,40 @@ TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
     keep(request);
     EXPECT_NEAR(volumeAfterSplit(2, 30), 4 * 0.5 * 20, 1e-6);
     EXPECT_EQ(kept().size(), 2u) << "the other regions stay without";
+}
+
+// A user has put the slope around station 14 on another layer. M: the solid is on that, -: on the usual one.
+TEST_F(SolidExport, PiecesKeepTheirLooksWhenOthersComeAndGoBeforeThem) {
+    open<RvcDbCorridor>(id, Access::write)->setRegionTangentFrequency(0, 0, 2); // eleven sections
+    const auto buildSlopes = [&](std::string_view slopes) {
+        Pavement::slopes = slopes;
+        Pavement::sections = 0;
+        rebuildWith(0.5, true);
+        Pavement::slopes = {};
+    };
+    buildSlopes("xxx   xxx  ");
+    RvcCorridorSolidExportRequest request(id);
+    request.selectGroup(0, 0);
+    request.exportShapes = false;
+    keep(request);
+    open<CxDbEntity>(kept().at(1).solidId, Access::write)->setLayer(provideLayer("Mine", &drawing));
+    const auto layersWith = [&](std::string_view slopes) {
+        buildSlopes(slopes);
+        std::string layers;
+        for (const RvcCorridorSolidRecord& record : kept())
+            layers += layerOf(record.solidId) == "Mine" ? 'M' : '-';
+        return layers;
+    };
+    EXPECT_EQ(layersWith("      xxx  "), "M");
+    EXPECT_EQ(layersWith("xx xx xxx  "), "--M");
+    EXPECT_EQ(layersWith("xxx        "), "-");
+    const auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
+    AlignmentPath path = alignment->path();
+    path.start.x -= 10;
+    path.elements.front().length += 10;
+    alignment->setPath(path);
+    EXPECT_EQ(layersWith("xxx   xxx  "), "-M") << "also when stations count from elsewhere";
+    EXPECT_EQ(kept().at(1).making.reach->span, (StationSpan{22, 26}));
 }
 
 // A user has put the pavement of the first region on another layer and erased its slope.
