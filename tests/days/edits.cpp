@@ -390,7 +390,8 @@ Made insertRegion(Drawing& drawing, Dice& dice) {
     const auto assembly = any<RvcDbAssembly>(drawing, dice);
     if (!region || !assembly) return "";
     const auto [start, end] = region.span();
-    const StationSpan span{end, dice.between(end, end + 60)};
+    const auto line = open<RvcDbAlignment>(*region.corridor->baselineAlignmentId(region.baseline), Access::read);
+    const StationSpan span{end, std::min(dice.between(end, end + 60), line ? line->endStation() : end)};
     if (span.end <= span.start + 1) return "";
     const uint32_t made =
         region.corridor->insertRegionWithRange(region.baseline, assembly->objectId(), (*region).stations, span);
@@ -503,7 +504,8 @@ Made changePath(Drawing& drawing, Dice& dice) {
             return "";
         if (line)
             region.corridor->setOffsetBaselineProfile(region.baseline, region.region, name, {along.profile, source});
-        return {which + " runs along " + (line ? line->name() : alignment->name()),
+        if (line) return which + " runs along " + line->name(); // the alignment that was made from the line stays
+        return {which + " runs along " + alignment->name(),
                 later<RvcDbCorridor>(
                     *region.corridor, [=, b = region.baseline, r = region.region](Drawing& drawing, auto& corridor) {
                         const auto in = [&](const RvcDbCorridor::OffsetLine& old) {

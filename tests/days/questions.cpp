@@ -1,6 +1,7 @@
 // Days on which two ways have to lead to the same drawing.
 #include "platform/common/text.h"
 #include "platform/host/db/text.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
@@ -57,11 +58,15 @@ std::string makeInBoth(CxDbDatabase& first, CxDbDatabase& second, const Step& st
 }
 
 /// Edits after which something stays as it is built at that moment: who makes them has built his road. A cross-section
-/// keeps its whole result when a part of it is changed by hand, and a profile what it has of a surface that is erased.
+/// keeps its whole result when a part of it is changed by hand, a profile what it has of a surface that is erased, and
+/// an alignment that was made from a line of the road its course when no baseline runs along it any more.
 constexpr std::string_view takingWhatIsBuilt[]{"Lines and surfaces taken out",
                                                "Exploded",
                                                "Corridor frozen",
                                                "Erased",
+                                               "Line of a baseline",
+                                               "Copied",
+                                               "Copied together",
                                                "Feature line",
                                                "Solids made",
                                                "Solids of a stretch made",
@@ -112,6 +117,26 @@ void forgetDetails(Sight& sight, CxDbDatabase& drawing) {
     }
 }
 
+/// Takes back what users have changed of things that are made anew as soon as one of their roads changes: regions that
+/// a junction lays out, and points of profiles that follow others.
+void dropPassingEdits(CxDbDatabase& drawing) {
+    const WorkingDatabase working(&drawing);
+    std::map<CxDbObjectId, OffsetProfileData> edges;
+    for (const CxDbObjectId id : objectsOf<RvcDbVAlignment>(&drawing))
+        if (const auto& data = open<RvcDbVAlignment>(id, Access::read)->offsetData()) edges.emplace(id, *data);
+    for (const bool isRaised : {true, false}) {
+        const CommandScope command(drawing, "EDIT");
+        for (const auto& [id, old] : edges) {
+            OffsetProfileData data = old;
+            if (isRaised) data.method = OffsetProfileData::byHeight, data.height += 1;
+            open<RvcDbVAlignment>(id, Access::write)->setOffsetData(data);
+        }
+    }
+    const CommandScope command(drawing, "EDIT");
+    for (const CxDbObjectId id : objectsOf<RvcDbIntersection>(&drawing))
+        open<RvcDbIntersection>(id, Access::write)->updateCorridorRegions(true);
+}
+
 Sight lookAtRoads(CxDbDatabase& drawing) {
     Sight sight = lookAtRebuilt(drawing);
     forgetDetails(sight, drawing);
@@ -158,9 +183,7 @@ std::string playDetours(const Day& day, Drawing drawing, const std::function<voi
     for (const Step& step : day) {
         tell("\n  " + nameOf(step));
         if (!before && step.number >= firstDetour) {
-            // A junction lays its regions out anew as soon as one of its roads changes, also those that a user deleted.
-            for (const CxDbObjectId id : objectsOf<RvcDbIntersection>(drawing.get()))
-                open<RvcDbIntersection>(id, Access::write)->updateCorridorRegions(true);
+            dropPassingEdits(*drawing);
             rebuild(*drawing);
             before = lookAtRoads(*drawing);
         }
