@@ -28,8 +28,7 @@ struct FollowedStretch {
     double station = 0, offset = 0; // picked directly: where, from the alignment of the baseline
     CountedLine along;              // of the station and the reach
 
-    /// Notes which region, line and piece are meant, as far as that is not known. Their numbers are then what they are
-    /// now, as long as they are there.
+    /// Notes which region, line and piece are meant, as far as that is not known, and the number that the line has now.
     void note(const RvcDbCorridor& corridor);
     /// The piece as it is now; empty: it is away.
     CxGePoint3dArray pointsOfPiece(const RvcDbCorridor& corridor) const;
