@@ -3,6 +3,7 @@
 #include "platform/geometry/measure.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <numeric>
@@ -170,13 +171,26 @@ double TinBuilder::elevationOnLine(const Triangulation::Triangle& needle, const 
     return between(places_[before], places_[behind], place).z;
 }
 
+double TinBuilder::elevationOnBorder(const CxGePoint2d& place) const {
+    double least = PlanBox::nowhere, elevation = 0;
+    borderBoxes_.search(
+        least, [&](const PlanBox& box) { return box.distanceTo(place); },
+        [&](size_t number) {
+            const auto& [a, b] = border_[number];
+            const PlanVector along = b.inPlan() - a.inPlan();
+            const double share = std::clamp((place - a.inPlan()).dot(along) / along.dot(along), 0.0, 1.0);
+            const double distance = place.distanceTo(a.inPlan() + along * share);
+            if (distance < least) {
+                least = distance;
+                elevation = std::lerp(a.z, b.z, share);
+            }
+            return least;
+        });
+    return elevation;
+}
+
 double TinBuilder::elevationIn(const Triangulation::Triangle& triangle, const CxGePoint2d& place) const {
-    if (!triangle.isReal()) {
-        // Outside the data the elevation matters to nobody: that of the nearest border will do.
-        const auto outer = std::ranges::find(triangle.vertices, Triangulation::none) - triangle.vertices.begin();
-        const auto& inner = triangles_.triangles()[triangle.neighbours[static_cast<size_t>(outer)]];
-        return inner.isReal() ? elevationIn(inner, place) : 0;
-    }
+    if (!isCounted(triangle)) return elevationOnBorder(place);
     if (isNeedle(triangle)) return elevationOnLine(triangle, place);
     const auto [a, b, c] = triangle.vertices;
     const auto shareOf = [&](uint32_t next, uint32_t previous) {
@@ -214,9 +228,17 @@ void TinBuilder::cut(const TriangleMesh& mesh, std::span<const CxGePoint2dArray>
         if (mesh.triangles[i].isDeleted) triangles_.setTag(counted[i], deleted);
     uncut_ = places_.size();
     leaveOutNeedlesOnBorder();
-    for (const uint32_t number : counted)
-        for (size_t side = 0; side < 3 && isCounted(triangles_.triangles()[number]); ++side)
+    std::vector<PlanBox> boxes;
+    for (const uint32_t number : counted) {
+        const auto& triangle = triangles_.triangles()[number];
+        for (size_t side = 0; side < 3 && isCounted(triangle); ++side) {
             triangles_.mark(number, side, surfaceEdge);
+            if (isCounted(triangles_.triangles()[triangle.neighbours[side]])) continue;
+            border_.push_back({places_[triangle.vertices[(side + 1) % 3]], places_[triangle.vertices[(side + 2) % 3]]});
+            boxes.push_back(PlanBox::around(std::array{border_.back()[0].inPlan(), border_.back()[1].inPlan()}));
+        }
+    }
+    borderBoxes_ = PlanBoxTree(boxes);
     for (const auto& polygon : polygons)
         for (size_t i = 0; i < polygon.size(); ++i) {
             const CxGePoint2d from = polygon[i], to = polygon[(i + 1) % polygon.size()];

@@ -1,9 +1,11 @@
 // Makes the triangles of a surface from its points, breaklines and boundaries.
 #pragma once
 
+#include "platform/geometry/plan_box.h"
 #include "platform/geometry/triangulation.h"
 #include "platform/surfaces/triangle_mesh.h"
 
+#include <array>
 #include <functional>
 #include <span>
 #include <vector>
@@ -45,6 +47,9 @@ private:
     /// The elevation on the way between the corners next to a place on a line of corners, as the triangles beside that
     /// have it. Several needles may lie there, one behind the other.
     double elevationOnLine(const Triangulation::Triangle& needle, const CxGePoint2d& place) const;
+    /// The elevation at the place of the border that is nearest to one outside of it. Cuts may run along a border,
+    /// beside it by their last digits.
+    double elevationOnBorder(const CxGePoint2d& place) const;
     double elevationIn(const Triangulation::Triangle& triangle, const CxGePoint2d& place) const;
     void connect(uint32_t from, uint32_t to, Mark mark);
     /// Takes triangles away from the border that are all but lines: their points lie on it. Each passes one of these at
@@ -57,5 +62,7 @@ private:
     std::vector<uint32_t> newestIn_;  // the vertex that came last to each part of the grid
     std::vector<uint32_t> olderThan_; // the vertex that came to the same part before each vertex
     Triangulation triangles_;
-    size_t uncut_ = SIZE_MAX; // the vertices before the cuts
+    size_t uncut_ = SIZE_MAX;                        // the vertices before the cuts
+    std::vector<std::array<CxGePoint3d, 2>> border_; // before the cuts
+    PlanBoxTree borderBoxes_;
 };
