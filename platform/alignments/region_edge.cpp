@@ -261,7 +261,9 @@ private:
     std::optional<CxGePoint2d> crossingOfEdges(size_t first, size_t last) const {
         if (first == 0 || last + 1 == rays_.size() || rays_[last + 1].arrives - rays_[first - 1].leaves > largestTurn)
             return {};
-        return segmentCrossing(rays_[first - 1].at(1), rays_[first].at(1), rays_[last].at(1), rays_[last + 1].at(1), 0);
+        const double touches = 0.01 * rays_[first].way.length(); // where they grow as fast as the road turns
+        return segmentCrossing(rays_[first - 1].at(1), rays_[first].at(1), rays_[last].at(1), rays_[last + 1].at(1),
+                               touches);
     }
     void put(const Meeting& meeting, CornerRecords::Side& ends) const {
         const std::span<const Ray> rays = raysOf(meeting.first, meeting.last);
