@@ -65,8 +65,8 @@ std::vector<std::vector<SubassemblyOnLine>> findTurns(const std::map<Subassembly
     return all;
 }
 
-/// What of a cross-section goes on as what of a neighbouring one of the same subassemblies. Surfaces, solids, cuts and
-/// areas all go by this.
+/// What of a cross-section goes on as what of a neighbouring one of the same subassemblies. Cross-sections in between,
+/// cuts of solids, and areas of links go by this.
 ///
 /// Points, links and shapes go on as those with the same codes, in their order and so that they move least. A link
 /// between the same points is the same one, whatever its codes are.
