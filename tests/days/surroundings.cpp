@@ -272,9 +272,9 @@ Made replaceGround(Drawing& drawing, Dice& dice) {
         const auto corridor = open<RvcDbCorridor>(id, Access::write);
         for (uint32_t b = 0; b < corridor->baselineCount(); ++b)
             for (uint32_t r = 0; r < corridor->regionCount(b).value_or(0); ++r)
-                for (const CxDbObjectId each :
-                     corridor->imp().baselineAt(b)->regions[r].assemblyData.getSubassemblyIds())
-                    corridor->setRegionTarget({b, r, each, ParamKind::surface}, "Ground", target);
+                if (const auto assembly = open<RvcDbAssembly>(*corridor->regionAssembly(b, r), Access::read))
+                    for (const CxDbObjectId each : assembly->getAssemblyData().getSubassemblyIds())
+                        corridor->setRegionTarget({b, r, each, ParamKind::surface}, "Ground", target);
     }
     return say("a level %s at %.3f for all corridors", name, level);
 }
