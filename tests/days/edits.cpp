@@ -845,7 +845,9 @@ Made changeSlopePattern(Drawing& drawing, Dice& dice) {
     if (lines.empty()) return "";
     const uint32_t made = corridor->addSlopePattern(dice.oneOf(lines), dice.oneOf(lines), {}) - 1;
     const auto nameOf = [](const RvcFeatureLineReference& line) {
-        return say("line %d of %s on baseline %d", line.address.line + 1, line.address.code, line.address.baseline + 1);
+        const LinePlace place = line.address.place.value_or(LinePlace());
+        return say("line %d of %s on the %s of baseline %d", place.rank + 1, line.address.code,
+                   place.isLeft ? "left" : "right", line.address.baseline + 1);
     };
     const SlopePattern& pattern = corridor->slopePatterns()[made];
     return {say("between %s and %s of %s", nameOf(pattern.upper), nameOf(pattern.lower), corridor->name()),
