@@ -84,6 +84,7 @@ private:
     void convertOldSectionData(const RvcDbSampleLine& line);
 
     std::optional<Basis> basis_; // of the last cut; not filed
+    uint64_t lastBuild_ = 0;     // of the corridor at the last update; not filed
     /// Stands for the results and the place that the sections were cut from, also in copies and after years. 0: nobody
     /// knows.
     uint64_t cutFrom_ = 0;

@@ -19,6 +19,7 @@
 #include "roadway/solids/solid_section.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -82,6 +83,15 @@ uint64_t revisionOf(const RvcImpCorridor& corridor, const RvcSectionHitRecord& h
     return revision;
 }
 
+/// The number of the latest build of a region; later ones have higher numbers.
+uint64_t lastBuildOf(const RvcImpCorridor& corridor) {
+    uint64_t last = 0;
+    for (const CorridorBaseline& baseline : corridor.baselines)
+        for (const CorridorRegion& region : baseline.regions)
+            last = std::max(last, region.build.lastBuild().number());
+    return last;
+}
+
 } // namespace
 
 RvcImpSectionCorridor::Basis RvcImpSectionCorridor::basisOf(const RvcDbCorridor& corridor,
@@ -97,6 +107,7 @@ RvcImpSectionCorridor::Basis RvcImpSectionCorridor::basisOf(const RvcDbCorridor&
 void RvcImpSectionCorridor::keepUntilRebuild(const RvcDbCorridor& corridor, const RvcDbSampleLine& line) {
     if (cutFrom_ != 0 && corridor.imp().buildState() != BuildState::upToDate)
         basis_ = {.corridor = corridor.objectId(), .line = cutLineOf(line), .isOld = true};
+    lastBuild_ = lastBuildOf(corridor.imp());
 }
 
 Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
@@ -110,8 +121,11 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
         return corridor.status();
     }
     const bool isOld = corridor->imp().buildState() != BuildState::upToDate;
-    if (isOld && basis_ && basis_->corridor == corridor->objectId() && basis_->line == cutLineOf(*line))
-        return Crvx::eOk; // the rebuild will tell
+    // Until the next rebuild there is nothing new. That may leave the corridor out of date, where a region has failed.
+    const uint64_t lastBuild = lastBuildOf(corridor->imp());
+    const bool isBuilt = std::exchange(lastBuild_, lastBuild) < lastBuild;
+    if (isOld && !isBuilt && basis_ && basis_->corridor == corridor->objectId() && basis_->line == cutLineOf(*line))
+        return Crvx::eOk;
     if (isOld) warnOfOldResults(*corridor, database());
     Basis basis = basisOf(*corridor, *line);
     basis.isOld = isOld;
