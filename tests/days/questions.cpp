@@ -61,6 +61,8 @@ std::string makeInBoth(CxDbDatabase& first, CxDbDatabase& second, const Step& st
 /// keeps its whole result when a part of it is changed by hand, a profile what it has of a surface that is erased, and
 /// an alignment that was made from a line of the road its course when no baseline runs along it any more.
 constexpr std::string_view takingWhatIsBuilt[]{"Lines and surfaces taken out",
+                                               "Line taken from a corridor",
+                                               "Line follows other ones",
                                                "Exploded",
                                                "Corridor frozen",
                                                "Erased",

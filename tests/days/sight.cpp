@@ -204,8 +204,9 @@ private:
             Note line = entered(nameOf(corridor, b));
             line.rest(baseline.name).rest(baseline.enabled).rest(baseline.sourceId);
             line.rest(baseline.alignmentId).rest(baseline.profileId);
-            const AddedStations added = *corridor.getBaselineAdditionalStations(b);
-            for (const AddedStation& each : added)
+            AddedStations added = *corridor.getBaselineAdditionalStations(b);
+            sortAddedStations(added); // their order is that in which they were entered
+            for (const AddedStation& each : std::as_const(added))
                 if (!each.isOfTransition()) line.rest(each.description) << each.station;
             for (const RvcCorridorTransitionGroup& group : corridor.getTransitionGroups(baseline.guid))
                 for (const RvcCorridorTransition& each : group.transitions)
