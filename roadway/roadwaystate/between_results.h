@@ -66,7 +66,7 @@ std::vector<std::vector<SubassemblyOnLine>> findTurns(const std::map<Subassembly
 }
 
 /// What of a cross-section goes on as what of a neighbouring one of the same subassemblies. Cross-sections in between,
-/// cuts of solids, and areas of links go by this.
+/// surfaces, cuts of solids, and areas of links go by this.
 ///
 /// Points, links and shapes go on as those with the same codes, in their order and so that they move least. A link
 /// between the same points is the same one, whatever its codes are.

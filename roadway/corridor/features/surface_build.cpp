@@ -13,6 +13,7 @@
 #include "roadway/corridor/features/covered_ground.h"
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/features/mask_runs.h"
+#include "roadway/corridor/features/point_pairs.h"
 #include "roadway/corridor/features/section_envelope.h"
 #include "roadway/corridor/features/section_steps.h"
 #include "roadway/corridor/model/corridor.h"
@@ -80,16 +81,18 @@ public:
             auto& [frame, rows, isDense] = station;
             uint32_t result = 0;
             while (const PlacedSection* section = walk.nextSection()) {
-                if (std::exchange(result, section->result) != section->result)
-                    rows.push_back({.behindBorder = section->seam});
+                if (std::exchange(result, section->result) != section->result) {
+                    rows.push_back({.region = section->region, .behindBorder = section->seam});
+                    if (!last.rows.empty()) rows.back().reserveLike(last.rows.back());
+                }
                 const size_t before = rows.back().links.size();
                 collect(*section, rows.back());
-                for (const CodedLink& link : std::span(rows.back().links).subspan(before))
+                for (const SurfaceLink& link : std::span(rows.back().links).subspan(before))
                     if (!section->bends && link.isWide())
                         middles_.push_back({&baseline, walk.station(), link.middle()});
                 isDense |= section->bends != nullptr;
             }
-            if (rows.size() != 1 || isDense || last.isDense || !last.hasSameLinks(station)) edges_.reset();
+            if (rows.size() != 1 || isDense || last.isDense || !last.isLike(station)) edges_.reset();
             for (const Row& row : rows)
                 if (frame) noteCoveredGround(row, *frame, isDense, {&baseline, walk.station(), {}});
             isDense |= rows.size() > 1 || station.isCrowdedBehind(last);
@@ -98,12 +101,12 @@ public:
                 rows[i - 1].addOpposite(rows[i], before.behindBorder - rows[i].behindBorder);
                 rows[i].addOpposite(before, rows[i].behindBorder - before.behindBorder);
             }
-            const bool isEnd = station.lines() != last.lines();
-            addStation(last, keepsLinks || isDense || isEnd);
-            keepsLinks = last.isDense || isDense || isEnd;
+            const bool isEnd = station.lines() != last.lines(), keepsNext = last.isDense || isDense || isEnd;
+            addStation(std::move(last), keepsLinks || isDense || isEnd);
+            keepsLinks = keepsNext;
             last = std::move(station);
         }
-        addStation(last, true);
+        addStation(std::move(last), true);
         covered_.endRoad();
         edges_.reset();
     }
@@ -126,68 +129,57 @@ public:
     }
 
 private:
-    struct CodedLink {
+    struct SurfaceLink {
         CxGePoint3d from, to;
         uint32_t plane = 0; // 0: across the baseline; else across an alignment of its own
         bool isBreakline = false;
-        uint32_t line = 0; // of the walk
-        CodeList codes;
-        bool isCutAtStart = false, isCutAtEnd = false;
-        size_t whole = 0; // the place of the link of which a cut one is the rest
+        uint32_t line = 0;                 // of the walk
+        DrawnPoint fromPoint{}, toPoint{}; // that lie at its ends; none: it was cut there
 
-        bool isLike(const CodedLink& other) const {
-            return line == other.line && codes == other.codes && !other.isCutAtStart;
-        }
         bool isWide() const { return from.planDistanceTo(to) > widestStep; }
         CxGePoint3d middle() const { return from + (to - from) * 0.5; }
     };
-    /// An end of a link as it lies in the surface. The link is found again at the next station by its place among those
-    /// with the same codes, unless there is another number of them.
+    /// An end of links as it lies in the surface.
     struct LinkEnd {
-        uint32_t line = 0;
-        CodeList codes;
-        ptrdiff_t rank = 0, count = 0;
-        bool isStart = false;
+        DrawnPoint point;
         CxGePoint3d place;
-
-        bool isSame(const LinkEnd& other) const {
-            return line == other.line && codes == other.codes && rank == other.rank && count == other.count &&
-                   isStart == other.isStart;
-        }
     };
     /// What the surface makes of links with certain codes.
     struct LinkUse {
         bool isMeant = false, isBreakline = false;
     };
+    using Reaches = std::map<uint32_t, std::pair<double, double>>;
     /// What one region has at a station.
     struct Row {
+        uint32_t region = 0;
         CxGeVector3d behindBorder; // how far it stands there
-        std::vector<CodedLink> links;
+        std::vector<DrawnHere> drawn;
+        std::vector<SurfaceLink> links;
         CxGePoint3dArray points;
+        std::vector<LinkEnd> ends{}; // that are joined with those of the next row
 
+        /// Takes memory for as much as another row has.
+        void reserveLike(const Row& other) {
+            drawn.reserve(other.drawn.size());
+            links.reserve(other.links.size());
+        }
         /// Splits the links opposite the ends of those in the row on the other side of a border, and leads on to those
         /// ends that lie beyond its own edges. Triangles between two rows that lie so near to each other could
         /// otherwise pass along one of them, and over its steps. A path that only the other row has keeps its
         /// elevation up to there.
         void addOpposite(const Row& other, const CxGeVector3d& way) {
-            std::vector<CodedLink> beyond;
+            std::vector<SurfaceLink> beyond;
             const auto isHere = [&](uint32_t line) {
-                return std::ranges::find(links, line, &CodedLink::line) != links.end();
+                return std::ranges::find(links, line, &SurfaceLink::line) != links.end();
             };
-            const auto lead = [&](const CxGePoint3d& from, const CxGePoint3d& to, const CodedLink& link) {
+            const auto lead = [&](const CxGePoint3d& from, const CxGePoint3d& to, const SurfaceLink& link) {
                 CxGePoint3d end = firstEndBetween(from, to);
                 if (!isHere(link.line) && !end.isEqualTo(to))
                     end = from + (to - from) * (from.planDistanceTo(end) / from.planDistanceTo(to));
-                beyond.push_back({.from = from,
-                                  .to = end,
-                                  .plane = link.plane,
-                                  .isBreakline = true,
-                                  .line = link.line,
-                                  .codes = {},
-                                  .isCutAtStart = true,
-                                  .isCutAtEnd = true});
+                beyond.push_back(
+                    {.from = from, .to = end, .plane = link.plane, .isBreakline = true, .line = link.line});
             };
-            for (const CodedLink& link : other.links) {
+            for (const SurfaceLink& link : other.links) {
                 const CxGePoint3d from = link.from + way, to = link.to + way;
                 const bool isFromHere = split(from), isToHere = split(to);
                 if (!isFromHere) lead(from, to, link);
@@ -206,7 +198,7 @@ private:
             };
             double nearest = length + seam;
             CxGePoint3d first = to;
-            for (const CodedLink& link : links)
+            for (const SurfaceLink& link : links)
                 for (const CxGePoint3d& end : {link.from, link.to}) {
                     const double distance = distanceAlong(from, to, end).value_or(0);
                     if (distance <= 0 || distance >= nearest + samePlace) continue;
@@ -216,17 +208,15 @@ private:
                 }
             return first;
         }
-        /// Whether a place on a link lies as far to the left or to the right as any on the same line.
-        bool isOutermost(const CodedLink& link, const CxGePoint3d& place, const CxGeVector3d& right) const {
-            bool isLeft = true, isRight = true;
-            for (const CodedLink& other : links)
-                for (const CxGePoint3d& end : {other.from, other.to}) {
-                    if (other.line != link.line) continue;
-                    const double farther = (end - place).dot(right);
-                    isLeft &= farther > -seam;
-                    isRight &= farther < seam;
-                }
-            return isLeft || isRight;
+        /// How far to the left and to the right the links on each line reach.
+        Reaches reaches(const AlignmentFrame& frame) const {
+            Reaches all;
+            for (const SurfaceLink& link : links) {
+                const auto [left, right] = std::minmax({frame.offsetOf(link.from), frame.offsetOf(link.to)});
+                const auto [known, isNew] = all.try_emplace(link.line, left, right);
+                known->second = {std::min(known->second.first, left), std::max(known->second.second, right)};
+            }
+            return all;
         }
         /// Splits the links on which a place lies. False: no link lies there.
         bool split(const CxGePoint3d& place) {
@@ -239,10 +229,9 @@ private:
                 isOnLink = true;
                 if (*distance < seam || *distance > length - seam) continue;
                 const CxGePoint3d middle = from + (to - from) * (*distance / length);
-                CodedLink rest = links[i];
+                SurfaceLink rest = links[i];
                 rest.from = links[i].to = middle;
-                if (!rest.isCutAtStart) rest.whole = i;
-                rest.isCutAtStart = links[i].isCutAtEnd = true;
+                rest.fromPoint = links[i].toPoint = {};
                 links.push_back(rest);
             }
             return isOnLink;
@@ -259,17 +248,14 @@ private:
         std::set<uint32_t> lines() const {
             std::set<uint32_t> lines;
             for (const Row& row : rows)
-                for (const CodedLink& link : row.links)
+                for (const SurfaceLink& link : row.links)
                     lines.insert(link.line);
             return lines;
         }
-        /// Whether both stations have the same links of one region. Then the surface follows the edges in between.
-        bool hasSameLinks(const Station& other) const {
-            const auto isSame = [](const CodedLink& a, const CodedLink& b) {
-                return a.line == b.line && a.codes == b.codes;
-            };
+        /// Whether one region has drawn the same at both stations. Then the surface follows the edges in between.
+        bool isLike(const Station& other) const {
             return rows.size() == 1 && other.rows.size() == 1 &&
-                   std::ranges::equal(rows[0].links, other.rows[0].links, isSame);
+                   std::ranges::equal(rows[0].drawn, other.rows[0].drawn, &DrawnHere::isLike);
         }
         /// Whether some link stands less than half as far behind the last station as the road's line leads on.
         bool isCrowdedBehind(const Station& last) const {
@@ -282,7 +268,7 @@ private:
             };
             return turn != 0 && std::ranges::any_of(rows, [&](const Row& row) {
                        return std::ranges::any_of(
-                           row.links, [&](const CodedLink& link) { return isNear(link.from) || isNear(link.to); });
+                           row.links, [&](const SurfaceLink& link) { return isNear(link.from) || isNear(link.to); });
                    });
         }
     };
@@ -294,7 +280,7 @@ private:
         const auto offsetOf = [&](const CxGePoint3d& place) { return frame.offsetOf(place); };
         CxGePoint3d left = row.links.front().from, right = left;
         spans_.clear();
-        for (const CodedLink& link : row.links) {
+        for (const SurfaceLink& link : row.links) {
             left = std::min({left, link.from, link.to}, [&](auto& a, auto& b) { return offsetOf(a) < offsetOf(b); });
             right = std::max({right, link.from, link.to}, [&](auto& a, auto& b) { return offsetOf(a) < offsetOf(b); });
             spans_.push_back(std::minmax({offsetOf(link.from), offsetOf(link.to)}));
@@ -332,14 +318,22 @@ private:
             if (!definition_.pointCodes.empty() &&
                 std::ranges::any_of(point.codes, [&](auto code) { return definition_.pointCodes.contains(code); }))
                 row.points.push_back(section.locationOf(point));
-        const auto placeOf = [&](uint32_t index) {
-            return index < points.size() ? std::optional(section.locationOf(points[index])) : std::nullopt;
-        };
-        for (const RvcSubassemblyLinkData& link : section.data->links())
-            if (const LinkUse use = useOf(link.codes); use.isMeant)
-                forEachSegment(link, placeOf, [&](const CxGePoint3d& from, const CxGePoint3d& to, uint32_t) {
-                    row.links.push_back({from, to, plane, use.isBreakline, section.line, link.codes});
-                });
+        const auto subassembly = static_cast<uint32_t>(row.drawn.size());
+        row.drawn.push_back({{section.line, section.subassembly}, section.group, section.data, section.origin});
+        LinkEnd end; // of the last link, from which the next one mostly leads on
+        for (const RvcSubassemblyLinkData& link : section.data->links()) {
+            const LinkUse use = useOf(link.codes);
+            if (!use.isMeant) continue;
+            bool hasStart = false;
+            for (const uint32_t index : link.pointIndices) {
+                if (index >= points.size()) continue;
+                const LinkEnd start = end;
+                if (end.point.number != index) end = {{subassembly, index}, section.locationOf(points[index])};
+                if (std::exchange(hasStart, true))
+                    row.links.push_back(
+                        {start.place, end.place, plane, use.isBreakline, section.line, start.point, end.point});
+            }
+        }
     }
 
     LinkUse useOf(const CodeList& codes) {
@@ -353,18 +347,19 @@ private:
         return known->second;
     }
 
-    /// Adds what the regions have at a station. Dense rows and those beside them keep their links as breaklines in any
-    /// case: triangles would else pass over a link between points of its neighbours.
-    void addStation(const Station& station, bool keepsLinks) {
-        std::vector<LinkEnd> before = std::exchange(ends_, {});
-        for (const Row& row : station.rows) {
+    /// Adds what the regions have at a station, and uses that up. Dense rows and those beside them keep their links as
+    /// breaklines in any case: triangles would else pass over a link between points of its neighbours.
+    void addStation(Station&& station, bool keepsLinks) {
+        const Row before = std::exchange(lastRow_, {});
+        for (Row& row : station.rows) {
             surface_.addPointArray(row.points);
             const bool isWhole = definition_.linkMergeMode == RvcImpCorridor::LinkMerge::none || !station.frame;
             const std::vector<CxGePoint3dArray> lines =
                 isWhole ? addLinks(row.links, keepsLinks) : addOutline(row.links, *station.frame, keepsLinks);
-            ends_ = endsOf(row, lines, keepsLinks || !station.frame ? nullptr : &*station.frame);
-            join(std::exchange(before, {}), ends_);
+            row.ends = endsOf(row, lines, keepsLinks || !station.frame ? nullptr : &*station.frame);
+            if (&row == &station.rows.front()) join(before, row);
         }
+        if (!station.rows.empty()) lastRow_ = std::move(station.rows.back());
     }
 
     /// Finds the ends of links in the lines that were made of them, where steps have moved them apart: all, or only the
@@ -372,43 +367,46 @@ private:
     static std::vector<LinkEnd> endsOf(const Row& row, const std::vector<CxGePoint3dArray>& lines,
                                        const AlignmentFrame* outermostAcross) {
         std::vector<LinkEnd> ends;
-        for (auto link = row.links.begin(); link != row.links.end(); ++link) {
-            const auto isMeant = [&](const CxGePoint3d& place) {
-                return !outermostAcross || row.isOutermost(*link, place, outermostAcross->right());
-            };
-            const bool isStartMeant = !link->isCutAtStart && isMeant(link->from),
-                       isEndMeant = !link->isCutAtEnd && isMeant(link->to);
-            if (!isStartMeant && !isEndMeant) continue;
-            const auto isLikeIt = [&](const CodedLink& other) { return link->isLike(other); };
-            const auto whole = link->isCutAtStart ? row.links.begin() + ptrdiff_t(link->whole) : link;
-            const auto rank = std::count_if(row.links.begin(), whole, isLikeIt),
-                       count = std::ranges::count_if(row.links, isLikeIt);
-            const auto add = [&](bool isStart, const CxGePoint3d& place) {
-                const auto isThere = [&](const CxGePoint3d& point) {
-                    return std::abs(point.z - place.z) < seam && point.planDistanceTo(place) < seam;
+        const auto reaches = outermostAcross ? row.reaches(*outermostAcross) : Reaches();
+        const auto isMeant = [&](uint32_t line, const CxGePoint3d& place) {
+            if (!outermostAcross) return true;
+            const auto& [left, right] = reaches.at(line);
+            const double offset = outermostAcross->offsetOf(place);
+            return offset < left + seam || offset > right - seam;
+        };
+        for (const SurfaceLink& link : row.links)
+            for (const auto& [point, place] : {LinkEnd{link.fromPoint, link.from}, LinkEnd{link.toPoint, link.to}}) {
+                if (point == DrawnPoint() || !isMeant(link.line, place) ||
+                    std::ranges::count(ends, point, &LinkEnd::point))
+                    continue;
+                const auto isThere = [&](const CxGePoint3d& other) {
+                    return std::abs(other.z - place.z) < seam && other.planDistanceTo(place) < seam;
                 };
                 for (const CxGePoint3dArray& line : lines) {
-                    const auto point = std::ranges::find_if(line, isThere);
-                    if (point == line.end()) continue;
-                    ends.push_back({link->line, link->codes, rank, count, isStart, *point});
+                    const auto found = std::ranges::find_if(line, isThere);
+                    if (found == line.end()) continue;
+                    ends.push_back({point, *found});
                     break;
                 }
-            };
-            if (isStartMeant) add(true, link->from);
-            if (isEndMeant) add(false, link->to);
-        }
+            }
         return ends;
     }
 
-    /// Joins the ends of the same links in two rows. Triangles would reach from the edge of the road over to another
-    /// part of it that lies nearer than the next row, and beside a corner, where rows stand askew, over curbs and
-    /// gutters.
-    void join(const std::vector<LinkEnd>& before, const std::vector<LinkEnd>& ends) {
-        for (const LinkEnd& end : ends) {
-            const auto isSame = [&](const LinkEnd& each) { return each.isSame(end); };
-            if (const auto last = std::ranges::find_if(before, isSame); last != before.end())
-                surface_.addBreakline(std::array{last->place, end.place});
-        }
+    /// Joins the ends of links in two rows of a region that go on as each other. Triangles would reach from the edge of
+    /// the road over to another part of it that lies nearer than the next row, and beside a corner, where rows stand
+    /// askew, over curbs and gutters.
+    void join(const Row& before, const Row& row) {
+        if (before.region != row.region || before.ends.empty() || row.ends.empty()) return;
+        const auto joinEnds = [&](const DrawnPoint& from, const DrawnPoint& to) {
+            const auto last = std::ranges::find(before.ends, from, &LinkEnd::point),
+                       next = std::ranges::find(row.ends, to, &LinkEnd::point);
+            if (last != before.ends.end() && next != row.ends.end())
+                surface_.addBreakline(std::array{last->place, next->place});
+        };
+        if (!std::ranges::equal(before.drawn, row.drawn, &DrawnHere::isLike))
+            return pairPoints(before.drawn, row.drawn, joinEnds);
+        for (const LinkEnd& end : row.ends) // as nearly always
+            joinEnds(end.point, end.point);
     }
 
     void addLine(const CxGePoint3dArray& line, bool isBreakline) {
@@ -418,10 +416,10 @@ private:
             surface_.addPointArray(line);
     }
 
-    std::vector<CxGePoint3dArray> addLinks(const std::vector<CodedLink>& links, bool keepsLinks) {
+    std::vector<CxGePoint3dArray> addLinks(const std::vector<SurfaceLink>& links, bool keepsLinks) {
         std::vector<CxGePoint3dArray> lines;
         RvcLineCombine breaklines;
-        for (const CodedLink& link : links) {
+        for (const SurfaceLink& link : links) {
             if (link.isBreakline || keepsLinks)
                 breaklines.go(link.from, link.to);
             else
@@ -436,11 +434,11 @@ private:
     }
 
     /// Adds only the links that lie uppermost or lowermost.
-    std::vector<CxGePoint3dArray> addOutline(const std::vector<CodedLink>& links, const AlignmentFrame& frame,
+    std::vector<CxGePoint3dArray> addOutline(const std::vector<SurfaceLink>& links, const AlignmentFrame& frame,
                                              bool keepsLinks) {
         using Side = SectionEnvelope::Side;
         SectionEnvelope envelope(frame.point, frame.right());
-        for (const CodedLink& link : links)
+        for (const SurfaceLink& link : links)
             envelope.addLink(link.from, link.to, link.plane);
         const bool isLower = definition_.linkMergeMode == RvcImpCorridor::LinkMerge::lowerEnvelope;
         std::vector<CxGePoint3dArray> outline = envelope.outline(isLower ? Side::lower : Side::upper);
@@ -456,7 +454,7 @@ private:
     LineRules rules_;
     std::unordered_map<CodeList, LinkUse> uses_; // corridors have few different lists
     RvcSurfaceTin& surface_;
-    std::vector<LinkEnd> ends_; // of the last row
+    Row lastRow_; // that was added
     std::vector<Middle> middles_;
     struct Edges {
         CxGePoint3d left, right;

@@ -61,6 +61,29 @@ TEST_F(SurfaceBuild, FollowsTheRoad) {
     EXPECT_TRUE(elevationAt(10, -3.5));
 }
 
+// In the middle the slope ends long before its neighbours do, and has one bend more or less.
+TEST_F(SurfaceBuild, EndsBetweenCrossSectionsWhereTheseGoOnAsEachOther) {
+    edit([&](RvcDbCorridor& corridor) {
+        CorridorRegion& region = corridor.imp().baselines[0].regions[0];
+        const auto draw = [&](double station, double elevation, const std::vector<double>& offsets) {
+            RvcSubassemblyData& slope =
+                *region.dataAtStationForWrite(station)->getSubassemblyData(region.assemblyData.getSubassemblyIds()[0]);
+            slope.clear();
+            for (const double offset : offsets)
+                if (const uint32_t point = slope.addPoint(offset, elevation); point > 0)
+                    slope.addLinkWithCodes(point - 1, point, "Top");
+        };
+        draw(0, -20, {0, 100, 200});
+        draw(20, -20, {0, 100, 200});
+        for (const std::vector<double>& offsets : {std::vector<double>{0, 10, 20, 30}, {0, 30}}) {
+            draw(10, 0, offsets);
+            const RvcSurfaceTin surface = corridor.imp().buildSurfaceIntoTin(corridor.surfaces()[0], RvcSurfaceTin());
+            EXPECT_NEAR(surface.elevationAt({5, -115, 0}).value(), (profileAt(0) + profileAt(10)) / 2 - 10, 1e-9)
+                << offsets.size() << " points";
+        }
+    });
+}
+
 // The first road crosses where both have a cross-section, the second one between all of them.
 TEST_F(SurfaceBuild, SaysWhereAnotherRoadCrossesAbove) {
     for (const auto& [place, distance] : {std::pair(CxGePoint2d{12, 20}, 10.0), std::pair(CxGePoint2d{16, 22}, 20.0)}) {
