@@ -179,6 +179,14 @@ void RvcSurfaceTin::addBreakline(std::span<const CxGePoint3d> points) {
         std::ranges::for_each(RvcGeUtils::clipPolyline(RvcGeUtils::inPlan(clip_), line), add);
 }
 
+void RvcSurfaceTin::addData(const RvcSurfaceTin& other) {
+    Data& data = editData();
+    const auto before = static_cast<uint32_t>(data.points.size());
+    data.points.insert(data.points.end(), other.data_->points.begin(), other.data_->points.end());
+    for (const Breakline& line : other.data_->breaklines)
+        data.breaklines.push_back({before + line.first, line.count});
+}
+
 void RvcSurfaceTin::transformBy(const CxGeMatrix3d& transform) {
     RvcSurface::transformBy(transform);
     transformPoints(editData().points, transform);

@@ -83,6 +83,8 @@ public:
     void addPointArray(std::span<const CxGePoint3d> points);
     /// Adds a line that triangles have their edges along. Fewer than 2 points: nothing.
     void addBreakline(std::span<const CxGePoint3d> points);
+    /// Adds the data of another surface behind the own ones, as they are.
+    void addData(const RvcSurfaceTin& other);
     void clearData() {
         data_.reset();
         editData();

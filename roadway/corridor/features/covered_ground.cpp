@@ -12,6 +12,13 @@ void CoveredGround::endSection(const CxGePoint2d& left, const CxGePoint2d& right
     sections_.push_back({left, right, places_.size(), !std::exchange(goesOn_, true)});
 }
 
+void CoveredGround::append(const CoveredGround& next) {
+    for (const Section& section : next.sections_)
+        sections_.push_back(
+            {section.left, section.right, places_.size() + section.placesEnd, !std::exchange(goesOn_, true)});
+    places_.insert(places_.end(), next.places_.begin(), next.places_.end());
+}
+
 bool CoveredGround::isAnyTwice() const {
     // The ground of a section reaches back to the one before it.
     const auto groundOf = [&](size_t section) {

@@ -16,6 +16,8 @@ public:
     void endSection(const CxGePoint2d& left, const CxGePoint2d& right);
     /// Ends the road: the next cross-section begins another one.
     void endRoad() { goesOn_ = false; }
+    /// Goes on with cross-sections that were noted by themselves.
+    void append(const CoveredGround& next);
 
     /// Whether a place lies on the ground between other cross-sections than its own.
     bool isAnyTwice() const;

@@ -20,6 +20,19 @@
 #include <set>
 #include <string>
 
+RvcSignature signatureOfCodes(const CorridorSurface& surface) {
+    RvcSignature signature(RvcSignature::forSurfaces);
+    for (const auto* codes : {&surface.linkCodes, &surface.pointCodes, &surface.featureLineCodes}) {
+        signature.addCount(static_cast<uint32_t>(codes->size()));
+        for (const auto& [code, option] : *codes) {
+            signature.add(code);
+            if (codes == &surface.linkCodes) signature.add(int32_t{option});
+        }
+    }
+    signature.addCount(static_cast<uint32_t>(surface.linkMergeMode));
+    return signature;
+}
+
 namespace {
 
 /// A number for where an alignment runs, and how high, to the last digit: drawings keep signatures of the places that
@@ -156,21 +169,6 @@ struct KnownSurfaces {
     std::map<std::pair<CxDbObjectId, Guid>, std::pair<uint64_t, uint64_t>> signatures;
     std::map<std::pair<CxDbObjectId, Guid>, std::pair<uint64_t, RvcSignature>> ofData;
 };
-
-/// A signature of the codes of a surface. Point codes count although the same points may come from links: they come
-/// first then, and that decides where several triangulations are as good as each other.
-RvcSignature signatureOfCodes(const CorridorSurface& surface) {
-    RvcSignature signature(RvcSignature::forSurfaces);
-    for (const auto* codes : {&surface.linkCodes, &surface.pointCodes, &surface.featureLineCodes}) {
-        signature.addCount(static_cast<uint32_t>(codes->size()));
-        for (const auto& [code, option] : *codes) {
-            signature.add(code);
-            if (codes == &surface.linkCodes) signature.add(int32_t{option});
-        }
-    }
-    signature.addCount(static_cast<uint32_t>(surface.linkMergeMode));
-    return signature;
-}
 
 /// A number that stands for the codes and masks of a surface.
 uint64_t definitionOf(const RvcImpCorridor& corridor, const CorridorSurface& surface) {

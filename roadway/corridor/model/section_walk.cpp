@@ -56,10 +56,18 @@ CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSecti
 
 // ---- What there is
 
-SectionWalk::SectionWalk(const CorridorBaseline& baseline) : baseline_(baseline) {
+static std::vector<uint32_t> allRegionsOf(const CorridorBaseline& baseline) {
+    std::vector<uint32_t> all(baseline.regions.size());
+    std::iota(all.begin(), all.end(), 0);
+    return all;
+}
+
+SectionWalk::SectionWalk(const CorridorBaseline& baseline) : SectionWalk(baseline, allRegionsOf(baseline)) {}
+
+SectionWalk::SectionWalk(const CorridorBaseline& baseline, const std::vector<uint32_t>& regions) : baseline_(baseline) {
     const std::vector<StationSpan> spans = baseline_.regionSpans();
     std::vector<StationSpan> covered;
-    for (uint32_t i = 0; i < spans.size(); ++i) {
+    for (const uint32_t i : regions) {
         const auto& region = baseline_.regions[i];
         if (!baseline_.showsResultsOf(region)) continue;
         covered.push_back(spans[i]);

@@ -93,6 +93,8 @@ public:
     using Results = StationMap::StationData;
 
     explicit SectionWalk(const CorridorBaseline& baseline);
+    /// Goes only through some regions, in rising order, as if there were no others.
+    SectionWalk(const CorridorBaseline& baseline, const std::vector<uint32_t>& regions);
     /// Goes through the results of one region, hidden or not, in a span; and through further ones not stored there.
     SectionWalk(const CorridorBaseline& baseline, uint32_t region, const StationSpan& span = everywhere,
                 const Results& further = {});

@@ -54,6 +54,10 @@ struct SurfaceMask {
     void fields(FieldList& file);
 };
 
+/// A signature of the codes of a surface. Point codes count although the same points may come from links: they come
+/// first then, and that decides where several triangulations are as good as each other.
+RvcSignature signatureOfCodes(const CorridorSurface& surface);
+
 /// What a mask encloses: either an outline or the ground of the corridor.
 struct MaskArea {
     RvcSurface::CheckedPolygon outline;      // null: it crosses itself, or there is none
