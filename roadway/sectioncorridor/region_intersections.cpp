@@ -2,7 +2,6 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/alignments/line_beside.h"
-#include "platform/framework/drawing_data.h"
 #include "platform/host/db/field_list.h"
 #include "roadway/common/stopwatches.h"
 #include "roadway/common/target_points.h"
@@ -127,37 +126,16 @@ private:
     PlanBoxTree boxes_;
 };
 
-/// The regions of corridors, as long as nothing changes that they depend on.
-struct KnownRegions {
-    struct OfCorridor {
-        uint64_t changes;
-        RegionsOnGround regions;
-    };
-    std::map<CxDbObjectId, OfCorridor> byCorridor;
-};
-
-std::vector<RegionOnGround> regionsMetBy(const RvcDbCorridor& corridor, const std::vector<CxGePoint2d>& line) {
-    if (!corridor.database() || corridor.isOpenForWrite()) return RegionsOnGround(corridor.imp()).metBy(line);
-    auto& all = drawingData<KnownRegions>(*corridor.database()).byCorridor;
-    const uint64_t changes = changesOfRoads();
-    auto known = all.find(corridor.objectId());
-    if (known == all.end() || known->second.changes != changes)
-        known = all.insert_or_assign(corridor.objectId(),
-                                     KnownRegions::OfCorridor{changes, RegionsOnGround(corridor.imp())})
-                    .first;
-    return known->second.regions.metBy(line);
-}
-
 class Finder {
 public:
     Finder(const RvcDbCorridor& corridor, const RvcSectionCutLine& line)
-        : corridor_(corridor),
-          model_(corridor.imp()),
+        : model_(corridor.imp()),
           line_(line),
           isStraight_(isStraight(line.vertices)) {}
 
     std::vector<RvcSectionHitRecord> find() {
-        for (const RegionOnGround& each : regionsMetBy(corridor_, line_.vertices)) {
+        const auto regions = foundOnRoad<RegionsOnGround>(model_, [&] { return RegionsOnGround(model_); });
+        for (const RegionOnGround& each : regions->metBy(line_.vertices)) {
             const CorridorBaseline& record = model_.baselines[each.baseline];
             findInRegion(record,
                          {.baselineIndex = each.baseline,
@@ -456,7 +434,6 @@ private:
 
     static constexpr double square = 0.0001; // the cosine up to which a line crosses an alignment at right angles
 
-    const RvcDbCorridor& corridor_;
     const RvcImpCorridor& model_;
     const RvcSectionCutLine& line_;
     const bool isStraight_;

@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
+#include "platform/framework/drawing_data.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/undo.h"
@@ -13,12 +14,15 @@
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/road_changes.h"
 #include "roadway/corridor/rebuild/corridor_creation.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioncorridor/section_cutter.h"
 #include "roadway/solids/solid_section.h"
 
 #include <algorithm>
+#include <map>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -37,8 +41,30 @@ RvcSectionCutLine cutLineOf(const RvcDbSampleLine& line) {
     return cut;
 }
 
-/// Warns that the results of a corridor are old: once for each corridor, until its extents change.
+/// The number of the latest build of a region; later ones have higher numbers.
+struct LastBuild {
+    uint64_t number = 0;
+};
+uint64_t lastBuildOf(const RvcImpCorridor& corridor) {
+    const auto find = [&] {
+        LastBuild last;
+        for (const CorridorBaseline& baseline : corridor.baselines)
+            for (const CorridorRegion& region : baseline.regions)
+                last.number = std::max(last.number, region.build.lastBuild().number());
+        return last;
+    };
+    return foundOnRoad<LastBuild>(corridor, find)->number;
+}
+
+/// The builds of corridors of whose old results users have been warned.
+struct KnownWarnings {
+    std::map<CxDbObjectId, std::optional<uint64_t>> builds;
+};
+
+/// Warns that the results of a corridor are old: once for each build, until their extents change.
 void warnOfOldResults(const RvcDbCorridor& corridor, CxDbDatabase* drawing) {
+    const std::optional build = lastBuildOf(corridor.imp());
+    if (std::exchange(drawingData<KnownWarnings>(*drawing).builds[corridor.objectId()], build) == build) return;
     constexpr uint32_t outOfDate = 0x80040012;
     CxDbExtents extents;
     corridor.subGetGeomExtents(extents);
@@ -81,15 +107,6 @@ uint64_t revisionOf(const RvcImpCorridor& corridor, const RvcSectionHitRecord& h
     if (const OffsetBaseline* offset = region.findOffsetBaseline(piece.offsetBaselineName))
         addLines(offset->offsetAlignmentId, offset->offsetProfileId, everywhere);
     return revision;
-}
-
-/// The number of the latest build of a region; later ones have higher numbers.
-uint64_t lastBuildOf(const RvcImpCorridor& corridor) {
-    uint64_t last = 0;
-    for (const CorridorBaseline& baseline : corridor.baselines)
-        for (const CorridorRegion& region : baseline.regions)
-            last = std::max(last, region.build.lastBuild().number());
-    return last;
 }
 
 } // namespace

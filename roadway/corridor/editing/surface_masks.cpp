@@ -5,6 +5,7 @@
 #include "platform/geometry/polygon.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/road_changes.h"
 #include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
@@ -218,15 +219,26 @@ bool RvcDbCorridor::addPickedFeatureLineToMask(std::string_view surface, uint32_
 
 // ---- What they enclose
 
+/// The ground of a corridor. Several surfaces end there, and each asks more than once.
+struct GroundOfRoad {
+    std::vector<RvcGeUtils::Outline> outlines;
+};
+
+static std::vector<RvcGeUtils::Outline> groundOf(const RvcImpCorridor& corridor) {
+    const auto find = [&] {
+        GroundOfRoad ground{corridor.getMainBaselineOutlines()};
+        std::ranges::move(corridor.getOffsetBaselineOutlines(), std::back_inserter(ground.outlines));
+        return ground;
+    };
+    return foundOnRoad<GroundOfRoad>(corridor, find)->outlines;
+}
+
 MaskArea RvcImpCorridor::maskArea(const SurfaceMask& mask) const {
     MaskArea area;
     switch (mask.kind()) {
     case SurfaceMask::Kind::polygon: area.outline = mask.findings.get<OutlineOfMask>(*this, mask).polygon; break;
     case SurfaceMask::Kind::featureLines: area.outline = RvcSurface::check(maskPolygon(mask)); break;
-    case SurfaceMask::Kind::corridorExtents:
-        area.ground = getMainBaselineOutlines();
-        std::ranges::move(getOffsetBaselineOutlines(), std::back_inserter(area.ground));
-        break;
+    case SurfaceMask::Kind::corridorExtents: area.ground = groundOf(*this); break;
     }
     return area;
 }

@@ -306,17 +306,36 @@ RvcDbCorridor::TargetGroups RvcDbCorridor::applyTargetParameterRecords(std::span
     return wentWell;
 }
 
-/// Whether cross-sections of a region may meet what a row lets it aim at beside its old targets. Code may do something
-/// else without any target, and among those of both sides it chooses in another way.
-static bool mayMeetNewTargets(const RvcDbCorridor& corridor, const RvcParameterData& row) {
-    const RvcDbCorridor::TargetPlace place = placeOf(row);
-    const CorridorBaseline& baseline = corridor.imp().baselines[place.baseline];
-    const RvcVantrelParamValue* old = corridor.regionTarget(place, row.name);
-    const Targets *before = old ? old->getIf<Targets>() : nullptr, *now = row.value.getIf<Targets>();
-    if (!before || before->empty() || !now || old->bySide != row.value.bySide) return true;
-    const Targets found = objectsMissingIn(*before, *now);
-    return !found.empty() && baseline.regions[place.region].mayMeet(found, baseline);
-}
+namespace {
+
+/// Finds regions that may meet what they are let to aim at beside their old targets. Along a road region after region
+/// gets the same new ones for the same old ones.
+class NewTargets {
+public:
+    explicit NewTargets(const RvcDbCorridor& corridor) : corridor_(corridor) {}
+
+    /// Whether cross-sections of the region of a row may meet new targets. Code may do something else without any
+    /// target, and among those of both sides it chooses in another way.
+    bool mayBeMetBy(const RvcParameterData& row) {
+        const RvcDbCorridor::TargetPlace place = placeOf(row);
+        const CorridorBaseline& baseline = corridor_.imp().baselines[place.baseline];
+        const RvcVantrelParamValue* old = corridor_.regionTarget(place, row.name);
+        const auto *before = old ? old->getIf<SharedTargets>() : nullptr, *now = row.value.getIf<SharedTargets>();
+        if (!before || (*before)->empty() || !now || old->bySide != row.value.bySide) return true;
+        if (!before_.isSharedWith(*before) || !now_.isSharedWith(*now)) found_ = objectsMissingIn(**before, **now);
+        before_ = *before;
+        now_ = *now;
+        return !found_.empty() && baseline.regions[place.region].mayMeet(found_, baseline);
+    }
+
+private:
+    const RvcDbCorridor& corridor_;
+    const RvcGlobalCacheScope targets_; // they stay as they are
+    SharedTargets before_, now_;        // of the last row
+    Targets found_;
+};
+
+} // namespace
 
 std::map<uint32_t, bool> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t baseline) const {
     std::map<uint32_t, bool> others;
@@ -327,8 +346,9 @@ std::map<uint32_t, bool> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t b
     RowsOfRegions all(*corridor, RowsOfRegions::Kind::byLayer);
     for (uint32_t region = 0; region < regions.size(); ++region)
         if (aimsAtLayers(regions[region])) all.add(baseline, region);
+    NewTargets newTargets(*corridor);
     for (const RvcParameterData& row : ::refreshLayerTargets(std::move(all.rows), *corridor))
-        others[static_cast<uint32_t>(row.regionIndex)] |= mayMeetNewTargets(*corridor, row);
+        others[static_cast<uint32_t>(row.regionIndex)] |= newTargets.mayBeMetBy(row);
     return others;
 }
 
@@ -358,10 +378,11 @@ void RvcImpCorridor::refreshLayerTargets(std::span<const RegionPlace> regions) {
     }
     const RvcParameterTable rows = ::refreshLayerTargets(std::move(all.rows), *corridor);
     std::map<CorridorRegion*, std::optional<BuildRecord>> builds; // none: the region may come out otherwise
+    NewTargets newTargets(*corridor);
     for (const RvcParameterData& row : rows) {
         CorridorRegion* region = editRegion(row.baselineIndex, row.regionIndex);
         auto& build = builds.try_emplace(region, region->build).first->second;
-        if (build && mayMeetNewTargets(*corridor, row)) build.reset();
+        if (build && newTargets.mayBeMetBy(row)) build.reset();
     }
     corridor->applyTargetParameterRecords(rows, true);
     for (const RvcParameterData& row : rows) {
