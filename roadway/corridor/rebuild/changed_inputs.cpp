@@ -44,11 +44,36 @@ bool concernsGeometry(const RelatedChange& change) {
     return saysGeometry(change.what) || hasChange(change.what, Change::settings, Change::assemblyStructure);
 }
 
-bool aimsAt(const CorridorRegion& region, CxDbObjectId target) {
-    return std::ranges::any_of(*region.subassemblyParams, [&](const auto& params) {
-        return params.second.refersTo(target) && region.runs(params.first);
-    });
-}
+/// Finds the regions that aim at an object. Along a road many share one list of thousands of lines.
+class Aims {
+public:
+    explicit Aims(CxDbObjectId target) : target_(target) {}
+
+    bool areOf(const CorridorRegion& region) {
+        return std::ranges::any_of(*region.subassemblyParams, [&](const auto& params) {
+            return isAmong(params.second) && region.runs(params.first);
+        });
+    }
+
+private:
+    bool isAmong(const RvcVantrelRoadwayParams& params) {
+        return std::ranges::any_of(targetKinds, [&](ParamKind kind) {
+            return std::ranges::any_of(params.map(kind).values(), [&](const auto& value) {
+                const auto* object = value.second.template getIf<CxDbObjectId>();
+                const auto* targets = value.second.template getIf<SharedTargets>();
+                return object ? *object == target_ : targets && isIn(*targets);
+            });
+        });
+    }
+    bool isIn(const SharedTargets& targets) {
+        const auto [known, isNew] = lists_.try_emplace(targets.held().get());
+        if (isNew) known->second = std::ranges::count(*targets, TesObjectReference(target_)) != 0;
+        return known->second;
+    }
+
+    CxDbObjectId target_;
+    std::unordered_map<const void*, bool> lists_;
+};
 
 /// Whether codes get other pay items from the code set style than they have now.
 bool givesOtherPayItems(const CxDbObject& style, const RvcFeatureLineCodeMap& codes) {
@@ -112,6 +137,8 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
     if (id == baseline.profileId)
         return markChangedRegions(index, &CorridorRegion::hasProfileChanged, BuildState::outOfDate);
 
+    const bool isSubassembly = modified.isA()->derivesFrom(desc<RvcDbSubassembly>());
+    Aims aims(id);
     std::vector<uint32_t> affected;
     for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
         const CorridorRegion& region = baseline.regions[i];
@@ -123,9 +150,8 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
             if ((!isCorridorStatic() && followFeatureLine(offset, id)) || offset.offsetAlignmentId == id ||
                 offset.offsetProfileId == id)
                 return outdated();
-        const bool isTarget = aimsAt(region, id) && region.hasInSight(id, baseline);
-        const bool isApplied =
-            dynamic_cast<const RvcDbSubassembly*>(&modified) && region.subassembliesOfStations().contains(id);
+        const bool isTarget = aims.areOf(region) && region.hasInSight(id, baseline);
+        const bool isApplied = isSubassembly && region.subassembliesOfStations().contains(id);
         if (isTarget || isApplied) affected.push_back(i);
     }
     return markRegions(index, affected, BuildState::outOfDate);
