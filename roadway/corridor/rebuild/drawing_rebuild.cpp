@@ -29,6 +29,18 @@ bool rebuildOne(CxDbObjectId id, bool force, const CorridorRebuildObserver& obse
     return true;
 }
 
+/// Rebuilds the surfaces made from a corridor that wait for their user: others may be built on them. False: none did.
+bool rebuildWaitingSurfaces(const DependencyGraph& graph, CxDbObjectId corridor) {
+    bool isAnyBuilt = false;
+    for (const CxDbObjectId id : graph.dependents({corridor}, {desc<RvcDbSurfaceTin>()})) {
+        const auto surface = open<RvcDbSurfaceTin>(id, Access::write);
+        if (!surface || surface->autoRebuild() || !surface->isOutOfDate()) continue;
+        surface->rebuild();
+        isAnyBuilt = true;
+    }
+    return isAnyBuilt;
+}
+
 } // namespace
 
 std::function<void(CxDbObjectId)>& beforeCorridorRebuildHook() { return globalState<RebuildHooks>().before; }
@@ -57,15 +69,15 @@ bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const 
             corridor->imp().refreshRegionAssemblies(); // their code may have been replaced
             return corridor->isOutOfDate();
         };
-        if (!isWanted()) continue;
+        if (!isWanted()) {
+            if (rebuildWaitingSurfaces(graph, id)) followChanges(drawing);
+            continue;
+        }
         // Others open the corridor in the hooks.
         if (beforeCorridorRebuildHook()) beforeCorridorRebuildHook()(id);
         if (rebuildOne(id, force, observer)) ++count;
-        for (const CxDbObjectId surface : graph.dependents({id}, {desc<RvcDbSurfaceTin>()}))
-            if (const auto shown = open<RvcDbSurfaceTin>(surface, Access::write);
-                shown && !shown->autoRebuild() && shown->isOutOfDate())
-                shown->rebuild();
-        followChanges(drawing); // surfaces that follow by themselves do so here, and others may be built on them
+        rebuildWaitingSurfaces(graph, id);
+        followChanges(drawing); // surfaces that follow by themselves do so here
         if (afterCorridorRebuildHook()) afterCorridorRebuildHook()(id);
     }
     if (observer.rebuildFinished) observer.rebuildFinished(count);

@@ -395,6 +395,15 @@ TEST_F(TargetParameters, CorridorsAreBuiltAfterThoseThatTheyAimAt) {
     EXPECT_FALSE(isOpen);
     beforeCorridorRebuildHook() = nullptr;
 
+    open<RvcDbSurface>(*ground.get<CxDbObjectId>(), Access::write)->setAutoRebuild(false);
+    {
+        const auto other = open<RvcDbCorridor>(second, Access::write);
+        other->setRegionEndStation(0, 0, 40, false);
+        other->rebuildAll(false);
+    }
+    EXPECT_TRUE(rebuild());
+    EXPECT_EQ(order, CxDbObjectIdArray{id}) << "the ground has waited for its user, not for its own road";
+
     std::vector<size_t> steps;
     RvcProgress::setDisplay([&](const std::string& title, size_t k, size_t count) {
         if (title == "Roads" && count == 2) steps.push_back(k);
