@@ -239,6 +239,8 @@ void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSu
     } else {
         RvcRoadwayStateData result = run.apply(station, stored, status);
         if (isKept) repeatEdits(*stored, result);
+        if (stored && stored->hasEnteredParameters() && !result.hasEntries()) // transitions have taken over
+            region.entriesAway.insert_or_assign(place->first, *stored);
         region.putStationData(station, std::move(result));
     }
     for (size_t i = 0; i < region.offsetBaselines.size(); ++i) {

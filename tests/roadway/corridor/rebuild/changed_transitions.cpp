@@ -237,6 +237,8 @@ TEST_F(ChangedTransitions, HoldAlsoWhereAValueIsEnteredAndSaySoOnce) {
     EXPECT_EQ(eventLog(&drawing)[0].message,
               "\"Width\" of \"Lane\" follows a transition at station 0+030.00. The value that was entered there has no "
               "effect.");
+    applyTransitionGroups(*corridor, guid, {});
+    EXPECT_NEAR(widthAt(1, 30), 3, 1e-12) << "it waits";
 }
 
 TEST_F(ChangedTransitions, TellWhetherTheResultsOfARegionAreTheirs) {
