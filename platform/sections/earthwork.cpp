@@ -37,12 +37,9 @@ public:
         return {};
     }
 
-    /// Whether the sample line cuts the corridor to which shapes belong.
-    bool cuts(const MaterialBoundary& shapes) const {
-        return std::ranges::any_of(sections_, [&](const auto& section) { return isOf(*section, shapes); });
-    }
-    /// Appends the shapes of a corridor, as far as the line reaches: their section shows the whole road.
-    void addShapes(const MaterialBoundary& boundary, std::vector<SectionLines>& shapes) const {
+    /// The shapes of a corridor, as far as the line reaches: their section shows the whole road.
+    std::vector<SectionLines> shapes(const MaterialBoundary& boundary) const {
+        std::vector<SectionLines> shapes;
         for (const auto& section : sections_) {
             if (!isOf(*section, boundary)) continue;
             ShapeLines boundaries, found;
@@ -53,6 +50,7 @@ public:
                     seen.push_back(RvcGeUtils::inPlan(RvcGeUtils::clipArea(reach_, RvcGeUtils::inSpace(outline))));
             }
         }
+        return shapes;
     }
 
 private:
@@ -80,11 +78,10 @@ std::optional<SectionArea> areaOf(const MaterialResult& result, const LineSectio
     }
     for (const MaterialBoundary& shape : result.shapes) {
         const bool isAdded = Data::isUpperBound(shape.condition);
-        isBounded |= isAdded && sections.cuts(shape);
-        if (!isAdded)
-            sections.addShapes(shape, areas.takenAway);
-        else if (!turned) // it is built once
-            sections.addShapes(shape, areas.shapes);
+        std::vector<SectionLines> cut = sections.shapes(shape);
+        isBounded |= isAdded && !cut.empty();
+        if (!isAdded || !turned) // it is built once
+            std::ranges::move(cut, std::back_inserter(isAdded ? areas.shapes : areas.takenAway));
     }
     return isBounded ? std::optional(areaIn(areas)) : std::nullopt;
 }

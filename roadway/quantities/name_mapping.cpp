@@ -354,14 +354,23 @@ MaterialList makeMaterialList(CxDbObjectId criteria, CxDbObjectId sampleLineGrou
     mapping.rebuild();
     mapping.matchSampledObjects(sampleLineGroup);
     const SourcesByName sources(group->sources(), mapping.entries());
-    for (int32_t i = 0; i < std::ssize(mapping.entries()); ++i)
+    std::vector<RvcSampledObjectRef> corridors;
+    for (const RvcSampledObjectInfo& source : group->sources())
+        if (source.kind == RvcSampledObjectInfo::corridor) corridors.push_back(source.object);
+    for (int32_t i = 0; i < std::ssize(mapping.entries()); ++i) {
         for (int32_t k = 0; k < std::ssize(mapping.entries()[i].surfaces); ++k)
             if (const Mapping::SURFACE_ENTRY& surface = mapping.entries()[i].surfaces[k]; !surface.isResolved())
                 if (const RvcSampledObjectInfo* source = sources.anySurface(surface.name))
                     mapping.setSurfaceObject(i, k, source->object, source->surfaceKey);
+        std::vector<Mapping::SHAPE_ENTRY*> shapes;
+        mapping.getShapeEntries(i, shapes);
+        for (Mapping::SHAPE_ENTRY* shape : shapes)
+            if (!corridors.empty()) *shape = {shape->name, shape->name, corridors.front()};
+    }
     mapping.buildMaterialResults(list.materials);
 
-    // Each name stands for one object by now, but several corridors may have such a surface, or such a layer.
+    // Each name stands for one object by now, but several corridors may have such a surface, or such a layer. A road may
+    // also get the layer later.
     for (MaterialResult& material : list.materials) {
         for (const MaterialResult::Group& each : std::exchange(material.groups, {})) {
             const size_t before = material.groups.size();
@@ -370,9 +379,8 @@ MaterialList makeMaterialList(CxDbObjectId criteria, CxDbObjectId sampleLineGrou
             if (material.groups.size() == before) material.groups.push_back(each); // each surface may be of another one
         }
         for (const MaterialBoundary& shape : std::vector(material.shapes))
-            for (const RvcSampledObjectInfo& source : group->sources())
-                if (source.object.objectId() != shape.object.objectId() && hasShape(source, shape.name))
-                    material.shapes.push_back({shape.condition, source.object, {}, shape.name});
+            for (size_t other = 1; other < corridors.size(); ++other)
+                material.shapes.push_back({shape.condition, corridors[other], {}, shape.name});
     }
     return list;
 }

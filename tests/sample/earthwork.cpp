@@ -109,6 +109,25 @@ TEST_F(SampleEarthwork, AgreeWithTheirSurfacesAndSolids) {
     EXPECT_NEAR(upTo(4, 360), base, 0.01 * base);
 }
 
+TEST_F(SampleEarthwork, CountLayersThatTheRoadHasGotSince) {
+    const auto buildVillageWith = [&](CxDbObjectId assembly) {
+        const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
+        const CxDbObjectId old = corridor->imp().baselines[0].regions[1].assemblyId;
+        corridor->setRegionAssembly(0, 1, assembly);
+        corridor->rebuildAll(false);
+        return old;
+    };
+    const auto country = open<RvcDbCorridor>(sample.corridor, Access::read)->imp().baselines[0].regions[0].assemblyId;
+    const CxDbObjectId village = buildVillageWith(country);
+    const MaterialList list =
+        makeMaterialList(RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, false), group);
+    const auto kerbs = [&] { return computeEarthwork(*open<RvcDbSampleLineGroup>(group, Access::read), list).at(6); };
+    EXPECT_EQ(kerbs().name, "Concrete");
+    EXPECT_FALSE(kerbs().isKnown);
+    buildVillageWith(village);
+    EXPECT_GT(kerbs().volume(), 1);
+}
+
 TEST_F(SampleEarthwork, LayersTaperToNothingWhereTheirDepthRunsOut) {
     const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
     const CorridorBaseline& baseline = corridor->imp().baselines[0];
