@@ -83,6 +83,7 @@ constexpr std::string_view takingWhatIsBuilt[]{"Lines and surfaces taken out",
                                                "Subassembly inserted by hand",
                                                "Subassembly removed by hand",
                                                "Picked in a section view",
+                                               "Labels",
                                                "Label dragged"};
 
 /// Lets the next objects of two drawings get the same handles.
