@@ -592,6 +592,7 @@ Made changeTransition(Drawing& drawing, Dice& dice) {
     const Guid baseline = *region.corridor->getBaselineGuid(region.baseline);
     RvcCorridorTransitionGroupVector groups = region.corridor->getTransitionGroups(baseline);
     const auto back = again(*region.corridor, &RvcDbCorridor::setTransitionGroups, baseline, groups);
+    std::string which = "another one";
     if (groups.empty()) {
         const CxDbObjectIdArray ids = (*region).assemblyData.getSubassemblyIds();
         if (ids.empty()) return "";
@@ -601,16 +602,16 @@ Made changeTransition(Drawing& drawing, Dice& dice) {
         group.saByRegion.emplace((*region).stations.guid, ids.front());
         group.transitions = {
             {.param = "Width", .startStation = start, .endStation = end, .startValue = 3.0, .endValue = 5.0}};
+        which = say("one from %.3f to %.3f", start, end);
     } else if (dice.oneIn(3)) {
         groups = {};
+        which = "none";
     } else if (!groups[0].transitions.empty()) {
         RvcCorridorTransition& transition = dice.oneOf(groups[0].transitions);
         transition.endValue = dice.between(3, 6);
     }
     if (!region.corridor->setTransitionGroups(baseline, groups)) return "";
-    return {say(groups.empty() ? "none on baseline %d of %s" : "another one on baseline %d of %s", region.baseline + 1,
-                region.corridor->name()),
-            back};
+    return {say("%s on baseline %d of %s", which, region.baseline + 1, region.corridor->name()), back};
 }
 
 /// Deletes the transitions of a baseline and enters them again, as who copies them by way of a table does.
