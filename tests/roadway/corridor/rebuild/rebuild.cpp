@@ -156,6 +156,11 @@ TEST_F(Rebuild, DropsTheResultsOfWhatIsHidden) {
     corridor->setRegionVisible(0, 1, false);
     corridor->rebuildAll(false);
     EXPECT_FALSE(corridor->regionHasResults(0, 1));
+    corridor.close();
+    open<RvcDbAssembly>(assembly, Access::write)->renameGroup("Right", "Lanes");
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(region(0, 1).assemblyData, open<RvcDbAssembly>(assembly, Access::read)->getAssemblyData());
     corridor->setRegionTangentFrequency(0, 0, 5);
     corridor->refreshWithUndo(true);
     EXPECT_EQ(lines(), 2u) << "it stays hidden while the corridor is out of date";
