@@ -70,6 +70,7 @@ bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObj
     if (!region || region->assemblyId == assembly) return region;
     if (!canReferTo(*this, assembly) || !open<RvcDbAssembly>(assembly, Access::read)) return false;
     imp().recordSettings(ChangeCode::regionAssembly, {baseline, index});
+    imp().takeOverAssembly(baseline, index); // what waits for the old one takes part in its last edits
     region->assemblyId = assembly;
     imp().takeOverAssembly(baseline, index);
     imp().followReplacedSubassemblies(baseline);     // the region may have had the assembly before

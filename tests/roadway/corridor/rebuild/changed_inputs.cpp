@@ -355,6 +355,10 @@ TEST_F(ChangedInputs, HandWhatWasEnteredAtStationsToWhatHasReplacedTheirSubassem
     expectEntries(other);
     drawing.undo().undo();
     expectEntries(lane);
+
+    edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.replaceSubassembly(lane, other)); });
+    edit<RvcDbCorridor>(id, [&](auto& corridor) { corridor.setRegionAssembly(0, 2, region(0, 0).assemblyId); });
+    EXPECT_TRUE(region(0, 2).dataAtStation(50)->getSubassemblyData(other)) << "without a rebuild in between";
 }
 
 // What users say about a subassembly is for the one that has its place, whatever happens before the next rebuild.
