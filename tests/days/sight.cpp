@@ -161,7 +161,7 @@ private:
             const CorridorBaseline& baseline = corridor.imp().baselines[number];
             const std::string line = nameOf(corridor, number);
             for (size_t i = 0; i < baseline.regions.size(); ++i)
-                lookAt(corridor, baseline.regions[i], line + ", region " + std::to_string(i + 1));
+                lookAt(corridor, baseline, baseline.regions[i], line + ", region " + std::to_string(i + 1));
             for (const auto& set : baseline.featureLines)
                 for (const auto& [code, lines] : set.linesByCode)
                     for (const RvcCorridorFeatureLine& each : lines) {
@@ -259,15 +259,18 @@ private:
         }
         made.about(identity).rest(region.stations.guid);
     }
-    void lookAt(const RvcDbCorridor& corridor, const CorridorRegion& region, const std::string& name) {
+    void lookAt(const RvcDbCorridor& corridor, const CorridorBaseline& baseline, const CorridorRegion& region,
+                const std::string& name) {
         for (const auto& [station, result] : region.stationData()) {
             Note section = note(name + formatText(", section at %.3f", station), corridor.objectId());
             section << station;
             takeDown(section, result);
+            if (baseline.hasHidden(region)) section.markUnseen(); // it only keeps what was entered
         }
     }
     static void takeDown(Note& section, const RvcRoadwayStateData& result) {
         for (const auto& [subassembly, record] : result.records()) {
+            if (record.pointCount() == 0) continue;
             section.rest(subassembly.id()).rest(record.linkCount()).rest(record.shapeCount());
             for (const RvcSubassemblyPointData& point : record.points())
                 section.rest(point.codes).rest(point.flags) << point.position();
@@ -282,6 +285,9 @@ private:
                     section.rest(link);
             }
         }
+        section.about(waiting); // what was entered for another assembly
+        for (const auto& [subassembly, record] : result.records())
+            if (record.pointCount() == 0) section.rest(subassembly.id());
     }
 
     void lookAt(const RvcDbSurfaceTin& surface) {
@@ -335,7 +341,8 @@ private:
         made << section.imp().lines();
         if (const auto* cut = dynamic_cast<const RvcDbSectionCorridor*>(&section))
             cut->forEachSection([&](const RvcSectionCorridorDataKey& key, const RvcRoadwayStateData& result) {
-                made.rest(key.baselineIndex).rest(key.regionIndex).rest(key.offsetBaselineName);
+                made.about("codes, names or links").rest(key.baselineIndex).rest(key.regionIndex);
+                made.rest(key.offsetBaselineName);
                 takeDown(made, result);
             });
     }
