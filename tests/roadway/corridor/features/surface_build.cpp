@@ -61,6 +61,37 @@ TEST_F(SurfaceBuild, FollowsTheRoad) {
     EXPECT_TRUE(elevationAt(10, -3.5));
 }
 
+// Only what lies near the region that has changed is made anew.
+TEST_F(SurfaceBuild, IsTheSameAfterEachEditAsIfItWereNew) {
+    edit([&](RvcDbCorridor& corridor) {
+        for (int i = 1; i < 7; ++i)
+            corridor.insertRegionWithRange(0, addAssembly(1 + i % 2), {.tangentFrequency = 10}, {20. * i, 20. * i + 20});
+        corridor.rebuildAll(false);
+    });
+    const std::pair<const char*, void (*)(RvcDbCorridor&)> edits[] = {
+        {"closer sections", [](auto& road) { road.setRegionTangentFrequency(0, 3, 4); }},
+        {"a border moved", [](auto& road) { road.setRegionEndStation(0, 2, 57, false); }},
+        {"a region hidden", [](auto& road) { road.setRegionVisible(0, 5, false); }},
+        {"its neighbour moved", [](auto& road) { road.setRegionStartStation(0, 6, 124, false); }},
+        {"the region shown", [](auto& road) { road.setRegionVisible(0, 5, true); }},
+        {"the last one deleted", [](auto& road) { road.deleteRegion(0, 6); }},
+        {"the first one deleted", [](auto& road) { road.deleteRegion(0, 0); }},
+    };
+    for (const auto& [name, apply] : edits) {
+        edit([&](RvcDbCorridor& corridor) {
+            apply(corridor);
+            corridor.rebuildAll(false);
+        });
+        RvcSurfaceTin fresh;
+        fresh.excludePointsWithElevationsLessThan = -1000; // nothing is kept for such a surface
+        ASSERT_TRUE(open<RvcDbCorridor>(id, Access::read)->getSurfaceTinAt(0, fresh));
+        const auto followed = shown();
+        ASSERT_EQ(fresh.triangleCount(), followed->surface().triangleCount()) << name;
+        for (uint32_t i = 0; i < fresh.getNumberOfPoints(); ++i)
+            EXPECT_EQ(fresh.getPoint3d(i), followed->surface().getPoint3d(i)) << name;
+    }
+}
+
 // In the middle the slope ends long before its neighbours do, and has one bend more or less.
 TEST_F(SurfaceBuild, EndsBetweenCrossSectionsWhereTheseGoOnAsEachOther) {
     edit([&](RvcDbCorridor& corridor) {
