@@ -306,10 +306,15 @@ private:
             call.what.emplace_back(); // without flags: it means nothing to others
         followLater(source.objectId());
         if (const auto* entity = as<CxDbEntity>(source)) letDependentsFollow(entity->layerId());
-        if (source.isUndoing()) return followUndone(source.objectId());
-        letDependentsFollow(source.objectId());
         const bool concernsAll = kind != RelatedChange::Kind::modified;
         const CxDbObjectId id = source.objectId();
+        if (source.isUndoing()) {
+            followUndone(id);
+            if (concernsAll) std::ranges::for_each(livingOf(known.dependentsOf(id)), followUndone);
+            return;
+        }
+        letDependentsFollow(id);
+        if (concernsAll) std::ranges::for_each(livingOf(known.dependentsOf(id)), followLater);
         for (const CxDbObjectId receiver : livingOf(concernsAll ? known.dependentsOf(id) : known.builtFrom(id))) {
             if (receiver == id) continue;
             call.receiver = receiver;

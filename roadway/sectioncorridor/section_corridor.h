@@ -133,6 +133,8 @@ public:
     Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) override;
     bool resetLabel(int64_t marker) override;
 
+    /// The corridor lets its sections follow when it has been built or is up to date again.
+    bool isBuiltFrom(CxDbObjectId id) const override { return id != sourceId(); }
     void onRelated(const RelatedChange& change) override;
 
     /// Answers for a label when the context names one by its marker or, for labels in groups, as the asking anchor.

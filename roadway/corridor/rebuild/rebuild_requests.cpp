@@ -2,7 +2,9 @@
 
 #include "platform/common/scope.h"
 #include "platform/framework/derived.h"
+#include "platform/framework/relations.h"
 #include "platform/host/db/undo.h"
+#include "platform/sections/section.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/common/command_group.h"
 #include "roadway/corridor/model/baseline.h"
@@ -18,6 +20,12 @@
 
 /// Runs a rebuild that writes results in place: they are too large for undo, which makes the corridor out of date. The
 /// work is told whether assemblies have turned out to have changed, as their code was replaced.
+/// Lets the sections of a corridor follow. They show the results of its last build, and have nothing to look for while
+/// it waits for the next one.
+static void letSectionsFollow(const RvcDbCorridor& corridor) {
+    std::ranges::for_each(dependentsOf(corridor.objectId(), desc<RvcDbSection>()), followLater);
+}
+
 template <class Work> auto RvcDbCorridor::rebuilding(Work work) {
     assertWriteEnabled(false);
     const CodeWarningScope warnings;
@@ -25,7 +33,9 @@ template <class Work> auto RvcDbCorridor::rebuilding(Work work) {
     imp().changed(Change::geometry);
     recordGraphicsModified();
     const bool haveAssembliesChanged = imp().refreshRegionAssemblies();
-    return work(imp(), haveAssembliesChanged);
+    const auto result = work(imp(), haveAssembliesChanged);
+    letSectionsFollow(*this);
+    return result;
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildAll(bool force) {
@@ -114,6 +124,7 @@ void RvcDbCorridor::followSources() {
         // Lines may move the results along them by so little that nothing is built anew. Surfaces tell that apart.
         for (const CorridorSurface& surface : imp().surfaceDefinitions)
             followLater(surface.surfaceEntityId);
+        letSectionsFollow(*this);
     } else if (imp().rebuildAutomatic && !isLeftAsBuilt()) // once, if it fails
         build(false);
 }
