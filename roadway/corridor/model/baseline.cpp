@@ -4,6 +4,7 @@
 #include "platform/alignments/corner_records.h"
 #include "platform/common/text.h"
 #include "platform/framework/relations.h"
+#include "platform/host/db/object_table.h"
 #include "platform/profiles/profile.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/common/texts.h"
@@ -65,6 +66,23 @@ BuildState CorridorBaseline::buildState() const {
     const auto isOutOfDate = [](const CorridorRegion& region) { return region.build.isOutOfDate(); };
     if (build.isOutOfDate()) return build.state();
     return std::ranges::any_of(regions, isOutOfDate) ? BuildState::partly : BuildState::upToDate;
+}
+
+StationMap::FindingsInPlan& CorridorBaseline::findingsInPlan(const CorridorRegion& region) const {
+    uint64_t lines = 0;
+    const auto add = [&](CxDbObjectId id) {
+        const CxDbObject* line = objectBehind(id);
+        lines = combinedRevision(lines, combinedRevision(id.value(), line ? line->lastChange() : 0));
+    };
+    add(alignmentId);
+    add(profileId);
+    for (const OffsetBaseline& offset : region.offsetBaselines) {
+        if (offset.offsetAlignmentId.isNull()) continue;
+        add(offset.offsetAlignmentId);
+        add(offset.offsetProfileId);
+        lines = combinedRevision(lines, stretches_.number());
+    }
+    return region.findingsInPlan(lines);
 }
 
 std::vector<uint32_t> CorridorBaseline::markedRegions() const {

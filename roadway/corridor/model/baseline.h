@@ -118,12 +118,11 @@ struct CorridorBaseline {
     /// Whether the alignments and profiles are there along which its results lie. Without them nobody can tell where
     /// these are: what was made from them stays as it is.
     bool canPlaceResults() const;
-    /// Forgets the places of results in plan: the alignments may have changed along which they lie.
-    void forgetPlaces() const { linesInPlan_.change(); }
-    /// What has been found out about the results of a region in plan.
-    StationMap::FindingsInPlan& findingsInPlan(const CorridorRegion& region) const {
-        return region.findingsInPlan(linesInPlan_);
-    }
+    /// Forgets the places of results on offset baselines: their regions may have changed, and with them what part of
+    /// the road each of them belongs to.
+    void forgetPlaces() const { stretches_.change(); }
+    /// What has been found out about the results of a region in plan, along the lines as they run now.
+    StationMap::FindingsInPlan& findingsInPlan(const CorridorRegion& region) const;
 
     void convertStationReferences(StationReferenceKind kind);
     /// Lets the baseline run along another alignment. All stations stay, now on this one.
@@ -154,5 +153,5 @@ private:
     static void fileRegions(FieldList& file, RegionList& regions, StationReferenceKind kind, bool partial);
     void fileAddedStations(FieldList& file, bool partial);
 
-    mutable Revision linesInPlan_; // of the alignments along which its results lie
+    mutable Revision stretches_; // along which offset baselines lie
 };

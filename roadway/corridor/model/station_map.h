@@ -88,7 +88,7 @@ public:
     /// What others have found out about their places. It is also forgotten when the alignments or profiles change along
     /// which the results lie.
     struct FindingsInPlan {
-        Revision lines; // as they were then
+        uint64_t lines; // a number for them as they were then
         std::optional<CxDbExtents> extents;
         std::map<std::string, RegionBoundary, std::less<>> boundaries; // by assembly baseline
         RvcCorridorRegionSearch::Trees searchTrees;
@@ -96,7 +96,7 @@ public:
         std::shared_ptr<const RegionSolids> solids;
         std::map<std::string, std::shared_ptr<const SolidsToCut>, std::less<>> toCut; // by assembly baseline
     };
-    FindingsInPlan& findingsInPlan(const Revision& lines) const {
+    FindingsInPlan& findingsInPlan(uint64_t lines) const {
         if (!inPlan_ || inPlan_->lines != lines) inPlan_ = std::make_unique<FindingsInPlan>(lines);
         return *inPlan_;
     }
