@@ -78,6 +78,7 @@ public:
 
     void findEnds(CornerRecords::Side& ends) {
         addRays();
+        findLoops();
         for (size_t i = 0; i < rays_.size(); ++i)
             endAtOthers(i);
         for (const Meeting& each : meetings())
@@ -117,9 +118,29 @@ private:
         longest_ = std::max(longest_, rays_.back().way.length());
     }
 
+    /// Finds the loops in which the road comes back to its own line. A closed alignment is one, too.
+    void findLoops() {
+        const auto pieceFrom = [this](size_t i) { return rays_[i + 1].centre - rays_[i].centre; };
+        for (size_t first = 0; first + 1 < rays_.size(); ++first)
+            for (size_t last = first + 2; last + 1 < rays_.size(); ++last) {
+                if (rays_[last].station - rays_[first].station > 2 * of_.reach) break; // with the legs around it
+                const double turn = rays_[last].leaves - rays_[first + 1].arrives;
+                if (turn > std::numbers::pi &&
+                    crossingOf(rays_[first].centre, pieceFrom(first), rays_[last].centre, pieceFrom(last)))
+                    loops_.push_back({first, last + 1, turn});
+            }
+    }
+    /// Whether two rays belong to the legs with which a loop begins and ends. One passes over the other, so that they
+    /// share no ground: half way between them nothing would be left of the lanes at the bridge.
+    bool areBesideBridge(size_t first, size_t last, double turn) const {
+        return std::ranges::any_of(loops_, [&](const Loop& each) {
+            return first <= each.last && last >= each.first && turn > std::midpoint(each.turn, std::numbers::pi);
+        });
+    }
+
     /// Ends a ray where it meets another part of the road first, before it or behind it.
     void endAtOthers(size_t number) {
-        constexpr double comesAround = 4 / 3.0 * std::numbers::pi, // then it only comes back to where it was
+        constexpr double comesAround = 1.9 * std::numbers::pi, // then it may lie over itself, as a ramp that winds down
             ownLeg = 0.1; // the section of a corner ends those on its legs, not they it
         const Ray& ray = rays_[number];
         const double farthest = ray.way.length() + longest_;
@@ -129,11 +150,13 @@ private:
                 const Ray &other = rays_[k], &next = k + step < rays_.size() ? rays_[k + step] : other;
                 const double upTo = step > 0 ? other.arrives - ray.leaves : ray.arrives - other.leaves,
                              behind = step > 0 ? other.leaves - ray.leaves : ray.arrives - other.arrives;
-                if (std::abs(other.station - ray.station) > of_.reach || upTo > comesAround) break;
+                if (std::abs(other.station - ray.station) > of_.reach || upTo > comesAround ||
+                    areBesideBridge(std::min(number, k), std::max(number, k), upTo))
+                    break;
                 if ((next.station - clear) * step < 0) continue;
                 clear = other.station + step * (ray.centre.distanceTo(other.centre) - farthest);
                 if ((next.station - clear) * step < 0 || (ray.isAtCorner && behind < ownLeg)) continue;
-                if (upTo >= 0) endAtRay(number, k, upTo);
+                if (upTo + behind >= 0) endAtRay(number, k, upTo); // at a corner it stands half way through the turn
                 if (behind >= 0) endBetween(number, other, next, behind);
             }
         }
@@ -288,9 +311,15 @@ private:
             ends[i] = end;
     }
 
+    struct Loop {
+        size_t first, last; // rays: its line crosses itself behind the first one and before the last one
+        double turn;
+    };
+
     const RegionEdge& of_;
     const double side_;
     std::vector<Ray> rays_;
+    std::vector<Loop> loops_;
     double longest_ = 0; // way of a ray
 };
 
