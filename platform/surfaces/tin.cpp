@@ -1,69 +1,12 @@
 #include "platform/surfaces/tin.h"
 
 #include "platform/geometry/matrix.h"
-#include "platform/geometry/order_in_plan.h"
-#include "platform/geometry/path_boxes.h"
 #include "platform/geometry/polygon.h"
-#include "platform/geometry/polyline.h"
 #include "platform/host/db/field_list.h"
-#include "platform/surfaces/tin_builder.h"
+#include "platform/surfaces/tin_triangles.h"
 
 #include <algorithm>
 #include <utility>
-
-namespace {
-
-/// Says what the boundaries of a surface leave of it. Of thousands it looks only at the few that matter at a place.
-class BoundaryEffects {
-public:
-    explicit BoundaryEffects(const RvcSurface::Boundaries& boundaries)
-        : hasRegions_(std::ranges::any_of(boundaries, &RvcSurface::Boundary::isRegion)) {
-        std::vector<CxGePoint2dArray> inPlan;
-        std::vector<std::pair<uint64_t, size_t>> inOrder;
-        for (const RvcSurface::Boundary& each : boundaries) {
-            inPlan.push_back(RvcGeUtils::inPlan(*each.polygon));
-            inOrder.emplace_back(orderInPlan(PlanBox::around(inPlan.back())), inOrder.size());
-        }
-        std::ranges::sort(inOrder);
-        constexpr double far = PlanBox::nowhere;
-        std::vector<PlanBox> boxes;
-        for (const auto& [order, place] : inOrder) {
-            polygons_.push_back(std::move(inPlan[place]));
-            types_.push_back(boundaries[place].type);
-            places_.push_back(place);
-            const bool hidesOutside = types_.back() == RvcSurface::outer;
-            boxes.push_back(hidesOutside ? PlanBox{{-far, -far}, {far, far}} : PlanBox::around(polygons_.back()));
-        }
-        boxes_ = PlanBoxTree(boxes);
-    }
-
-    /// The polygons of the boundaries, neighbours after each other.
-    const std::vector<CxGePoint2dArray>& polygons() const { return polygons_; }
-    bool isVisible(const CxGePoint2d& place) const {
-        PlanBox near{place, place};
-        near.expandBy(2 * RvcGeUtils::pointToleranceAt(place)); // what lies on the edge of a polygon lies in it
-        std::vector<size_t> numbers = boxesTouching(boxes_, near);
-        std::ranges::sort(numbers, {}, [&](size_t number) { return places_[number]; }); // later ones overrule
-        bool isVisible = !hasRegions_;
-        for (const size_t number : numbers) {
-            const bool isInside = RvcGeUtils::isInPolygon(place, polygons_[number]);
-            if (types_[number] == RvcSurface::outer)
-                isVisible = isVisible && isInside;
-            else if (isInside)
-                isVisible = types_[number] == RvcSurface::show;
-        }
-        return isVisible;
-    }
-
-private:
-    bool hasRegions_;
-    std::vector<CxGePoint2dArray> polygons_;
-    std::vector<RvcSurface::RvcSurfaceBoundaryType> types_;
-    std::vector<size_t> places_; // of the polygons among the boundaries
-    PlanBoxTree boxes_;          // where each boundary shows or hides something
-};
-
-} // namespace
 
 RvcSurface::CheckedPolygon RvcSurface::check(std::vector<CxGePoint3d> polygon) {
     if (polygon.size() < 3 || !RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon))) return nullptr;
@@ -78,13 +21,13 @@ bool RvcSurface::addBoundary(std::vector<CxGePoint3d> polygon, RvcSurfaceBoundar
 }
 
 void RvcSurface::addBoundary(CheckedPolygon polygon, RvcSurfaceBoundaryType type) {
+    forgetTriangles();
     boundaries_.push_back({std::move(polygon), type});
-    built_.reset();
 }
 
 void RvcSurface::addBoundaries(const Boundaries& boundaries) {
+    forgetTriangles();
     boundaries_.append(boundaries);
-    built_.reset();
 }
 
 bool RvcSurface::setBoundary(const Guid& key, std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type) {
@@ -93,14 +36,14 @@ bool RvcSurface::setBoundary(const Guid& key, std::vector<CxGePoint3d> polygon, 
     const CheckedPolygon checked = check(std::move(polygon));
     Boundaries now;
     if (checked) now.push_back({checked, type, key});
+    forgetTriangles();
     boundaries_.replace(old, std::min(old + 1, before.size()), now);
-    built_.reset();
     return checked != nullptr;
 }
 
 void RvcSurface::clearBoundaries() {
+    forgetTriangles();
     boundaries_ = {};
-    built_.reset();
 }
 
 void RvcSurface::setDataClip(std::vector<CxGePoint3d> polygon) { clip_ = std::move(polygon); }
@@ -124,7 +67,12 @@ void RvcSurface::fields(FieldList& file) {
     file.value(testsElevations_);
     file.value(boundaries_);
     file.list(clip_);
-    if (file.reading()) built_.reset();
+    if (file.reading()) forgetTriangles();
+}
+
+void RvcSurface::forgetTriangles() {
+    if (triangles_) uncut_ = triangles_->uncut();
+    triangles_.reset();
 }
 
 static void transformPoints(CxGePoint3dArray& points, const CxGeMatrix3d& transform) {
@@ -141,15 +89,15 @@ void RvcSurface::transformBy(const CxGeMatrix3d& transform) {
         boundary.polygon = std::make_shared<const CxGePoint3dArray>(std::move(polygon));
     }
     transformPoints(clip_, transform);
-    built_.reset();
+    forgetTriangles();
 }
 
 RvcSurfaceTin::RvcSurfaceTin(std::string name, std::string description)
     : name(std::move(name)),
       description(std::move(description)) {}
 
-RvcSurfaceTin::Data& RvcSurfaceTin::editData() {
-    built_.reset();
+TinData& RvcSurfaceTin::editData() {
+    triangles_.reset();
     uncut_.reset();
     dataSource_ = 0;
     return data_.write();
@@ -157,7 +105,7 @@ RvcSurfaceTin::Data& RvcSurfaceTin::editData() {
 
 void RvcSurfaceTin::addPointArray(std::span<const CxGePoint3d> points) {
     const auto clip = RvcGeUtils::inPlan(clip_);
-    Data& data = editData();
+    TinData& data = editData();
     for (const auto& point : points)
         if (isInRange(point) && (clip.empty() || RvcGeUtils::isInPolygon(point.inPlan(), clip)))
             data.points.push_back(point);
@@ -180,10 +128,10 @@ void RvcSurfaceTin::addBreakline(std::span<const CxGePoint3d> points) {
 }
 
 void RvcSurfaceTin::addData(const RvcSurfaceTin& other) {
-    Data& data = editData();
+    TinData& data = editData();
     const auto before = static_cast<uint32_t>(data.points.size());
     data.points.insert(data.points.end(), other.data_->points.begin(), other.data_->points.end());
-    for (const Breakline& line : other.data_->breaklines)
+    for (const TinData::Breakline& line : other.data_->breaklines)
         data.breaklines.push_back({before + line.first, line.count});
 }
 
@@ -193,47 +141,35 @@ void RvcSurfaceTin::transformBy(const CxGeMatrix3d& transform) {
     maximumSideLength *= transform.uprightScale().value_or(1);
 }
 
-const SurfaceMesh& RvcSurfaceTin::built() const {
-    if (!built_) built_ = std::make_shared<SurfaceMesh>(triangulate());
-    return *built_;
+const TinTriangles& RvcSurfaceTin::triangles() const {
+    if (!triangles_) {
+        TinTriangles::Source source{data_, boundaries_, std::exchange(uncut_, nullptr)};
+        if (options_ & limitAngle) source.widestAngle = maximumAdjacentAngle;
+        if (options_ & limitSide) source.longestSide = maximumSideLength;
+        triangles_ = std::make_shared<TinTriangles>(std::move(source));
+    }
+    return *triangles_;
 }
 
-TriangleMesh RvcSurfaceTin::triangulate() const {
-    std::shared_ptr<const TinBuilder> uncut = std::exchange(uncut_, nullptr);
-    if (!uncut) {
-        const auto made = std::make_shared<TinBuilder>(data_->points);
-        for (const auto& [first, count] : data_->breaklines)
-            made->addLine(first, count);
-        made->endLines();
-        uncut = made;
-    }
-    TriangleMesh mesh = uncut->mesh();
-    if (options_ & limitAngle) mesh.deleteWideAngles(maximumAdjacentAngle);
-    if (options_ & limitSide) mesh.deleteLongSides(maximumSideLength);
-    const Boundaries& boundaries = boundaries_;
-    if (boundaries.empty() || mesh.triangles.empty()) return mesh;
+const SurfaceMesh& RvcSurfaceTin::built() const { return triangles().all(); }
 
-    uncut_ = uncut;
-    TinBuilder builder = *uncut;
-    const BoundaryEffects effects(boundaries);
-    builder.cut(mesh, effects.polygons());
-    builder.deleteHidden([&](const CxGePoint2d& place) { return effects.isVisible(place); });
-    return builder.mesh();
+std::vector<CxGePoint3dArray> RvcSurfaceTin::cutAlong(const CxGePoint3d& from, const CxGePoint3d& to) const {
+    return triangles().cutAlong(from, to);
 }
 
 void RvcSurfaceTin::processTrianglesForMaximumSideLength(double longest) {
     TriangleMesh mesh = built().mesh();
     mesh.deleteLongSides(longest);
-    built_ = std::make_shared<SurfaceMesh>(std::move(mesh));
+    triangles_ = std::make_shared<TinTriangles>(std::move(mesh));
 }
 
 void RvcSurfaceTin::processTrianglesForMaximumAngleFaceToBorder(double widest) {
     TriangleMesh mesh = built().mesh();
     mesh.deleteWideAngles(widest);
-    built_ = std::make_shared<SurfaceMesh>(std::move(mesh));
+    triangles_ = std::make_shared<TinTriangles>(std::move(mesh));
 }
 
-void RvcSurfaceTin::Breakline::fields(FieldList& file) {
+void TinData::Breakline::fields(FieldList& file) {
     file.value(first);
     file.value(count);
 }
@@ -245,7 +181,7 @@ void RvcSurfaceTin::fields(FieldList& file) {
     file.value(maximumSideLength);
     file.value(maximumAdjacentAngle);
     RvcSurface::fields(file);
-    auto& [points, breaklines] = file.reading() ? editData() : const_cast<Data&>(*data_);
+    auto& [points, breaklines] = file.reading() ? editData() : const_cast<TinData&>(*data_);
     file.list(points);
     file.list(breaklines);
     for (const auto& [first, count] : breaklines)

@@ -12,6 +12,7 @@
 
 class FieldList;
 class TinBuilder;
+class TinTriangles;
 
 /// What every kind of surface takes: boundaries, a clip for its data, a test of elevations.
 ///
@@ -61,11 +62,26 @@ protected:
     void transformBy(const CxGeMatrix3d& transform);
     bool isInRange(const CxGePoint3d& point) const;
     void fields(FieldList& file);
+    /// Has the triangles made anew at the next question. Those before the cuts of boundaries stay.
+    void forgetTriangles();
 
     Boundaries boundaries_;
     std::vector<CxGePoint3d> clip_;
     bool testsElevations_ = false;
-    mutable std::shared_ptr<const SurfaceMesh> built_; // null while the triangles have to be made
+    mutable std::shared_ptr<const TinTriangles> triangles_; // null: nobody has asked since the last change
+    mutable std::shared_ptr<const TinBuilder> uncut_;       // null: not made yet, or `triangles_` has them
+};
+
+/// What triangles are made from.
+struct TinData {
+    /// Names the points of a breakline, which follow each other in the list.
+    struct Breakline {
+        uint32_t first = 0, count = 0;
+        void fields(FieldList& file);
+    };
+
+    std::vector<CxGePoint3d> points; // of breaklines too: the first elevation of a place holds whoever brought it
+    std::vector<Breakline> breaklines;
 };
 
 /// A triangulated surface. A value: a copy has everything, options, clip and triangles included, and costs next to
@@ -121,9 +137,10 @@ public:
         return built().firstHit(start, along);
     }
     /// What an upright plane between two places cuts out of the surface, see SurfaceMesh::cutAlong.
-    std::vector<CxGePoint3dArray> cutAlong(const CxGePoint3d& from, const CxGePoint3d& to) const {
-        return built().cutAlong(from, to);
-    }
+    std::vector<CxGePoint3dArray> cutAlong(const CxGePoint3d& from, const CxGePoint3d& to) const;
+    /// The triangles, which may not be made yet. Copies of the surface that are made from now on share them, whoever
+    /// asks first.
+    const TinTriangles& triangles() const;
 
     uint32_t getNumberOfPoints() const { return static_cast<uint32_t>(built().mesh().points.size()); }
     CxGePoint3d getPoint3d(uint32_t point) const { return built().mesh().points[point]; }
@@ -137,26 +154,11 @@ public:
     void fields(FieldList& file);
 
 private:
-    /// Names the points of a breakline, which follow each other in the list.
-    struct Breakline {
-        uint32_t first = 0, count = 0;
-        void fields(FieldList& file);
-    };
-
-    struct Data {
-        std::vector<CxGePoint3d> points; // of breaklines too: the first elevation of a place holds whoever brought it
-        std::vector<Breakline> breaklines;
-    };
-
     /// The data to be changed.
-    Data& editData();
+    TinData& editData();
     const SurfaceMesh& built() const;
-    TriangleMesh triangulate() const;
 
-    CopyOnWrite<Data> data_;
+    CopyOnWrite<TinData> data_;
     uint64_t dataSource_ = 0;
-    /// The triangles before boundaries cut them: other boundaries need not make them anew. Null: there are none yet, or
-    /// nothing cuts them.
-    mutable std::shared_ptr<const TinBuilder> uncut_;
     uint32_t options_ = 0;
 };

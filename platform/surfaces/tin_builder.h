@@ -13,7 +13,13 @@
 /// Steps of making a surface: points at construction, then lines, then cuts.
 class TinBuilder {
 public:
-    explicit TinBuilder(std::span<const CxGePoint3d> points);
+    /// Points that lie nearer to each other are one, and one that lies nearer to a line of the surface is on it.
+    /// Cross-sections of a road may stand 0.0001 apart: rounding of large coordinates must not join them.
+    static constexpr double samePoint = 0.0001 - 1e-8;
+
+    explicit TinBuilder(std::span<const CxGePoint3d> points) : TinBuilder(points, PlanGrid(points)) {}
+    /// The grid may be one over more points: then the same points give the same triangles as among all of these.
+    TinBuilder(std::span<const CxGePoint3d> points, const PlanGrid& grid);
 
     /// Makes triangles have their edges along points that follow each other in the data.
     void addLine(size_t first, size_t count);
@@ -23,9 +29,11 @@ public:
     /// The triangles as they are. Those outside the hull of the data do not count.
     TriangleMesh mesh() const;
 
-    /// Takes over which triangles of the mesh have been deleted meanwhile, and cuts all of them along polygons without
-    /// changing the shape of the surface.
-    void cut(const TriangleMesh& mesh, std::span<const CxGePoint2dArray> polygons);
+    /// Takes over which triangles of the mesh have been deleted meanwhile, and cuts all of them along the edges of
+    /// polygons without changing the shape of the surface.
+    void cut(const TriangleMesh& mesh, std::span<const std::array<CxGePoint2d, 2>> edges);
+    /// Leaves out what reaches beyond a box. Areas may go on there that edges outside the box would separate.
+    void leaveOutBeyond(const PlanBox& box);
     /// Deletes what the cuts separate, area by area. `isVisible` is asked for a point inside each.
     void deleteHidden(const std::function<bool(const CxGePoint2d&)>& isVisible);
 

@@ -69,7 +69,7 @@ bool copyCorridorSurface(RvcDbSurfaceTin& surface, CxDbObjectId id, Guid definit
         const auto shown = open<RvcDbSurfaceTin>(known->second.surface, Access::read);
         if (shown && shown->revision() == known->second.revision &&
             settingsOf(shown->surface()) == settingsOf(surface.surface())) {
-            shown->surface().isValid(); // with its triangles, which the copy has too then
+            shown->surface().triangles(); // which the copy shares then
             surface.editSurface() = shown->surface();
             return true;
         }
