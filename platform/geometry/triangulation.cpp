@@ -40,10 +40,18 @@ Wide absolute(Wide value) { return value < 0 ? -value : value; }
 template <class Number> struct Lifted { Number x, y, height; };
 template <class Number> using LiftedPlane = std::array<Lifted<Number>, 3>;
 
+template <class Number> Number volumeOf(const LiftedPlane<Number>& plane) {
+    Number volume = 0;
+    for (size_t i = 0; i < 3; ++i)
+        volume += plane[i].height * (plane[next(i)].x * plane[previous(i)].y - plane[next(i)].y * plane[previous(i)].x);
+    return volume;
+}
+
 /// On which side of the plane through three others, which run counter-clockwise, the fourth point lies: above 0 if it
-/// is below the plane, 0 if it is on it. `exact` gives the same plane in whole numbers, and is asked only where
-/// rounding could matter.
-template <class Exact> int depthBelow(const LiftedPlane<double>& plane, const Exact& exact) {
+/// is below the plane, 0 if it is on it. `lifted` fills in a plane of any numbers. Whole ones, which are exact, are
+/// asked only where rounding could matter, and the largest of them only for points that lie far apart.
+template <class Lifted> int depthBelow(const Lifted& lifted) {
+    const LiftedPlane<double> plane = lifted(LiftedPlane<double>());
     double volume = 0, size = 0;
     for (size_t i = 0; i < 3; ++i) {
         const double a = plane[next(i)].x * plane[previous(i)].y, b = plane[next(i)].y * plane[previous(i)].x;
@@ -53,12 +61,16 @@ template <class Exact> int depthBelow(const LiftedPlane<double>& plane, const Ex
     constexpr double rounding = 16 * std::numeric_limits<double>::epsilon();
     if (std::abs(volume) > rounding * size) return volume > 0 ? 1 : -1;
 
-    const LiftedPlane<Whole> whole = exact();
-    Whole wholeVolume = 0;
-    for (size_t i = 0; i < 3; ++i)
-        wholeVolume +=
-            whole[i].height * (whole[next(i)].x * whole[previous(i)].y - whole[next(i)].y * whole[previous(i)].x);
-    return wholeVolume.sign();
+    double widest = 0, highest = 0;
+    for (const auto& [x, y, height] : plane) {
+        widest = std::max({widest, std::abs(x), std::abs(y)});
+        highest = std::max(highest, std::abs(height));
+    }
+    if (6 * highest * widest * widest < 0x1p126) {
+        const Wide exact = volumeOf(lifted(LiftedPlane<Wide>()));
+        return exact > 0 ? 1 : exact < 0 ? -1 : 0;
+    }
+    return volumeOf(lifted(LiftedPlane<Whole>())).sign();
 }
 
 Wide roundedQuotient(Wide a, Wide b) {
@@ -89,7 +101,7 @@ bool Triangulation::isInCircle(const std::array<uint32_t, 3>& triangle, size_t c
         }
         return plane;
     };
-    const int depth = depthBelow(lifted(LiftedPlane<double>()), [&] { return lifted(LiftedPlane<Whole>()); });
+    const int depth = depthBelow(lifted);
     if (depth != 0) return depth > 0;
     const auto place = [&](uint32_t vertex) { return std::pair(points_[vertex].x, -points_[vertex].y); };
     return std::min(place(triangle[corner]), place(point)) <
@@ -426,7 +438,7 @@ bool Triangulation::isInWayOf(uint32_t from, uint32_t to, const std::array<uint3
                         Number(absolute(side(from, to, triangle[i])) - absolute(side(from, to, opposite)))};
         return plane;
     };
-    return depthBelow(lifted(LiftedPlane<double>()), [&] { return lifted(LiftedPlane<Whole>()); }) > 0;
+    return depthBelow(lifted) > 0;
 }
 
 void Triangulation::make(const Way& way, const std::vector<Edge>& crossing) {
