@@ -28,7 +28,7 @@ void TinTriangles::make() const {
 
 std::vector<CxGePoint3dArray> TinTriangles::cutAlong(const CxGePoint3d& from, const CxGePoint3d& to) const {
     constexpr size_t many = 20000; // points; the triangles of fewer are made before anybody notices
-    constexpr size_t share = 30;   // of the points, for the cuts that do without all triangles
+    constexpr size_t share = 8;    // of the points, for the cuts that do without all triangles: they take half as long
     const size_t count = source_.data->points.size();
     if (!all_ && count >= many && !source_.longestSide && !source_.widestAngle) {
         if (!nearby_) nearby_.emplace(*source_.data, source_.boundaries, count / share);
