@@ -179,17 +179,26 @@ void RvcDbAutoCorridorFeatureLine::noteElevationPoints(const std::vector<Elevati
         return point.shown != ElevationPoint() && !std::ranges::count(shown, point.shown);
     });
     const AlignmentCurve old(imp().road);
-    const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read);
-    const bool areOnGround =
-        corridor && corridor->imp().stationReferenceKind == StationReferenceKind::geometryLocations;
-    const StationMove move = road.moveSince(imp().road);
+    std::vector<EnteredElevationPoint> entered;
     for (const ElevationPoint& point : shown) {
         if (std::ranges::count(points, point, &EnteredElevationPoint::shown)) continue;
         const CxGePoint3d below = *pointAt(point.parameter);
         if (const auto beside = old.stationOffsetOf(below))
-            points.push_back({areOnGround ? move(beside->station) : beside->station, beside->offset, point.elevation,
-                              below.z, point});
+            entered.push_back({beside->station, beside->offset, point.elevation, below.z, point});
     }
+    const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read);
+    if (!entered.empty() && corridor &&
+        corridor->imp().stationReferenceKind == StationReferenceKind::geometryLocations) {
+        StationPlaces places(old);
+        road.eachCourseSince(imp().road, [&](const AlignmentCurve& line) {
+            places.follow(line, [&](const StationMove& move) {
+                for (EnteredElevationPoint& point : entered)
+                    point.station = move(point.station);
+            });
+        });
+        imp().alongPoints.remember(places);
+    }
+    points.insert(points.end(), entered.begin(), entered.end());
 }
 
 ElevationPoint RvcDbAutoCorridorFeatureLine::placeOnLine(const EnteredElevationPoint& point,

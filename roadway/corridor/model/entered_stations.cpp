@@ -84,9 +84,14 @@ void CountedLine::follow(const RvcDbCorridor& corridor, uint32_t index,
     StationPlaces places;
     if (alignment_ == baseline->alignmentId) {
         places = *places_;
-        if (corridor.imp().stationReferenceKind == StationReferenceKind::geometryLocations &&
-            places.line().path() != now->second.line().path())
+        const bool isFromFile = places.line().isEmpty(); // the line runs there as it did when it was saved
+        if (corridor.imp().stationReferenceKind == StationReferenceKind::geometryLocations && !isFromFile &&
+            places.line().path() != now->second.line().path()) {
+            std::set<double> present;
+            moveAll({[&](double station) { return *present.insert(station).first; }});
+            places.settle(present);
             places.follow(now->second.line(), moveAll);
+        }
     }
     places.countAlong(now->second);
     alignment_ = baseline->alignmentId;
@@ -94,7 +99,7 @@ void CountedLine::follow(const RvcDbCorridor& corridor, uint32_t index,
 }
 
 void CountedLine::fields(FieldList& file) {
-    if (file.kind() != FilerKind::undo) return;
+    if (file.kind() != FilerKind::undo && !(file.kind() == FilerKind::file && file.version() >= 1237)) return;
     file.softPointer(alignment_);
     if (!file.keepShared(places_)) file.value(places_.write());
 }

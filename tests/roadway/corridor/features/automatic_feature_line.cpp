@@ -145,6 +145,20 @@ TEST_F(AutomaticLine, HasItsElevationPointsAgainWhenTheRoadIsAsItWas) {
          [](auto&, auto& lane) { lane.setDoubleParam("Width", 4); }, 1},
         {"a vertex there", [](auto& corridor, auto&) { corridor.setRegionTangentFrequency(0, 0, 5); },
          [](auto& corridor, auto&) { corridor.setRegionTangentFrequency(0, 0, 10); }, 0},
+        {"a bend more",
+         [](auto& corridor, auto&) {
+             const auto road = open<RvcDbAlignment>(*corridor.baselineAlignmentId(0), Access::write);
+             AlignmentPath path = road->path();
+             path.elements.insert(path.elements.begin(), {2, 0.01, 0.01});
+             road->setPath(path);
+         },
+         [](auto& corridor, auto&) {
+             const auto road = open<RvcDbAlignment>(*corridor.baselineAlignmentId(0), Access::write);
+             AlignmentPath path = road->path();
+             path.elements.erase(path.elements.begin());
+             road->setPath(path);
+         },
+         1},
         {"shorter", [](auto& corridor, auto&) { corridor.setRegionStartStation(0, 0, 8, false); },
          [](auto& corridor, auto&) { corridor.setRegionStartStation(0, 0, 0, false); }, 0},
     };
