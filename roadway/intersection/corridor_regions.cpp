@@ -4,12 +4,17 @@
 
 #include <algorithm>
 
+RegionType mirrored(RegionType type) {
+    // From there on types come in pairs, left and right
+    const bool isOneSided = type >= RegionType::mainRoadHalfSectionDaylightLeft;
+    return isOneSided ? static_cast<RegionType>(static_cast<uint32_t>(type) ^ 1) : type;
+}
+
 void RvcIxRegionInfo::turnAround(bool passesTee) {
     using enum RegionType;
     const bool liesAcross = type == throughRoad || (passesTee && type >= mainRoadHalfSectionDaylightLeft);
     if (!liesAcross) endsBeforeJunction = !endsBeforeJunction;
-    // From there on types come in pairs, left and right
-    if (type >= mainRoadHalfSectionDaylightLeft) type = static_cast<RegionType>(static_cast<uint32_t>(type) ^ 1);
+    type = mirrored(type);
 }
 
 void RvcIxRegionInfo::fields(FieldList& file) {

@@ -30,6 +30,8 @@ enum class RegionType : uint32_t {
     mainRoadFullSectionDaylightLeft = 8,
     mainRoadFullSectionDaylightRight = 9,
 };
+/// The type that a region has in the mirror image of a junction.
+RegionType mirrored(RegionType type);
 
 struct RvcIxRegionInfo {
     /// What the subassemblies on one side aim at, in the order in which they take it.

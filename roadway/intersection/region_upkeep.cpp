@@ -19,6 +19,7 @@
 #include "roadway/corridor/model/region_frequency.h"
 #include "roadway/intersection/adjoining_regions.h"
 #include "roadway/intersection/attribute_ids.h"
+#include "roadway/intersection/given_lines.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/location_label.h"
 #include "roadway/intersection/other_builders.h"
@@ -43,24 +44,24 @@ constexpr ResourceText addedByIntersection{1037}; // how stations are described
 /// Regions of the last layout, each of which serves one region of the new one.
 class OldRegions {
 public:
-    explicit OldRegions(const RvcIxCorridorRegionData& data) {
-        for (const Baseline& baseline : data.baselines)
-            for (const Region& region : baseline.regions)
+    explicit OldRegions(RvcIxCorridorRegionData& data) {
+        for (Baseline& baseline : data.baselines)
+            for (Region& region : baseline.regions)
                 left_.push_back({&baseline, &region});
     }
     struct Place {
         const Baseline* baseline = nullptr;
-        const Region* region = nullptr;
+        Region* region = nullptr;
     };
     /// Takes out the first old region that is for the same thing; null when there is none.
-    const Region* take(const Baseline& baseline, const Region& wanted) {
+    Region* take(const Baseline& baseline, const Region& wanted) {
         const auto found = std::ranges::find_if(left_, [&](const Place& old) {
             return old.baseline->alignmentId == baseline.alignmentId && old.region->type == wanted.type &&
                    (wanted.type == RegionType::curbReturnSection ||
                     old.region->endsBeforeJunction == wanted.endsBeforeJunction);
         });
         if (found == left_.end()) return nullptr;
-        const Region* region = found->region;
+        Region* region = found->region;
         left_.erase(found);
         return region;
     }
@@ -69,6 +70,27 @@ public:
 private:
     std::vector<Place> left_;
 };
+
+/// Lets old regions open to the other side where the new layout wants the mirror image of one, as when all has been
+/// mirrored. What users have changed in them stays with them.
+void turnMirrored(RvcDbIntersection& intersection, const RvcIxCorridorRegionData& layout) {
+    OldRegions old(intersection.imp().corridorRegions);
+    std::vector<std::pair<const Baseline*, Region>> mirrorImages;
+    for (const Baseline& baseline : layout.baselines)
+        for (const Region& region : baseline.regions)
+            if (!old.take(baseline, region)) {
+                mirrorImages.emplace_back(&baseline, region);
+                mirrorImages.back().second.type = mirrored(region.type);
+            }
+    std::vector<Region*> turned;
+    for (const auto& [baseline, region] : mirrorImages)
+        if (Region* const before = old.take(*baseline, region)) turned.push_back(before);
+    if (turned.empty()) return;
+    const GivenLines ofRegions(intersection.imp());
+    for (Region* const region : turned)
+        region->type = mirrored(region->type);
+    ofRegions.replace(intersection);
+}
 
 /// The surface at which most regions aim: of a single one a user may have changed it. One that is erased counts where
 /// there is no other: the regions aim at it again when it comes back.
@@ -131,6 +153,12 @@ public:
         for (const uint32_t r : near | std::views::reverse)
             if (!managed.hasRegion(*corridor_.getRegionGuid(b, r)))
                 giveWay(corridor_, b, r, {wanted.start, wanted.end});
+    }
+
+    /// Whether the baseline has a region, or a part of it.
+    bool isThere(uint32_t b, const Region& region) const {
+        return std::ranges::any_of(
+            region.inCorridor(), [&](const Guid& guid) { return corridor_.regionIndexFromGuid(b, guid).has_value(); });
     }
 
     /// Lays out a region in its new place. `isAssigned`: one that is there takes the assembly for it.
@@ -303,9 +331,10 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
     if (imp().corridorRegions.areLeft) removeLeftRegions(*this, left, corridor);
     auto assigned = std::exchange(imp().assigned, {});
     if (assigned) imp().regionAssemblies = std::move(assigned->assemblies);
-    const RegionsTakenBack withThoseAway(corridor, imp().corridorRegions);
     RvcIxCorridorRegionBuilder builder(imp());
     RvcIxCorridorRegionData layout = builder.build();
+    turnMirrored(*this, layout);
+    const RegionsTakenBack withThoseAway(corridor, imp().corridorRegions);
     constexpr ResourceText lacksRegion{2087};
     if (assigned && builder.lacksThroughRoad())
         postEvent({RvcEvent::warning, roadwayAppName(), resourceText(lacksRegion, name())}, database());
@@ -333,8 +362,10 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
             if (!b) continue;
             for (const Region& region : baseline.regions)
                 upkeep.makeRoom(*b, baseline, region);
-            for (Region& region : baseline.regions)
-                upkeep.layOut(*b, baseline.isCurbReturn, region, assigned.has_value());
+            for (const bool isThere : {true, false}) // new ones find their places among those that have moved
+                for (Region& region : baseline.regions)
+                    if (upkeep.isThere(*b, region) == isThere)
+                        upkeep.layOut(*b, baseline.isCurbReturn, region, assigned.has_value());
         }
         std::erase_if(layout.baselines, [](const Baseline& baseline) { return baseline.guid.isNull(); });
     });

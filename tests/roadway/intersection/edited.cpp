@@ -449,8 +449,9 @@ TEST_F(EditedJunction, KeepsItsCornerWhenARoadTurnsToTheOtherSide) {
     }
 }
 
-TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversed) {
+TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversedOrAllMirrored) {
     const CxDbObjectId stem = addRoad("Stem", {{0, -200}, std::numbers::pi / 2, 0, {{200}}}, 51, 50);
+    double east = 1; // -1 while all is mirrored
     const auto forEachRegion = [&](auto&& work) {
         const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
         for (uint32_t b = 0; b < corridor->baselineCount(); ++b) {
@@ -459,7 +460,7 @@ TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversed) {
                 const double middle =
                     (corridor->regionStartStation(b, r)->station + corridor->regionEndStation(b, r)->station) / 2;
                 const CxGePoint3d place = *line->pointAt(middle);
-                work(*corridor, b, r, formatText("%.1f %.1f", place.x + 1000, place.y + 1000));
+                work(*corridor, b, r, formatText("%.1f %.1f", east * place.x + 1000, place.y + 1000));
             }
         }
     };
@@ -476,14 +477,46 @@ TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversed) {
                 forEachRegion([](auto& corridor, uint32_t b, uint32_t r, const std::string& place) {
                     corridor.setRegionName(b, r, place);
                 });
+                const auto expectNames = [&] {
+                    forEachRegion([&](auto& corridor, uint32_t b, uint32_t r, const std::string& place) {
+                        const CxDbObjectId line = *corridor.baselineAlignmentId(b);
+                        const bool isCorner = line != main && line != road; // mirrored, it is that of the other arms
+                        if (!isCorner || east > 0) EXPECT_EQ(corridor.regionName(b, r), place);
+                    });
+                };
                 for (const CxDbObjectId reversed : {main, road}) {
                     open<RvcDbAlignment>(reversed, Access::write)->reverse();
-                    forEachRegion([](auto& corridor, uint32_t b, uint32_t r, const std::string& place) {
-                        EXPECT_EQ(corridor.regionName(b, r), place);
-                    });
+                    expectNames();
+                }
+                for (const double direction : {-1, 1}) {
+                    {
+                        const CommandScope command(drawing, "MIRROR");
+                        for (const CxDbObjectId each : {main, road})
+                            open<RvcDbEntity>(each, Access::write)
+                                ->subTransformBy(CxGeMatrix3d::mirroring({{0, 0, 0}, {1, 0, 0}}));
+                    }
+                    east = direction;
+                    expectNames();
                 }
                 junction(Access::write)->erase();
             }
+}
+
+TEST_F(EditedJunction, ListsRegionsAlongTheRoadAlsoWhenItNeedsNewOnes) {
+    side = addStraight("Upright", 90); // without the regions that are open to one side
+    make();
+    const size_t before = std::ranges::count(stretchesOf(corridorId), '\n');
+    {
+        const CommandScope command(drawing, "EDIT");
+        const auto road = open<RvcDbAlignment>(side, Access::write);
+        road->subTransformBy(CxGeMatrix3d::rotation(-20 * degree, {0, 0, 1}, {-500, 0, 0}));
+    }
+    EXPECT_GT(std::ranges::count(stretchesOf(corridorId), '\n'), before);
+    const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
+    for (uint32_t b = 0; b < corridor->baselineCount(); ++b)
+        for (uint32_t r = 1; r < *corridor->regionCount(b); ++r)
+            EXPECT_GE(corridor->regionStartStation(b, r)->station, corridor->regionEndStation(b, r - 1)->station - 1e-3)
+                << stretchesOf(corridorId);
 }
 
 TEST_F(EditedJunction, KeepsEditsOfItsRegionsWhenItsRoadChanges) {
