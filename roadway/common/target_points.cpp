@@ -267,17 +267,18 @@ std::optional<size_t> targetByDistance(const std::vector<TesObjectReference>& ta
     const CxGePoint3d start = line->pointAt(offset);
     std::optional<size_t> chosen;
     double best = farthest ? 0 : PlanBox::nowhere;
+    const auto bound = [&] { return best + (farthest ? -sameTargetDistance : sameTargetDistance); };
     std::set<size_t> seen; // lines that bend may be met repeatedly
     visitTargets(targets, *line, offset, side, farthest, [&](size_t target) {
-        if (!seen.insert(target).second) return best;
+        if (!seen.insert(target).second) return bound();
         const TargetPoint found = closestPointOnTargetCached(targets[target], at, offset, side);
-        if (found.status != Crvx::eOk) return best;
-        const double distance = start.planDistanceTo(found.point);
-        if (!chosen || (farthest ? distance > best : distance < best) || (distance == best && target < *chosen)) {
+        if (found.status != Crvx::eOk) return bound();
+        const double distance = start.planDistanceTo(found.point), gain = farthest ? distance - best : best - distance;
+        if (!chosen || gain > (target < *chosen ? -sameTargetDistance : sameTargetDistance)) {
             chosen = target;
             best = distance;
         }
-        return best;
+        return bound();
     });
     return chosen;
 }

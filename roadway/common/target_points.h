@@ -54,6 +54,9 @@ template <class Question> auto onEitherSide(AlignmentSide side, Question questio
 /// The place on a target straight across from a station: on the first side or, when it is not met there, on the other.
 TargetPoint closestPointOnEitherSide(const TesObjectReference& target, const RoadStation& at, AlignmentSide first);
 
+/// Two targets count as equally far away when their distances differ by less: where both meet, rounding would choose.
+inline constexpr double sameTargetDistance = 1e-6;
+
 // Questions to many targets at once. Targets that lie nowhere near the line across the baseline cost nothing.
 /// The place in the list of the target that is met nearest to a place beside a baseline, or farthest from it; of
 /// equally near ones the first. None when none is met.

@@ -119,7 +119,7 @@ TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoad
         const TesObjectReference line = planTarget(target);
         const double distance = line == at.alignment ? 0 : targetClosestPointDistance(line, at, 0, sideOf(side)).value;
         const double measure = byDistance ? distance : slopeTo(std::abs(elevation.value - context.elevation), distance);
-        if (!chosen || (largest ? measure > best : measure < best)) {
+        if (!chosen || (largest ? measure - best : best - measure) > sameTargetDistance) { // of equal ones the first
             chosen = &target;
             best = measure;
         }

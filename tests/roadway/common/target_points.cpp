@@ -164,6 +164,9 @@ TEST_F(Targets, OneOfSeveralIsChosenByDistance) {
                                   ->objectId();
     EXPECT_EQ(choose({far, near, middle, hook}, true, TargetSelection::nearest), hook);
     EXPECT_EQ(choose({hook, near, middle, far}, true, TargetSelection::farthest), far) << "its near side counts";
+    for (const double rounding : {-1e-9, 1e-9})
+        for (const TargetSelection each : {TargetSelection::nearest, TargetSelection::farthest})
+            EXPECT_EQ(choose({middle, line(5 + rounding, 0)}, true, each), middle) << "both are equally far away";
     context.station = 80; // none of them reaches so far
     EXPECT_EQ(choose({middle, near}, false, TargetSelection::nearest), middle);
 }
@@ -188,6 +191,10 @@ TEST_F(Targets, OneOfSeveralIsChosenByTheSlopeThatLeadsThere) {
     EXPECT_EQ(choose(TargetSelection::steepest), profile);
     EXPECT_EQ(choose(TargetSelection::nearest), steep);
     EXPECT_EQ(choose(TargetSelection::farthest), flat);
+    EXPECT_EQ(chooseTargetAtStation(listOf({steep, line(2 - 1e-9, 7)}), context, SubassemblySide::right,
+                                    TargetSelection::nearest),
+              listOf({steep}))
+        << "both are equally far away";
 
     // One line leads around the road: low and near on the left, high and far on the right
     const CxDbObjectId around =
