@@ -116,7 +116,10 @@ std::optional<CxGePoint3d> RvcDbLabel::draggedPlace() const {
 }
 
 void RvcDbLabel::drag(const CxGeVector3d& offset) {
-    setValue(*this, attr::dragOffset, valueOf(*this, attr::dragOffset, CxGeVector3d()) + offset);
+    RvcAttribute dragged(attr::dragOffset); // without a value the label is where it belongs
+    if (const auto all = draggedFurther(valueOf(*this, attr::dragOffset, CxGeVector3d()), offset); !all.isZero())
+        dragged.set(all);
+    imp().setAttributeValue(std::move(dragged));
     updateLabel();
 }
 

@@ -2,6 +2,12 @@
 
 #include "platform/attributes/attribute_ids.h"
 
+CxGeVector3d draggedFurther(const CxGeVector3d& offset, const CxGeVector3d& way) {
+    constexpr double rounding = 1e-6;
+    const CxGeVector3d sum = offset + way;
+    return sum.isZero(rounding) ? CxGeVector3d() : sum;
+}
+
 template <class V> static V settingOf(const RvcAttributeBucket& settings, uint32_t id, V otherwise) {
     const RvcAttribute* setting = settings.find(id);
     return setting ? setting->get<V>().value_or(otherwise) : otherwise;

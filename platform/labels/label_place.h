@@ -3,6 +3,9 @@
 
 #include "platform/labels/label_properties.h"
 
+/// How far a label lies from its place when it is dragged once more: not at all when it is back there.
+CxGeVector3d draggedFurther(const CxGeVector3d& offset, const CxGeVector3d& way);
+
 /// The geometry of what a label names, as it is drawn. The user may have dragged the label away from it, or turned it
 /// over: its settings say so.
 class LabelPlace {

@@ -4,6 +4,7 @@
 #include "platform/framework/subentity_services.h"
 #include "platform/host/db/field_list.h"
 #include "platform/host/rx/services.h"
+#include "platform/labels/label_place.h"
 
 void RvcLabel::fields(FieldList& file) {
     file.value(labelKind_);
@@ -51,7 +52,8 @@ bool RvcIDbLabelProperties::appendLabelGrips(std::vector<Grip>& grips) const {
 void RvcIDbLabelProperties::dragLabel(int64_t marker, const CxGeVector3d& offset) {
     RvcAttribute dragged(attr::dragOffset);
     getLabelAttribute(marker, dragged);
-    setLabelAttribute(marker, {attr::dragOffset, dragged.get<CxGeVector3d>().value_or(CxGeVector3d()) + offset});
+    setLabelAttribute(marker,
+                      {attr::dragOffset, draggedFurther(dragged.get<CxGeVector3d>().value_or(CxGeVector3d()), offset)});
 }
 
 bool RvcIDbLabelProperties::dragLabels(std::span<const Grip> grips, const CxGeVector3d& offset) {

@@ -311,6 +311,9 @@ TEST_F(IntersectionCreation, TakesItsLabelAlongOnce) {
     EXPECT_TRUE(dragBy({main, side, junction, label}).isZero());
     EXPECT_TRUE(dragBy({label, main, side}).isZero()) << "the junction follows its roads";
     EXPECT_TRUE((dragBy({junction, label}) - way).isZero()) << "without its roads the junction stays";
+    open<CxDbEntity>(label, Access::write)->subTransformBy(CxGeMatrix3d::translation(-way));
+    EXPECT_FALSE(open<RvcDbLabel>(label, Access::read)->imp().attributes().find(attr::dragOffset))
+        << "it is back in its place";
 }
 
 TEST_F(IntersectionCreation, MakesTheLayersThatTheSettingsName) {
