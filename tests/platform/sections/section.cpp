@@ -129,6 +129,23 @@ TEST_F(SectionTest, LinesStayWhereTheyAreWhenTheAlignmentCountsOtherwise) {
     EXPECT_EQ(ends(line), before) << "a variant was tried";
 }
 
+TEST_F(SectionTest, DrawingsKeepNothingOfLinesThatAreGone) {
+    addLine(30);
+    const auto saved = [&] {
+        std::string bytes;
+        std::vector<ObjectReference> references;
+        FieldList file(bytes, FilerKind::file, &references);
+        open<RvcDbSampleLineGroup>(group, Access::write)->fields(file);
+        return bytes;
+    };
+    const std::string before = saved();
+    const AlignmentPath path = open<RvcDbAlignment>(road, Access::read)->path();
+    open<RvcDbAlignment>(road, Access::write)->setPath({{-20, 50}, 0, 500, {{120}}});
+    open<RvcDbSampleLine>(addLine(560), Access::write)->erase();
+    open<RvcDbAlignment>(road, Access::write)->setPath(path);
+    EXPECT_EQ(saved(), before);
+}
+
 TEST_F(SectionTest, CopiesHaveTheirOwnLinesAndSections) {
     open<RvcDbSampleLineGroup>(group, Access::write)->addSource({{ground}});
     const CxDbObjectId line = addLine(30), section = onlySection(line);
