@@ -61,6 +61,8 @@ Made changeStationDetail(Drawing& drawing, Dice& dice) {
             dice.oneIn(2) ? RvcDbCorridor::StationFlag::usesRunParams : RvcDbCorridor::StationFlag::keepsMarked;
         const bool isOn = corridor.hasStationFlag(section.baseline, section.at.station, flag);
         corridor.setStationFlag(section.baseline, section.at.station, flag, !isOn);
+        if (isOn && flag == RvcDbCorridor::StationFlag::keepsMarked)
+            return "without what was changed by hand in " + section.name();
         return {"a switch of " + section.name(),
                 again(corridor, &RvcDbCorridor::setStationFlag, section.baseline, section.at.station, flag, isOn)};
     }

@@ -205,10 +205,11 @@ Made setParameter(Drawing& drawing, Dice& dice) {
 Made renameSubassembly(Drawing& drawing, Dice& dice) {
     const auto subassembly = any<RvcDbSubassembly>(drawing, dice);
     if (!subassembly) return "";
-    const std::string old = subassembly->subassemblyName();
-    subassembly->setSubassemblyName(dice.oneIn(2) ? "Lane right" : "Part");
-    return {old + " is now " + subassembly->subassemblyName(),
-            again(*subassembly, &RvcDbSubassembly::setSubassemblyName, old)};
+    const std::string old = subassembly->subassemblyName(), name = dice.oneIn(2) ? "Lane right" : "Part";
+    subassembly->setSubassemblyName(name);
+    const std::string what = old + " is now " + subassembly->subassemblyName();
+    if (name == "Lane right") return what; // the transition of that name drives it from now on, whatever it is called
+    return {what, again(*subassembly, &RvcDbSubassembly::setSubassemblyName, old)};
 }
 Made useOwnCode(Drawing& drawing, Dice& dice) {
     const auto subassembly = any<RvcDbSubassembly>(drawing, dice);
@@ -304,8 +305,8 @@ Made freezeCorridor(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor) return "";
     corridor->setCorridorStatic(!corridor->isCorridorStatic());
-    return {corridor->name() + (corridor->isCorridorStatic() ? " stays as it is" : " changes again"),
-            again(*corridor, &RvcDbCorridor::setCorridorStatic, !corridor->isCorridorStatic())};
+    if (!corridor->isCorridorStatic()) return corridor->name() + " changes again"; // and takes up what it has missed
+    return {corridor->name() + " stays as it is", again(*corridor, &RvcDbCorridor::setCorridorStatic, false)};
 }
 Made switchBaseline(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
@@ -363,9 +364,10 @@ Made moveRegionEnd(Drawing& drawing, Dice& dice) {
     const RvcDbCorridor::RegionEnd old = atStart ? *region.corridor->regionStartStation(region.baseline, region.region)
                                                  : *region.corridor->regionEndStation(region.baseline, region.region);
     if (!((*region.corridor).*set)(region.baseline, region.region, station, follows)) return "";
-    return {say(atStart ? "%s starts at %.3f" : "%s ends at %.3f", region.name(), station) +
-                (follows ? ", and follows the alignment" : ""),
-            region.again(set, old.station, old.follows)};
+    const std::string what = say(atStart ? "%s starts at %.3f" : "%s ends at %.3f", region.name(), station) +
+                             (follows ? ", and follows the alignment" : "");
+    const bool hasLength = std::abs(station - (atStart ? end : start)) > corridorTolerance; // users can't take it all
+    return hasLength ? Made{what, region.again(set, old.station, old.follows)} : what;
 }
 Made splitRegion(Drawing& drawing, Dice& dice) {
     std::optional<AnyRegion> region(std::in_place, drawing, dice);

@@ -124,7 +124,8 @@ void forgetDetails(Sight& sight, CxDbDatabase& drawing) {
 }
 
 /// Takes back what users have changed of things that are made anew as soon as one of their roads changes: regions that
-/// a junction lays out, and points of profiles that follow others.
+/// a junction lays out, edges of roads that reach for a curb return which was erased, and points of profiles that
+/// follow others.
 void dropPassingEdits(CxDbDatabase& drawing) {
     const WorkingDatabase working(&drawing);
     std::map<CxDbObjectId, OffsetProfileData> edges;
@@ -139,8 +140,18 @@ void dropPassingEdits(CxDbDatabase& drawing) {
         }
     }
     const CommandScope command(drawing, "EDIT");
-    for (const CxDbObjectId id : objectsOf<RvcDbIntersection>(&drawing))
-        open<RvcDbIntersection>(id, Access::write)->updateCorridorRegions(true);
+    for (const CxDbObjectId id : objectsOf<RvcDbIntersection>(&drawing)) {
+        const auto junction = open<RvcDbIntersection>(id, Access::write);
+        junction->updateFromAlignments();
+        junction->updateCorridorRegions(true);
+    }
+}
+
+/// Whether the roads of some junction do not meet. It stays as it was when they last did.
+bool hasPartedRoads(CxDbDatabase& drawing) {
+    return std::ranges::any_of(objectsOf<RvcDbIntersection>(&drawing), [](CxDbObjectId id) {
+        return !open<RvcDbIntersection>(id, Access::read)->imp().hasJunction();
+    });
 }
 
 Sight lookAtRoads(CxDbDatabase& drawing) {
@@ -191,6 +202,7 @@ std::string playDetours(const Day& day, Drawing drawing, const std::function<voi
         if (!before && step.number >= firstDetour) {
             dropPassingEdits(*drawing);
             rebuild(*drawing);
+            if (hasPartedRoads(*drawing)) return "";
             before = lookAtRoads(*drawing);
         }
         if (isReopening(step)) {

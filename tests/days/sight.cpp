@@ -262,7 +262,8 @@ private:
     void lookAt(const RvcDbCorridor& corridor, const CorridorBaseline& baseline, const CorridorRegion& region,
                 const std::string& name) {
         for (const auto& [station, result] : region.stationData()) {
-            Note section = note(name + formatText(", section at %.3f", station), corridor.objectId());
+            // Stations that lie in the middle of two names have the same one whatever their last digits are.
+            Note section = note(name + formatText(", section at %.3f", station + 1e-5), corridor.objectId());
             section << station;
             takeDown(section, result);
             if (baseline.hasHidden(region)) section.markUnseen(); // it only keeps what was entered
