@@ -107,7 +107,7 @@ std::map<double, bool> RvcDbCorridor::getOverriddenStations(uint32_t baseline) c
 }
 
 void RvcDbCorridor::clearOverrides(const ResultScope& scope) {
-    clearIn(*this, ChangeCode::overridesCleared, scope, &RvcRoadwayStateData::hasRunParameters,
+    clearIn(*this, ChangeCode::overridesCleared, scope, &RvcRoadwayStateData::hasEnteredParameters,
             [&](RvcRoadwayStateData& result) {
                 forEachRecord(result, scope.subassembly, [](RvcSubassemblyData& record) { record.clearParams(true); });
                 result.set(RvcRoadwayStateData::hasNewParams);

@@ -228,6 +228,8 @@ TEST_F(ChangedTransitions, TakeWholeNumbersForParametersThatHaveOthers) {
 
 TEST_F(ChangedTransitions, HoldAlsoWhereAValueIsEnteredAndSaySoOnce) {
     applyTransitionGroups(*corridor, guid, {widening(25, 35)});
+    corridor->clearOverrides();
+    EXPECT_FALSE(corridor->isOutOfDate()) << "nobody has entered any";
     corridor->overrideSubassemblyParamAtStation({line, 30, lane}, "Width", ParamKind::real)->set(3.0);
     eventLog(&drawing).clear();
     for (int i = 0; i < 2; ++i)
