@@ -41,36 +41,28 @@ template <class Number> struct Lifted { Number x, y, height; };
 template <class Number> using LiftedPlane = std::array<Lifted<Number>, 3>;
 
 template <class Number> Number volumeOf(const LiftedPlane<Number>& plane) {
-    Number volume = 0;
-    for (size_t i = 0; i < 3; ++i)
-        volume += plane[i].height * (plane[next(i)].x * plane[previous(i)].y - plane[next(i)].y * plane[previous(i)].x);
-    return volume;
+    const auto& [a, b, c] = plane;
+    return a.height * (b.x * c.y - c.x * b.y) + b.height * (c.x * a.y - a.x * c.y) + c.height * (a.x * b.y - b.x * a.y);
+}
+
+/// See depthBelow. This is seldom needed and takes long: it must not make what comes before it slower.
+template <class Lifted> [[gnu::noinline]] int exactDepthBelow(const Lifted& lifted, bool isLarge) {
+    if (isLarge) return volumeOf(lifted(LiftedPlane<Whole>())).sign();
+    const Wide volume = volumeOf(lifted(LiftedPlane<Wide>()));
+    return volume > 0 ? 1 : volume < 0 ? -1 : 0;
 }
 
 /// On which side of the plane through three others, which run counter-clockwise, the fourth point lies: above 0 if it
-/// is below the plane, 0 if it is on it. `lifted` fills in a plane of any numbers. Whole ones, which are exact, are
-/// asked only where rounding could matter, and the largest of them only for points that lie far apart.
+/// is below the plane, 0 if it is on it. `lifted` fills in a plane of any numbers: whole ones, which are exact, where
+/// rounding could matter, and the largest of them only for points that lie far apart.
 template <class Lifted> int depthBelow(const Lifted& lifted) {
     const LiftedPlane<double> plane = lifted(LiftedPlane<double>());
-    double volume = 0, size = 0;
-    for (size_t i = 0; i < 3; ++i) {
-        const double a = plane[next(i)].x * plane[previous(i)].y, b = plane[next(i)].y * plane[previous(i)].x;
-        volume += plane[i].height * (a - b);
-        size += std::abs(plane[i].height) * (std::abs(a) + std::abs(b));
-    }
+    const auto& [a, b, c] = plane;
+    const double volume = volumeOf(plane), height = std::abs(a.height) + std::abs(b.height) + std::abs(c.height);
+    const double square = a.x * a.x + a.y * a.y + b.x * b.x + b.y * b.y + c.x * c.x + c.y * c.y;
     constexpr double rounding = 16 * std::numeric_limits<double>::epsilon();
-    if (std::abs(volume) > rounding * size) return volume > 0 ? 1 : -1;
-
-    double widest = 0, highest = 0;
-    for (const auto& [x, y, height] : plane) {
-        widest = std::max({widest, std::abs(x), std::abs(y)});
-        highest = std::max(highest, std::abs(height));
-    }
-    if (6 * highest * widest * widest < 0x1p126) {
-        const Wide exact = volumeOf(lifted(LiftedPlane<Wide>()));
-        return exact > 0 ? 1 : exact < 0 ? -1 : 0;
-    }
-    return volumeOf(lifted(LiftedPlane<Whole>())).sign();
+    if (std::abs(volume) > rounding * height * square) return volume > 0 ? 1 : -1;
+    return exactDepthBelow(lifted, height * square > 0x1p125);
 }
 
 Wide roundedQuotient(Wide a, Wide b) {

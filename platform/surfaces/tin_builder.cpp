@@ -228,8 +228,10 @@ void TinBuilder::cut(const TriangleMesh& mesh, std::span<const std::array<CxGePo
     for (const uint32_t number : counted) {
         const auto& triangle = triangles_.triangles()[number];
         for (size_t side = 0; side < 3 && isCounted(triangle); ++side) {
-            triangles_.mark(number, side, surfaceEdge);
-            if (isCounted(triangles_.triangles()[triangle.neighbours[side]])) continue;
+            const uint32_t neighbour = triangle.neighbours[side];
+            const bool isInside = isCounted(triangles_.triangles()[neighbour]);
+            if (!isInside || number < neighbour) triangles_.mark(number, side, surfaceEdge);
+            if (isInside) continue;
             border_.push_back({places_[triangle.vertices[(side + 1) % 3]], places_[triangle.vertices[(side + 2) % 3]]});
             boxes.push_back(PlanBox::around(std::array{border_.back()[0].inPlan(), border_.back()[1].inPlan()}));
         }
