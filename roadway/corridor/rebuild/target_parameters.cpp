@@ -198,17 +198,13 @@ bool addLayerCandidates(RvcParameterData& row, const CandidatesByLayer& candidat
 
 bool syncTargetLayers(RvcParameterData& row, const CandidatesByLayer& candidates) {
     const Targets* targets = row.value.getIf<Targets>();
-    if (!targets || targets->empty()) {
-        row.layers.clear();
-        return false;
-    }
+    if (!targets || targets->empty()) return false;
     const std::set<CxDbObjectId> known = idsOf(*targets);
-    std::set<CxDbObjectId> layers;
+    const size_t before = row.layers.size();
     const auto isAimedAt = [&](CxDbObjectId object) { return known.contains(object); };
     for (const auto& [layer, objects] : candidates)
-        if (row.layers.contains(layer) || (objects.size() > 1 && std::ranges::all_of(objects, isAimedAt)))
-            layers.insert(layer);
-    return std::exchange(row.layers, layers) != layers;
+        if (objects.size() > 1 && std::ranges::all_of(objects, isAimedAt)) row.layers.insert(layer);
+    return row.layers.size() > before;
 }
 
 RvcParameterTable refreshLayerTargets(RvcParameterTable rows, const RvcDbCorridor& corridor) {

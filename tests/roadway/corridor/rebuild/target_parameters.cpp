@@ -194,8 +194,8 @@ TEST_F(TargetParameters, LayersJoinWhenAllThatTheyHoldIsAimedAt) {
     EXPECT_TRUE(syncTargetLayers(row, candidates));
     EXPECT_EQ(row.layers, std::set{layer});
     EXPECT_FALSE(addLayerCandidates(row, candidates));
-    EXPECT_TRUE(syncTargetLayers(row, {})) << "nothing lies there any more";
-    EXPECT_TRUE(row.layers.empty());
+    EXPECT_FALSE(syncTargetLayers(row, {}));
+    EXPECT_EQ(row.layers, std::set{layer}) << "it waits for other lines";
 }
 
 TEST_F(TargetParameters, ALineThatWasTakenOutDoesNotComeBackFromItsLayer) {
