@@ -48,10 +48,9 @@ void printEarthwork(CxDbDatabase& drawing, bool byStation) {
             std::vector<std::string> unknown;
             for (const EarthworkMaterial& material : computeEarthwork(*group, list, earthworkMethod(&drawing))) {
                 if (byStation && material.isKnown) print(*group, material);
-                if (material.isKnown)
-                    sums.add({material.name, rounded(material.volume(), 2)});
-                else
-                    unknown.push_back(whyUnknown(material));
+                if (material.isKnown) sums.add({material.name, rounded(material.volume(), 2)});
+                if (auto message = whatIsUnknown(*group, material); !message.empty())
+                    unknown.push_back(std::move(message));
             }
             std::printf("Volumes along %s (%s)\n", nameOf(group->alignmentId()).c_str(), group->name().c_str());
             sums.print();

@@ -7,6 +7,7 @@
 #include "platform/hooks/land_hooks.h"
 #include "platform/sections/section.h"
 #include "platform/services/event_log.h"
+#include "platform/surfaces/surface_entity.h"
 
 #include <algorithm>
 #include <cmath>
@@ -65,16 +66,33 @@ private:
     std::vector<Opened<RvcDbSection>> sections_;
 };
 
-/// The area of a material. The surfaces of one group bound one area. None: the sample line cuts nothing that bounds it.
-std::optional<SectionArea> areaOf(const MaterialResult& result, const LineSections& sections, bool turned) {
+/// Whether a surface is that of a road.
+bool isBuilt(const MaterialBoundary& boundary) {
+    const auto surface = open<RvcDbSurfaceTin>(boundary.object.objectId(), Access::read);
+    return !boundary.surfaceKey.isNull() || (surface && surface->isCorridorSurface());
+}
+
+/// What a sample line cuts of a material.
+struct CutMaterial {
+    std::optional<SectionArea> area; // none: it cuts nothing that bounds the material
+    bool isOpen = false;             // it cuts only the road
+};
+
+/// The area of a material. The surfaces of one group bound one area.
+CutMaterial cutOf(const MaterialResult& result, const LineSections& sections, bool turned) {
     FilledAreas areas;
-    bool isBounded = false;
+    bool isBounded = false, isOpen = false;
     for (const MaterialResult::Group& group : result.groups) {
         LinesAround& lines = areas.bounded.emplace_back();
+        bool cutsRoad = false;
         for (const MaterialBoundary& surface : group.surfaces)
-            if (SectionLines cut = sections.surface(surface); !cut.empty())
+            if (SectionLines cut = sections.surface(surface); !cut.empty()) {
                 (Data::isUpperBound(surface.condition) != turned ? lines.under : lines.over).push_back(std::move(cut));
-        isBounded |= !lines.under.empty() && !lines.over.empty();
+                cutsRoad |= isBuilt(surface);
+            }
+        const bool isBetween = !lines.under.empty() && !lines.over.empty();
+        isBounded |= isBetween;
+        isOpen |= cutsRoad && !isBetween;
     }
     for (const MaterialBoundary& shape : result.shapes) {
         const bool isAdded = Data::isUpperBound(shape.condition);
@@ -83,7 +101,7 @@ std::optional<SectionArea> areaOf(const MaterialResult& result, const LineSectio
         if (!isAdded || !turned) // it is built once
             std::ranges::move(cut, std::back_inserter(isAdded ? areas.shapes : areas.takenAway));
     }
-    return isBounded ? std::optional(areaIn(areas)) : std::nullopt;
+    return {isBounded ? std::optional(areaIn(areas)) : std::nullopt, isOpen};
 }
 
 /// How far the road turns to the left between two stations, be it more than a circle. A corner at the end counts.
@@ -132,8 +150,9 @@ public:
 
     /// Takes the sections of the next line, and how far the road turns to the left on the way there.
     void add(const LineSections& line, double turn, int32_t mean) {
-        const std::optional<SectionArea> bounded = areaOf(source_, line, turned_);
+        const auto [bounded, isOpen] = cutOf(source_, line, turned_);
         material_.isKnown |= bounded.has_value();
+        if (isOpen) material_.openStations.push_back(line.station);
         const SectionArea found = bounded.value_or(SectionArea());
         EarthworkStation now{.station = line.station, .area = found.area * line.acrossTheRoad};
         const double moment = found.moment * line.acrossTheRoad * line.acrossTheRoad;
@@ -201,9 +220,15 @@ std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& grou
     return materials;
 }
 
-std::string whyUnknown(const EarthworkMaterial& material) {
-    constexpr ResourceText nothingBoundsIt{1420, "RvcLand130"};
-    return resourceText(nothingBoundsIt, material.name);
+std::string whatIsUnknown(const RvcDbSampleLineGroup& group, const EarthworkMaterial& material) {
+    constexpr ResourceText nothingBoundsIt{1420, "RvcLand130"}, isOpen{1421, "RvcLand130"};
+    if (!material.isKnown) return resourceText(nothingBoundsIt, material.name);
+    if (material.openStations.empty()) return "";
+    const auto alignment = open<RvcDbAlignment>(group.alignmentId(), Access::read);
+    const double first = material.openStations.front();
+    return resourceText(isOpen, material.name, static_cast<uint32_t>(material.openStations.size()),
+                        static_cast<uint32_t>(material.stations.size()),
+                        alignment ? alignment->stationText(first, 0.01) : formatText("%.2f", first));
 }
 
 void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const EarthworkMethod& method,
@@ -229,12 +254,11 @@ void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const Earthw
         element.setAttribute("type", material.kind == Data::cut    ? "cut"
                                      : material.kind == Data::fill ? "fill"
                                                                    : "structure");
-        if (!material.isKnown) {
-            element.setAttribute("message", whyUnknown(material));
-            postEvent({.kind = RvcEvent::warning, .source = group.name(), .message = whyUnknown(material)},
-                      group.database());
-            continue;
+        if (const std::string message = whatIsUnknown(group, material); !message.empty()) {
+            element.setAttribute("message", message);
+            postEvent({.kind = RvcEvent::warning, .source = group.name(), .message = message}, group.database());
         }
+        if (!material.isKnown) continue;
         element.setAttribute("volume", volume(material.volume()));
         if (material.kind == Data::cut) element.setAttribute("reusableVolume", volume(material.reusable));
         for (const EarthworkStation& at : material.stations) {

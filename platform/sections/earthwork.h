@@ -34,7 +34,8 @@ struct EarthworkMaterial {
     std::string name;
     RvcDbQuantityTakeoffCriteriaData::Kind kind{};
     bool isKnown = false; // whether any line cuts something that bounds the material; if not it can't be computed
-    double reusable = 0;  // what can be built in again of a cut
+    std::vector<double> openStations; // where only the road is there, and nothing on the other side of the material
+    double reusable = 0;              // what can be built in again of a cut
     std::vector<EarthworkStation> stations;
 
     double volume() const { return stations.empty() ? 0 : stations.back().cumulated; }
@@ -44,8 +45,8 @@ struct EarthworkMaterial {
 std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list,
                                                 const EarthworkMethod& method = {});
 
-/// Tells the user that a material can't be computed.
-std::string whyUnknown(const EarthworkMaterial& material);
+/// Tells the user that a material can't be computed, or not at all lines. Empty: it could.
+std::string whatIsUnknown(const RvcDbSampleLineGroup& group, const EarthworkMaterial& material);
 
 /// The units in which a report counts; 0: as the drawing does.
 struct EarthworkUnits {
@@ -53,6 +54,6 @@ struct EarthworkUnits {
 };
 /// Appends the quantities of one material list of the group; nothing when it has no such list. Each station stands
 /// there as a number, and as people see it on the sheets. What can't be computed has a message in place of its
-/// quantities, and the event log says so, too.
+/// quantities, and what can't be at some lines beside them; the event log says so, too.
 void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const EarthworkMethod& method,
                     const EarthworkUnits& units, const XmlNode& parent);

@@ -5,6 +5,7 @@
 #include "platform/services/event_log.h"
 #include "platform/settings/settings.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/model/corridor.h"
 #include "roadway/module/host_program.h"
 #include "roadway/quantities/attribute_ids.h"
 #include "roadway/quantities/criteria.h"
@@ -182,6 +183,22 @@ TEST_F(Earthwork, IsBoundedByWhatIsThere) {
     EXPECT_NEAR(materials[1].stations[0].area, 10 * 1, 1e-9);
     EXPECT_TRUE(materials[1].isKnown);
     EXPECT_FALSE(materials[2].isKnown) << "no corridor has kerbs";
+}
+
+TEST_F(Earthwork, SaysWhereTheGroundEndsBeforeTheRoadDoes) {
+    RvcSurfaceTin shorter;
+    shorter.addPointArray(std::vector<CxGePoint3d>{{0, 0, 0}, {50, 0, 0}, {50, 100, 10}, {0, 100, 10}});
+    open<RvcDbSurfaceTin>(ground, Access::write)->editSurface() = shorter;
+    const auto messageOf = [&] {
+        const auto lines = open<RvcDbSampleLineGroup>(group, Access::read);
+        return whatIsUnknown(*lines, computeEarthwork(*lines, list()).at(0));
+    };
+    EXPECT_EQ(messageOf(), "") << "no road is built";
+    const CxDbObjectId corridor = drawing.add(std::make_unique<RvcDbCorridor>())->objectId();
+    open<RvcDbSurfaceTin>(formation, Access::write)->setCorridorSource(corridor, Guid::create());
+    EXPECT_EQ(messageOf(),
+              "A surface that bounds \"Earthworks (Cut)\" ends before the road does. The material counts as 0 "
+              "at 1 of 3 sample lines, first at station 0+070.00.");
 }
 
 TEST_F(Earthwork, KnowsWhichMaterialsLackSurfaces) {
