@@ -147,12 +147,21 @@ public:
         return b;
     }
 
-    /// Frees the stretch of a new layout from regions that the intersection does not manage.
-    void makeRoom(uint32_t b, const Baseline& managed, const Region& wanted) {
-        const auto near = corridor_.imp().baselines[b].regionsIn({wanted.start, wanted.end});
-        for (const uint32_t r : near | std::views::reverse)
-            if (!managed.hasRegion(*corridor_.getRegionGuid(b, r)))
-                giveWay(corridor_, b, r, {wanted.start, wanted.end});
+    /// Frees the stretch of a new layout from regions that the intersection does not manage. Where some of them follow
+    /// it, they make room by that, and only those go of which nothing would be left.
+    void makeRoom(uint32_t b, const Baseline& managed, bool isFollowed) {
+        std::vector<StationSpan> stretches;
+        for (const Region& wanted : managed.regions)
+            stretches.push_back({wanted.start, wanted.end});
+        mergeStationRanges(stretches);
+        for (const StationSpan& stretch : stretches) {
+            const CorridorBaseline& baseline = corridor_.imp().baselines[b];
+            const std::vector<uint32_t> near = baseline.regionsIn(stretch);
+            for (const uint32_t r : near | std::views::reverse)
+                if (!managed.hasRegion(baseline.regions[r].stations.guid) &&
+                    (!isFollowed || stretch.covers(baseline.regionSpan(r))))
+                    giveWay(corridor_, b, r, stretch);
+        }
     }
 
     /// Whether the baseline has a region, or a part of it.
@@ -340,6 +349,7 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
         postEvent({RvcEvent::warning, roadwayAppName(), resourceText(lacksRegion, name())}, database());
     OldRegions old(imp().corridorRegions);
     CorridorUpkeep upkeep(*this, corridor, assigned ? assigned->surface : CxDbObjectId());
+    const bool isNew = imp().corridorRegions.baselines.empty();
 
     for (Baseline& baseline : layout.baselines) {
         for (const Baseline& before : imp().corridorRegions.baselines)
@@ -360,8 +370,7 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
         for (Baseline& baseline : layout.baselines) {
             const auto b = upkeep.provideBaseline(baseline);
             if (!b) continue;
-            for (const Region& region : baseline.regions)
-                upkeep.makeRoom(*b, baseline, region);
+            upkeep.makeRoom(*b, baseline, !isNew && reachesJunction(corridor, *b, objectId()));
             for (const bool isThere : {true, false}) // new ones find their places among those that have moved
                 for (Region& region : baseline.regions)
                     if (upkeep.isThere(*b, region) == isThere)
