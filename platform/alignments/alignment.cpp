@@ -19,6 +19,7 @@
 
 Crvx::ErrorStatus RvcDbAlignment::setPath(AlignmentPath path) {
     if (!path.isValid()) return Crvx::eInvalidInput;
+    if (std::ranges::any_of(placedBy(), &CxDbObjectId::isAlive)) return Crvx::eNotApplicable;
     const bool isReversed = looksReversed(AlignmentCurve(path), curve_);
     layAlong(std::move(path), isReversed);
     return Crvx::eOk;
@@ -177,16 +178,29 @@ bool RvcDbAlignment::isFree() const {
 }
 
 CxDbObjectIdArray RvcDbAlignment::placedBy() const {
-    // A line for which its roads leave no room lies where it is until they do.
-    if (auto data = offsetData()) {
-        const auto road = open<RvcDbAlignment>(data->parent, Access::read);
-        return road && courseOf(*data, *road) ? CxDbObjectIdArray{data->parent} : CxDbObjectIdArray();
+    if (offsetData()) return {offsetData_->parent};
+    if (curbReturn_ && !isFree()) {
+        const CxDbObjectIdArray roads{curbReturn_->incomingRoad, curbReturn_->outgoingRoad};
+        return std::ranges::all_of(roads, &CxDbObjectId::isAlive) ? roads : CxDbObjectIdArray();
     }
-    if (auto data = curbReturn_; data && !isFree())
-        return courseOf(*data) ? CxDbObjectIdArray{data->incomingRoad, data->outgoingRoad} : CxDbObjectIdArray();
     constexpr uint32_t corridors = 0x40047600;
     const bool isMade = valueOf(*this, attr::followsSource, false);
     return isMade ? dependentsOf(objectId(), landHooks().classOf(corridors)) : CxDbObjectIdArray();
+}
+
+bool RvcDbAlignment::hasRoom() const {
+    if (auto data = offsetData()) {
+        const auto road = open<RvcDbAlignment>(data->parent, Access::read);
+        return !road || courseOf(*data, *road);
+    }
+    auto data = curbReturn_;
+    return !data || courseOf(*data);
+}
+
+Crvx::ErrorStatus RvcDbAlignment::subTransformBy(const CxGeMatrix3d& transform) {
+    const bool isPlaced = std::ranges::any_of(placedBy(), &CxDbObjectId::isAlive), isLeft = isPlaced && !hasRoom();
+    const auto status = LandEntity::subTransformBy(transform);
+    return status == Crvx::eOk && isLeft ? transformGeometry(transform) : status;
 }
 
 Crvx::ErrorStatus RvcDbAlignment::transformGeometry(const CxGeMatrix3d& transform) {

@@ -40,7 +40,8 @@ public:
     static std::shared_ptr<RvcDbAlignment> fromCurve(const CxDbEntity& curve, const CxGeMatrix3d& placement = {});
 
     const AlignmentPath& path() const { return curve().path(); }
-    /// Replaces the path. eInvalidInput and unchanged: the new one is not valid.
+    /// Replaces the path. Unchanged: eInvalidInput, the new one is not valid; eNotApplicable, the alignment follows
+    /// roads or a corridor, see `placedBy`.
     Crvx::ErrorStatus setPath(AlignmentPath path);
     /// Takes over the geometry only: id, name, style and all who depend on it stay.
     void copyPath(const RvcDbAlignment& other);
@@ -155,6 +156,8 @@ public:
     std::optional<CxGeVector3d> tangentAtParameter(double distance) const override;
     /// The roads that it follows, or the corridors that make it from feature lines.
     CxDbObjectIdArray placedBy() const override;
+    /// Moves also what goes along with its roads while these leave it no room.
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
     void scaleBy(double factor) override;
@@ -176,6 +179,8 @@ private:
     /// Lies again beside its road, or between its edges. One that was set free stays where it is. The edge of a road
     /// that gets other stations or runs the other way stays beside the same stretch.
     void follow();
+    /// Whether there is a course beside its road, or between its edges. Until there is one it stays where it is.
+    bool hasRoom() const;
     /// Whether a curb return has been set free from its edges.
     bool isFree() const;
     /// Notes how the road runs along which the edge lies.

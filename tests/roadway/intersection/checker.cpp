@@ -35,12 +35,13 @@ TEST_F(IntersectionCreation, IsCheckedForLinesThatLeftTheirRoads) {
         EXPECT_TRUE(std::ranges::any_of(checker.results(), isMeant)) << begins;
     }
 
-    // An intersection puts its own edges back at once.
-    const CxDbObjectId edge = createOffsetAlignment({{}, {road.alignmentId, -9, {0, 0, true, true}}});
+    const CxDbObjectId middle = addRoad("Bend", {{0, 900}, 0, 0, {{40}}}, 50, 50);
+    const CxDbObjectId edge = createOffsetAlignment({{}, {middle, -9, {0, 0, true, true}}});
     RvcIntersectionChecker ofEdge(RvcIntersectionChecker::kCheckOffsetAlignment, 1e-3);
     ofEdge.object = edge;
     EXPECT_EQ(ofEdge.run(), Crvx::eOk);
-    open<RvcDbAlignment>(edge, Access::write)->setPath({{-20, 9.1}, 0, 0, {{40}}});
+    // It stays where it is as long as the bend is too tight for it.
+    open<RvcDbAlignment>(middle, Access::write)->setPath({{0, 899.9}, 0, 0, {{40}, {5, 0.5, 0.5}}});
     ASSERT_EQ(ofEdge.run(), Crvx::eInvalidInput);
     EXPECT_NE(ofEdge.results()[0].text.find("Actual Distance: 9.100000, Offset Distance: 9.0"), std::string::npos)
         << ofEdge.results()[0].text;
