@@ -314,6 +314,7 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
 
     const Line old = line_;
     countAlong(line);
+    isSettled_ = false;
     std::map<double, double> moves;
     std::map<double, double> taken; // the new stations, each with the old one
     std::map<Line, bool> isBack;    // whether the line is this one again
@@ -410,4 +411,5 @@ void StationPlaces::fields(FieldList& file) {
         if (!place.first.line) file.fail(Crvx::eDamaged);
     });
     known_ = {all.begin(), all.end()};
+    if (file.reading()) isSettled_ = false;
 }

@@ -69,7 +69,7 @@ void CorridorBaseline::moveResults(CxDbObjectId along, const StationMove& move) 
 void CorridorBaseline::returnTo(PlacesByLine then) {
     for (const auto& [line, now] : *places) {
         const auto known = then->find(line);
-        if (!now.isSettled() && known != then->end() && known->second.line().path() == now.line().path())
+        if (now.knowsAny() && known != then->end() && known->second.line().path() == now.line().path())
             then.write()[line].remember(now);
     }
     places = std::move(then);

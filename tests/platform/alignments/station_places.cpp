@@ -220,6 +220,7 @@ TEST_F(StationPlacesTest, AreRememberedUntilTheyAreSettled) {
 
     followed(shorter);
     places.settle({stations[0], stations[1]}); // what users have entered there
+    EXPECT_TRUE(places.isSettled());
     EXPECT_EQ(followed(path)[1], 150);
     followed(shorter);
     places.settle();
