@@ -57,6 +57,16 @@ std::string makeInBoth(CxDbDatabase& first, CxDbDatabase& second, const Step& st
     return "another one in the other drawing";
 }
 
+/// Whether an edit counts stations along a line of another road: who reads them there has built that road.
+bool countsAlongRoad(CxDbDatabase& drawing, const std::string& edit) {
+    return std::ranges::any_of(RvcDbCorridor::getAllCorridorIds(&drawing), [&](CxDbObjectId id) {
+        const auto corridor = open<RvcDbCorridor>(id, Access::read);
+        const auto runsAlongRoad = [](const CorridorBaseline& baseline) { return !baseline.sourceId.isNull(); };
+        return std::ranges::any_of(corridor->imp().baselines, runsAlongRoad) &&
+               edit.find(" of " + corridor->name()) != std::string::npos;
+    });
+}
+
 /// Edits after which something stays as it is built at that moment: who makes them has built his road. A cross-section
 /// keeps its whole result when a part of it is changed by hand, a profile what it has of a surface that is erased, and
 /// an alignment that was made from a line of the road its course when no baseline runs along it any more.
@@ -180,7 +190,16 @@ std::string playBuiltLate(const Day& day, Drawing drawing, const std::function<v
         if (isEdit(step)) {
             if (std::ranges::count(takingWhatIsBuilt, nameOf(step)) > 0) rebuild(*builtLate);
             alignHandles(*builtOften, *builtLate);
-            tell(": " + makeInBoth(*builtOften, *builtLate, step));
+            const size_t before = builtOften->undo().undoCount(), beforeThere = builtLate->undo().undoCount();
+            std::string what = makeInBoth(*builtOften, *builtLate, step);
+            if (countsAlongRoad(*builtOften, what)) {
+                undoDownTo(*builtOften, before);
+                undoDownTo(*builtLate, beforeThere);
+                rebuild(*builtLate);
+                alignHandles(*builtOften, *builtLate);
+                what = makeInBoth(*builtOften, *builtLate, step);
+            }
+            tell(": " + what);
             rebuild(*builtOften);
         } else if (isReopening(step)) {
             builtOften = opened(*builtOften);
