@@ -117,8 +117,11 @@ Triangulation::Triangulation(std::vector<GridPoint> points) : points_(std::move(
     });
     if (third == order.end()) return;
     start(order[0].second, order[1].second, third->second);
-    for (const auto& entry : order)
-        if (triangleOf_[entry.second] == none) place(entry.second);
+    // A few points all over the ground come first. One point after its neighbour would each time flip a whole fan of
+    // triangles that reach far beyond what is there.
+    for (size_t step = 256; step > 0; step /= 4)
+        for (size_t i = 0; i < order.size(); i += step)
+            if (triangleOf_[order[i].second] == none) place(order[i].second);
 }
 
 void Triangulation::start(uint32_t a, uint32_t b, uint32_t c) {
