@@ -8,6 +8,18 @@
 #include <span>
 #include <utility>
 
+/// Whether the line between the first two corners of an area has the rest of it on one side and all places on the
+/// other. Most cross-sections stand behind each other: this spares them a closer look.
+static bool isBetween(const std::array<CxGePoint2d, 4>& area, std::span<const CxGePoint2d> places) {
+    const PlanVector line = area[1] - area[0];
+    const auto sideOf = [&](const CxGePoint2d& place) { return line.cross(place - area[0]); };
+    const double third = sideOf(area[2]), fourth = sideOf(area[3]), clear = 1e-5 * line.length();
+    if (std::min(third, fourth) >= 0)
+        return std::ranges::all_of(places, [&](auto& place) { return sideOf(place) < -clear; });
+    return std::max(third, fourth) <= 0 &&
+           std::ranges::all_of(places, [&](auto& place) { return sideOf(place) > clear; });
+}
+
 void CoveredGround::endSection(const CxGePoint2d& left, const CxGePoint2d& right) {
     sections_.push_back({left, right, places_.size(), !std::exchange(goesOn_, true)});
 }
@@ -37,6 +49,7 @@ bool CoveredGround::isAnyTwice() const {
         for (const size_t other : boxesTouching(tree, PlanBox::around(places))) {
             if (other == i || other == i + 1) continue; // its own ground
             const std::array ground = groundOf(other);
+            if (isBetween(ground, places) || isBetween({ground[2], ground[3], ground[0], ground[1]}, places)) continue;
             if (std::ranges::any_of(places, [&](auto& place) { return RvcGeUtils::isInPolygon(place, ground); }))
                 return true;
         }
