@@ -494,8 +494,11 @@ TEST_F(IntersectionCreation, IsFollowedByItsNeighboursAlsoPastAnotherJunction) {
         EXPECT_EQ(built(), once) << "wider corners";
         move(1, 30);
         EXPECT_EQ(built(), once) << "moved";
+        eventLog(&drawing).clear();
         move(1, -300);
-        EXPECT_EQ(built().second, 1) << "past the other junction";
+        EXPECT_EQ(built(), std::pair(0, 1)) << "past the other junction";
+        ASSERT_EQ(eventLog(&drawing).size(), 1u);
+        EXPECT_NE(eventLog(&drawing)[0].message.find("no longer built from station"), std::string::npos);
         move(1, 270);
         EXPECT_EQ(built(), once) << "back again";
         move(0, -20);
