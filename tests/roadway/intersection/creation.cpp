@@ -540,7 +540,8 @@ TEST_F(IntersectionCreation, IsFollowedByRegionsWhoseEndsWereTyped) {
     ASSERT_LT(taken(ring).start, 0);
     const StationSpan aroundRing[]{{typed(taken(ring).end), 100}, {100, typed(round + taken(ring).start)}},
         beforeRing[]{{0, typed(taken(side).start)}};
-    const CxDbObjectId ofRing = addCorridorAlong(ring, aroundRing), ofSide = addCorridorAlong(side, beforeRing);
+    CxDbObjectId ofRing = addCorridorAlong(ring, aroundRing);
+    const CxDbObjectId ofSide = addCorridorAlong(side, beforeRing);
     const auto expectJoined = [&](const char* when) {
         const auto corridor = open<RvcDbCorridor>(ofRing, Access::read);
         EXPECT_NEAR(corridor->regionStartStation(0, 0)->station, taken(ring).end, 1e-6) << when;
@@ -549,10 +550,12 @@ TEST_F(IntersectionCreation, IsFollowedByRegionsWhoseEndsWereTyped) {
         EXPECT_NEAR(open<RvcDbCorridor>(ofSide, Access::read)->regionEndStation(0, 0)->station, taken(side).start, 1e-6)
             << when;
     };
-    for (const double angle : {-4, 5}) {
+    const auto moveTo = [&](double angle) {
         const CommandScope command(drawing, "MOVE");
         open<RvcDbAlignment>(side, Access::write)->setPath(leg(angle));
-    }
+    };
+    for (const double angle : {-4, 5})
+        moveTo(angle);
     expectJoined("the leg has moved");
     for (const IntersectionQuadrant& corner : open<RvcDbIntersection>(intersectionId(), Access::read)->getQuadrants()) {
         const CommandScope command(drawing, "WIDEN");
@@ -564,10 +567,7 @@ TEST_F(IntersectionCreation, IsFollowedByRegionsWhoseEndsWereTyped) {
     expectJoined("its corners are wider");
 
     const auto expectWhole = [&](double angle) {
-        {
-            const CommandScope command(drawing, "MOVE");
-            open<RvcDbAlignment>(side, Access::write)->setPath(leg(angle));
-        }
+        moveTo(angle);
         std::vector<StationSpan> built{taken(ring)}; // with what the junction itself has built
         const auto corridor = open<RvcDbCorridor>(ofRing, Access::read);
         for (uint32_t r = 0; r < *corridor->regionCount(0); ++r)
@@ -580,6 +580,13 @@ TEST_F(IntersectionCreation, IsFollowedByRegionsWhoseEndsWereTyped) {
     };
     for (const double angle : {40, 60, 3, 40, 3, -40, 3})
         EXPECT_LE(expectWhole(angle), 4u);
+
+    open<RvcDbCorridor>(ofRing, Access::write)->erase();
+    moveTo(40);
+    const StationSpan fromJoint[]{{0, taken(ring).start}, {taken(ring).end, round}};
+    ofRing = addCorridorAlong(ring, fromJoint);
+    for (const double angle : {3, -40, 3, 40})
+        EXPECT_LE(expectWhole(angle), 4u) << "regions end at the joint of the ring";
 }
 
 /// One region ends at the junction, one passes below it on purpose, and one lies where it comes to.
