@@ -63,7 +63,7 @@ public:
 private:
     CxDbObjectIdArray ids_;
     std::vector<List> lists_;
-    std::array<const void*, 256> recent_{}; // lists, each in a place that follows from its own
+    std::array<const void*, 64> recent_{}; // lists, each in a place that follows from its own
 };
 
 /// Lets objects take part that are no TesDbEntity: an extension of their class, which answers for each of them.

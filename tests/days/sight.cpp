@@ -296,11 +296,17 @@ private:
         const RvcSurfaceTin& tin = surface.surface();
         Note made = note("surface " + surface.name(), source ? source->corridor : CxDbObjectId());
         made.about("state").rest(surface.isOutOfDate());
-        made.about("triangles").rest(tin.triangleCount());
         for (uint32_t i = 0; i < tin.getNumberOfPoints(); ++i)
             made << tin.getPoint3d(i);
-        for (uint32_t i = 0; i < tin.triangleCount(); ++i)
-            made.rest(tin.getDeletedFlag(i));
+        // Which triangles there are between four points on a circle, or along a border, follows from the last digits.
+        double area = 0;
+        for (uint32_t i = 0; i < tin.triangleCount(); ++i) {
+            const auto [a, b, c] = tin.getPoints(i);
+            const CxGePoint2d start = tin.getPoint3d(a).inPlan();
+            if (!tin.getDeletedFlag(i))
+                area += (tin.getPoint3d(b).inPlan() - start).cross(tin.getPoint3d(c).inPlan() - start) / 2;
+        }
+        made << area;
     }
     void lookAt(const RvcDbAlignment& alignment) {
         const AlignmentPath& path = alignment.curve().path();
