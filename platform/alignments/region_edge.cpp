@@ -246,9 +246,8 @@ private:
     CxGePoint2d freeMeetingPlace(size_t first, size_t last) const {
         const std::span<const Ray> rays = raysOf(first, last);
         if (!isOneCorner(rays))
-            if (const auto crossing = crossingOfEdges(first, last); crossing && isBeside(*crossing, rays))
-                return *crossing;
-        return std::ranges::max_element(rays, {}, reached)->end();
+            if (const auto crossing = crossingOfEdges(first, last)) return *crossing;
+        return std::ranges::max_element(rays, {}, &Ray::share)->end();
     }
     /// Keeps a meeting place within a road that ends close to the turn: it lies where the last section crosses the line
     /// half way between both legs.
@@ -264,8 +263,6 @@ private:
         if (corner && of_.ends && rays.back().last + 1 == of_.sections.size()) keepBefore(behind.centre, behind.after);
         return place;
     }
-    /// How far a ray comes, as a share of its way. One that only would cross the others does not count.
-    static double reached(const Ray& ray) { return ray.by || ray.isAtCorner ? ray.share : 0; }
     /// Whether one corner makes nearly the whole turn. Then its section ends where the edges meet, also where these run
     /// along something else than the road.
     static bool isOneCorner(std::span<const Ray> rays) {

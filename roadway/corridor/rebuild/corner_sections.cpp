@@ -159,7 +159,8 @@ private:
     };
 
     /// Lets the road end on the straight way to where its slopes end, around corners at which it would reach beyond
-    /// them: in tight bends and behind sharp turns its edges may meet elsewhere than those of the slopes.
+    /// them. Just before a hairpin the slopes may end with those of the bend in its centre, but the road a little
+    /// farther out, half way to the other leg: the section would lead back.
     void keepRoadWithinSlopes(bool left) {
         const CornerRecords::Side& ends = left ? ends_.left : ends_.right;
         CornerRecords::Side& roadEnds = left ? roadEnds_.left : roadEnds_.right;
