@@ -207,14 +207,8 @@ private:
         if (end != last + step && !wide.isOver(endOf(end))) meeting = crossing(wide, endOf(before), endOf(end));
         const auto [from, to] = std::minmax(sections_[wide.number].station, sections_[before].station);
         const CornerRecord record{sections_[wide.number].station, from, to, meeting};
-        for (size_t i = first; i != end; i += step) {
-            const Section& section = sections_[i];
-            if (section.hasOnSide(side_, meeting))
-                ends_[i] = record;
-            else // it ends where it meets the wider one itself
-                ends_[i] = CornerRecord{section.station, section.station, section.station,
-                                        crossing(wide, section.centre, endOf(i))};
-        }
+        for (size_t i = first; i != end; i += step)
+            ends_[i] = record;
     }
     /// The place between two others on different sides of its line where the line leads through.
     static CxGePoint2d crossing(const Leaning& wide, const CxGePoint2d& from, const CxGePoint2d& to) {
