@@ -715,6 +715,7 @@ Made changeSurface(Drawing& drawing, Dice& dice) {
     const uint32_t count = corridor->surfaces().size();
     if (count == 0 || dice.oneIn(5)) {
         const uint32_t surface = corridor->addSurface("New") - 1;
+        if (corridor->surfaces().size() == count) return ""; // there is one already
         corridor->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, "Top", true);
         return {"a new one for " + corridor->name(), again(*corridor, &RvcDbCorridor::removeSurface, surface)};
     }
