@@ -88,8 +88,8 @@ GenericRvcCache<TargetStationsKey, std::set<double>>& targetStations();
 
 /// The derived objects among targets, with their signatures, see DerivedObject.
 using TargetSignatures = std::map<CxDbObjectId, uint64_t>;
-/// Finds the derived objects in a list. The answer is kept like all that is found out about targets: along a road region
-/// after region aims at the same thousands of lines.
+/// Finds the derived objects in a list. The answer is kept like all that is found out about targets: along a road
+/// region after region aims at the same thousands of lines.
 TargetSignatures derivedAmong(const CopyOnWrite<std::vector<TesObjectReference>>& targets);
 
 /// Keeps what is found out about targets for the length of one rebuild. Scopes nest; the end of the last one forgets

@@ -369,8 +369,8 @@ MaterialList makeMaterialList(CxDbObjectId criteria, CxDbObjectId sampleLineGrou
     }
     mapping.buildMaterialResults(list.materials);
 
-    // Each name stands for one object by now, but several corridors may have such a surface, or such a layer. A road may
-    // also get the layer later.
+    // Each name stands for one object by now, but several corridors may have such a surface, or such a layer. A road
+    // may also get the layer later.
     for (MaterialResult& material : list.materials) {
         for (const MaterialResult::Group& each : std::exchange(material.groups, {})) {
             const size_t before = material.groups.size();

@@ -96,8 +96,8 @@ struct CorridorRegion : StationMap {
     RegionStations stations;
     BuildRecord build;           // of its results
     std::set<double> stationSet; // where the assembly was applied
-    /// What users entered at stations that the region does not reach for now, or where it has no effect. It is no part of
-    /// the road until that changes.
+    /// What users entered at stations that the region does not reach for now, or where it has no effect. It is no part
+    /// of the road until that changes.
     StationData entriesAway;
     bool shown = true;
     uint32_t editFlags = 0; // 1: every station counts as changed by hand

@@ -245,7 +245,9 @@ private:
         });
     }
     /// Whether something was entered at a station that needs a section there.
-    bool isEdited(double station) const { return hasOwnEntries(station) && isInUse(station, *region_.dataAtStation(station)); }
+    bool isEdited(double station) const {
+        return hasOwnEntries(station) && isInUse(station, *region_.dataAtStation(station));
+    }
     /// Whether something was entered at a station that does not hold around it anyway.
     bool hasOwnEntries(double station) const {
         const RvcRoadwayStateData* result = region_.dataAtStation(station);

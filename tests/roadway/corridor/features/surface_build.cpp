@@ -65,7 +65,8 @@ TEST_F(SurfaceBuild, FollowsTheRoad) {
 TEST_F(SurfaceBuild, IsTheSameAfterEachEditAsIfItWereNew) {
     edit([&](RvcDbCorridor& corridor) {
         for (int i = 1; i < 7; ++i)
-            corridor.insertRegionWithRange(0, addAssembly(1 + i % 2), {.tangentFrequency = 10}, {20. * i, 20. * i + 20});
+            corridor.insertRegionWithRange(0, addAssembly(1 + i % 2), {.tangentFrequency = 10},
+                                           {20. * i, 20. * i + 20});
         corridor.rebuildAll(false);
     });
     const std::pair<const char*, void (*)(RvcDbCorridor&)> edits[] = {
