@@ -481,7 +481,9 @@ TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversedOrAllMirrore
                     forEachRegion([&](auto& corridor, uint32_t b, uint32_t r, const std::string& place) {
                         const CxDbObjectId line = *corridor.baselineAlignmentId(b);
                         const bool isCorner = line != main && line != road; // mirrored, it is that of the other arms
-                        if (!isCorner || east > 0) EXPECT_EQ(corridor.regionName(b, r), place);
+                        if (!isCorner || east > 0) {
+                            EXPECT_EQ(corridor.regionName(b, r), place);
+                        }
                     });
                 };
                 for (const CxDbObjectId reversed : {main, road}) {
