@@ -16,7 +16,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
-#include <malloc.h>
+#include <jemalloc/jemalloc.h>
 #include <string_view>
 
 namespace {
@@ -29,8 +29,11 @@ double secondsOf(const std::function<void()>& work) {
 
 /// The bytes that the program has in use.
 double bytesInUse() {
-    const auto info = mallinfo2();
-    return static_cast<double>(info.uordblks + info.hblkhd);
+    uint64_t now = 1; // any number asks for new ones
+    mallctl("epoch", nullptr, nullptr, &now, sizeof now);
+    size_t bytes = 0, size = sizeof bytes;
+    mallctl("stats.allocated", &bytes, &size, nullptr, 0);
+    return static_cast<double>(bytes);
 }
 
 /// Something that a user changes; each time a little further.

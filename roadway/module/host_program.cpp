@@ -12,8 +12,17 @@ void useProductFolder() {
     if (!RvcWin32Utils::environment("RVCCONTENT_DIR")) RvcWin32Utils::setEnvironment("RVCCONTENT_DIR", folder);
 }
 
+/// Sets an option of jemalloc; null: the program has another allocator.
+extern "C" [[gnu::weak]] int mallctl(const char* name, void* old, size_t* oldSize, void* value, size_t size);
+
 /// Lets the program keep memory: a rebuild needs much of it again and again, and would fetch it anew each time.
 static void keepMemory() {
+    if (mallctl) {
+        ssize_t never = -1;
+        for (const char* delay : {"arena.0.dirty_decay_ms", "arenas.dirty_decay_ms"}) // of this thread and later ones
+            mallctl(delay, nullptr, nullptr, &never, sizeof never);
+        return;
+    }
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
     mallopt(M_MMAP_THRESHOLD, 1 << 25); // more is refused
 }
