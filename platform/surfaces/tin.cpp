@@ -96,10 +96,34 @@ RvcSurfaceTin::RvcSurfaceTin(std::string name, std::string description)
     : name(std::move(name)),
       description(std::move(description)) {}
 
-TinData& RvcSurfaceTin::editData() {
+const CopyOnWrite<TinData>& RvcSurfaceTin::data() const {
+    if (added_.empty()) return data_;
+    auto& [points, breaklines] = data_.write();
+    size_t pointCount = points.size(), lineCount = breaklines.size();
+    for (const auto& more : added_) {
+        pointCount += more->points.size();
+        lineCount += more->breaklines.size();
+    }
+    points.reserve(pointCount);
+    breaklines.reserve(lineCount);
+    for (const auto& more : std::exchange(added_, {})) {
+        const auto before = static_cast<uint32_t>(points.size());
+        points.insert(points.end(), more->points.begin(), more->points.end());
+        for (const TinData::Breakline& line : more->breaklines)
+            breaklines.push_back({before + line.first, line.count});
+    }
+    return data_;
+}
+
+void RvcSurfaceTin::forgetData() {
     triangles_.reset();
     uncut_.reset();
     dataSource_ = 0;
+}
+
+TinData& RvcSurfaceTin::editData() {
+    forgetData();
+    data();
     return data_.write();
 }
 
@@ -128,11 +152,8 @@ void RvcSurfaceTin::addBreakline(std::span<const CxGePoint3d> points) {
 }
 
 void RvcSurfaceTin::addData(const RvcSurfaceTin& other) {
-    TinData& data = editData();
-    const auto before = static_cast<uint32_t>(data.points.size());
-    data.points.insert(data.points.end(), other.data_->points.begin(), other.data_->points.end());
-    for (const TinData::Breakline& line : other.data_->breaklines)
-        data.breaklines.push_back({before + line.first, line.count});
+    forgetData();
+    added_.push_back(other.data());
 }
 
 void RvcSurfaceTin::transformBy(const CxGeMatrix3d& transform) {
@@ -143,7 +164,7 @@ void RvcSurfaceTin::transformBy(const CxGeMatrix3d& transform) {
 
 const TinTriangles& RvcSurfaceTin::triangles() const {
     if (!triangles_) {
-        TinTriangles::Source source{data_, boundaries_, std::exchange(uncut_, nullptr)};
+        TinTriangles::Source source{data(), boundaries_, std::exchange(uncut_, nullptr)};
         if (options_ & limitAngle) source.widestAngle = maximumAdjacentAngle;
         if (options_ & limitSide) source.longestSide = maximumSideLength;
         triangles_ = std::make_shared<TinTriangles>(std::move(source));
@@ -181,7 +202,7 @@ void RvcSurfaceTin::fields(FieldList& file) {
     file.value(maximumSideLength);
     file.value(maximumAdjacentAngle);
     RvcSurface::fields(file);
-    auto& [points, breaklines] = file.reading() ? editData() : const_cast<TinData&>(*data_);
+    auto& [points, breaklines] = file.reading() ? editData() : const_cast<TinData&>(*data());
     file.list(points);
     file.list(breaklines);
     for (const auto& [first, count] : breaklines)

@@ -99,11 +99,13 @@ public:
     void addPointArray(std::span<const CxGePoint3d> points);
     /// Adds a line that triangles have their edges along. Fewer than 2 points: nothing.
     void addBreakline(std::span<const CxGePoint3d> points);
-    /// Adds the data of another surface behind the own ones, as they are.
+    /// Adds the data of another surface behind the own ones, as they are. They are copied when somebody needs them:
+    /// a long road has its surfaces put together after each rebuild, and nobody looks at most of them.
     void addData(const RvcSurfaceTin& other);
     void clearData() {
+        forgetData();
         data_.reset();
-        editData();
+        added_.clear();
     }
     /// Moves, turns, mirrors and scales the surface; upright things stay upright.
     void transformBy(const CxGeMatrix3d& transform);
@@ -154,11 +156,15 @@ public:
     void fields(FieldList& file);
 
 private:
+    /// The data, with all that was added.
+    const CopyOnWrite<TinData>& data() const;
     /// The data to be changed.
     TinData& editData();
+    void forgetData();
     const SurfaceMesh& built() const;
 
-    CopyOnWrite<TinData> data_;
+    mutable CopyOnWrite<TinData> data_;
+    mutable std::vector<CopyOnWrite<TinData>> added_; // what comes behind the data, until somebody needs them
     uint64_t dataSource_ = 0;
     uint32_t options_ = 0;
 };
