@@ -255,6 +255,23 @@ TEST_F(AlignmentTest, StaysBesideTheSameStretchOfItsRoad) {
         EXPECT_EQ(y, 5e6) << "it follows after undo";
 }
 
+TEST_F(AlignmentTest, WaitsBesideAStretchThatItsRoadHasLost) {
+    const CxDbObjectId road = add(straight({0, 0}, 0, 400)),
+                       id = createOffsetAlignment({{.name = "Edge"}, {road, 5, {300, 380}}});
+    const auto edge = open<RvcDbAlignment>(id, Access::write);
+    const AlignmentPath before = edge->path();
+    const auto lay = [&](const AlignmentPath& path) { edit(road, [&](RvcDbAlignment& line) { line.setPath(path); }); };
+    lay({{0, 0}, 0, 1000, {{200}}});
+    EXPECT_EQ(edge->path(), before);
+    const OffsetAlignmentData waiting = *edge->offsetData();
+    EXPECT_EQ(edge->setOffsetData({road, 5, {1050, 1150}}), Crvx::eOk);
+    EXPECT_NEAR(edge->pointAt(edge->startStation())->x, 50, 1e-9);
+    EXPECT_EQ(edge->setOffsetData(waiting), Crvx::eOk);
+    lay({{0, 0}, 0, 0, {{400}}});
+    EXPECT_NEAR(edge->pointAt(edge->startStation())->x, 300, 1e-9);
+    EXPECT_NEAR(edge->pointAt(edge->endStation())->x, 380, 1e-9);
+}
+
 TEST_F(AlignmentTest, EndsBesideACornerWhenItsStretchReachesOnlyALittlePastThat) {
     const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {100, 0, 0, std::numbers::pi / 2}}});
     const auto length = [&](double from, double to, double offset) {
