@@ -4,8 +4,8 @@
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/rebuild/erased_inputs.h"
 #include "roadway/intersection/intersection.h"
-#include "roadway/intersection/region_builder.h"
 #include "roadway/intersection/regions_away.h"
+#include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
 
@@ -26,6 +26,19 @@ const RvcVantrelParamValue* lostTarget(const RvcDbCorridor& corridor, const RvcD
     return found == lost.end() ? nullptr : found->second.map(place.kind).find(name);
 }
 
+/// Lets a subassembly of a region aim at something, or no longer at anything.
+void aim(RvcDbCorridor& corridor, const RvcDbCorridor::TargetPlace& place, const std::string& name,
+         const RvcVantrelParamValue& target) {
+    const RvcVantrelParamValue* now = corridor.regionTarget(place, name);
+    if (!isNothing(target)) {
+        corridor.setRegionTarget(place, name, target);
+    } else if (now && !isNothing(*now)) {
+        RvcVantrelScriptParamMap others = *corridor.regionTargets(place);
+        others.remove(name);
+        corridor.setRegionTargets(place, others);
+    }
+}
+
 /// Gives a region the targets that it is to have now. A user's own ones stay; when the region has got the mirror image
 /// of its old assembly, they go over to the other side.
 void replaceTargets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
@@ -35,17 +48,21 @@ void replaceTargets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
     };
     std::vector<Builder::Target> left = old;
     for (const Builder::Target& wanted : now) {
-        const auto before = std::ranges::find_if(left, [&](const Builder::Target& each) {
+        const auto isAlike = [&](const Builder::Target& each) {
             return each.kind == wanted.kind && each.name == wanted.name &&
-                   (isMirrored ? each.isOnTheLeft != wanted.isOnTheLeft : each.subassembly == wanted.subassembly);
+                   (isMirrored || each.subassembly == wanted.subassembly);
+        };
+        auto before = std::ranges::find_if(left, [&](const Builder::Target& each) {
+            return isAlike(each) && (each.isOnTheLeft != wanted.isOnTheLeft) == isMirrored;
         });
+        if (before == left.end()) before = std::ranges::find_if(left, isAlike); // it has changed its side
         if (before == left.end()) continue;
         const RvcVantrelParamValue* given = corridor.regionTarget(placeOf(*before), before->name);
         if (isMirrored && before->kind == ParamKind::surface)
             if (const auto* lost = lostTarget(corridor, placeOf(*before), before->name)) given = lost;
         const bool isOwn = given ? *given != before->value : !isNothing(before->value);
         if (!isOwn || (isMirrored && given))
-            corridor.setRegionTarget(placeOf(wanted), wanted.name, RvcVantrelParamValue(isOwn ? *given : wanted.value));
+            aim(corridor, placeOf(wanted), wanted.name, RvcVantrelParamValue(isOwn ? *given : wanted.value));
         left.erase(before);
     }
     if (!isMirrored) return;
@@ -68,6 +85,11 @@ GivenLines::GivenLines(const RvcImpIntersection& intersection, const CxDbObjectI
                 std::erase_if(targets->horizontal, isMissing);
                 std::erase_if(targets->vertical, isMissing);
             }
+    for (const RvcIxBaselineInfo& baseline : regions_.baselines) {
+        std::vector<Targets>& ofBaseline = targets_.emplace_back();
+        for (const RvcIxRegionInfo& region : baseline.regions)
+            ofBaseline.push_back(Builder::targetsOf(intersection, region, baseline.isCurbReturn));
+    }
     for (const auto& quadrant : intersection.quadrants)
         curbReturns_.push_back(quadrant.curbReturnAlignmentId());
 }
@@ -107,10 +129,27 @@ void GivenLines::replace(RvcDbIntersection& intersection) const {
                 const bool isMirrored =
                     region.assemblyId != before.assemblyId && corridor->regionAssembly(*b, *r) == before.assemblyId;
                 if (isMirrored) corridor->setRegionAssembly(*b, *r, region.assemblyId);
-                replaceTargets(*corridor, *b, *r, Builder::targetsOf(data, before, old.isCurbReturn),
+                replaceTargets(*corridor, *b, *r, targets_[i][k],
                                Builder::targetsOf(data, region, baseline.isCurbReturn), isMirrored);
             }
     }
     const bool isBuilt = data.updatesRegions && corridor->isAutoRebuildEnabled() && !corridor->isErased();
     if (isBuilt) corridor->markForRebuild();
+}
+
+std::function<void()> followSide(CxDbObjectId id) {
+    const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+    const CxDbObjectId assembly = subassembly ? subassembly->assemblyId() : CxDbObjectId();
+    if (assembly.isNull()) return nullptr;
+    std::vector<std::pair<CxDbObjectId, GivenLines>> before;
+    for (const CxDbObjectId each : RvcDbIntersection::getIntersectionIds(id.database()))
+        if (const auto intersection = open<RvcDbIntersection>(each, Access::read);
+            std::ranges::count(intersection->imp().regionAssemblies, assembly,
+                               &RvcImpIntersection::REGION_ASSEMBLY::assemblyId) > 0)
+            before.emplace_back(each, intersection->imp());
+    if (before.empty()) return nullptr;
+    return [before = std::move(before)] {
+        for (const auto& [each, lines] : before)
+            lines.replace(*open<RvcDbIntersection>(each, Access::write));
+    };
 }

@@ -1,15 +1,16 @@
 // Taking the regions of an intersection over to other lines.
 #pragma once
 
-#include "roadway/intersection/corridor_regions.h"
+#include "roadway/intersection/region_builder.h"
+
+#include <functional>
 
 class RvcDbIntersection;
-class RvcImpIntersection;
 
 /// The lines that the regions of an intersection were given: those that they lie along, and those that they aim at.
 ///
-/// Made before roads or quadrants name other lines, it gives the regions these afterwards. Where a user has chosen
-/// something else that stays.
+/// Made before roads or quadrants name other lines, or a part of an assembly goes to the other side, it gives the
+/// regions the lines that follow from that afterwards. Where a user has chosen something else that stays.
 class GivenLines {
 public:
     /// Lines that were missing until now had been taken from the regions when they were erased.
@@ -18,6 +19,13 @@ public:
     void replace(RvcDbIntersection& intersection) const;
 
 private:
+    using Targets = std::vector<RvcIxCorridorRegionBuilder::Target>;
+
     RvcIxCorridorRegionData regions_;
-    CxDbObjectIdArray curbReturns_; // of the quadrants
+    std::vector<std::vector<Targets>> targets_; // of each region on each baseline
+    CxDbObjectIdArray curbReturns_;             // of the quadrants
 };
+
+/// Lets the regions of intersections aim at the lines on the side on which a subassembly lies. Called before it changes
+/// its side; what this answers is to be called afterwards.
+std::function<void()> followSide(CxDbObjectId subassembly);

@@ -260,16 +260,14 @@ RvcIxCorridorRegionBuilder::targetsOf(const RvcImpIntersection& intersection, co
         switch (*kind) {
         case ParamKind::surface: value.set(region.surfaceId); break;
         case ParamKind::alignment:
-            if (std::exchange(side.lines, true)) continue;
-            if (!targets.horizontal.empty()) value.set(targets.horizontal.front().id());
+            if (!std::exchange(side.lines, true) && !targets.horizontal.empty())
+                value.set(targets.horizontal.front().id());
             break;
         case ParamKind::offsetTargets:
-            if (std::exchange(side.lines, true)) continue;
-            value.set(targets.horizontal);
+            if (!std::exchange(side.lines, true)) value.set(targets.horizontal);
             break;
         case ParamKind::elevationTargets:
-            if (std::exchange(side.profiles, true)) continue;
-            value.set(targets.vertical);
+            if (!std::exchange(side.profiles, true)) value.set(targets.vertical);
             break;
         default: continue;
         }

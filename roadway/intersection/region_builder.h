@@ -25,7 +25,7 @@ public:
         bool isOnTheLeft;
     };
     /// The targets that the subassemblies of a complete region get. Of all on one side the first one that asks for an
-    /// offset gets the lines, the first one that asks for an elevation the profiles.
+    /// offset gets the lines, the first one that asks for an elevation the profiles; the others aim at nothing.
     static std::vector<Target> targetsOf(const RvcImpIntersection& intersection, const RvcIxRegionInfo& region,
                                          bool isCurbReturn);
 

@@ -20,6 +20,7 @@
 #include "roadway/corridor/rebuild/corridor_creation.h"
 #include "roadway/exchange/project_store.h"
 #include "roadway/intersection/adjoining_regions.h"
+#include "roadway/intersection/given_lines.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/location_label.h"
 #include "roadway/intersection/other_builders.h"
@@ -31,6 +32,7 @@
 #include "roadway/sectioneditor/session.h"
 #include "roadway/sections/code_names.h"
 #include "roadway/solids/solid_manager.h"
+#include "roadway/subassembly/side_hook.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <array>
@@ -102,19 +104,20 @@ void registerLabels() {
 }
 void withdrawLabels() { withdrawLabelTypes(roadwayAppName()); }
 
-std::vector<HookEntry>& answersToCorridors() {
+std::vector<HookEntry>& answersAboutJunctions() {
     static std::vector<HookEntry> entries;
     return entries;
 }
-void answerCorridors() {
-    answersToCorridors().push_back(intersectionHooks().ofRegion.set(findIntersectionOfRegion));
-    answersToCorridors().push_back(intersectionHooks().hasLaidOut.set(isRegionLaidOutByIntersection));
-    answersToCorridors().push_back(intersectionHooks().noteSplit.set(noteSplitOfRegion));
-    answersToCorridors().push_back(intersectionHooks().updateRegions.set(updateRegionsOfIntersections));
-    answersToCorridors().push_back(intersectionHooks().hasWaitingRegions.set(hasWaitingRegions));
-    answersToCorridors().push_back(intersectionHooks().stretchesOn.set(stretchesOfJunctions));
+void answerAboutJunctions() {
+    answersAboutJunctions().push_back(intersectionHooks().ofRegion.set(findIntersectionOfRegion));
+    answersAboutJunctions().push_back(intersectionHooks().hasLaidOut.set(isRegionLaidOutByIntersection));
+    answersAboutJunctions().push_back(intersectionHooks().noteSplit.set(noteSplitOfRegion));
+    answersAboutJunctions().push_back(intersectionHooks().updateRegions.set(updateRegionsOfIntersections));
+    answersAboutJunctions().push_back(intersectionHooks().hasWaitingRegions.set(hasWaitingRegions));
+    answersAboutJunctions().push_back(intersectionHooks().stretchesOn.set(stretchesOfJunctions));
+    answersAboutJunctions().push_back(sideHook().set(followSide));
 }
-void stopAnsweringCorridors() { answersToCorridors().clear(); }
+void stopAnsweringAboutJunctions() { answersAboutJunctions().clear(); }
 
 struct Step {
     std::string_view what;
@@ -128,7 +131,8 @@ constexpr Step steps[] = {
     {"read the code names of subassemblies", loadCodeNameTable},
     {"answer the platform about corridors, section corridors and intersections", answerLandLibrary,
      stopAnsweringLandLibrary},
-    {"answer corridors about the regions that intersections lay out", answerCorridors, stopAnsweringCorridors},
+    {"answer corridors and subassemblies about the regions that intersections lay out", answerAboutJunctions,
+     stopAnsweringAboutJunctions},
     {"define attributes", defineAttributes},
     {"install protocol extensions and dynamic properties", installExtensions, removeExtensions},
     {"register labels of intersections and of points in sections", registerLabels, withdrawLabels},

@@ -1,6 +1,7 @@
 // The layout geometry of a subassembly, and its parameters.
 #include "platform/entities/land_entity.h"
 #include "platform/geometry/fuzzy.h"
+#include "roadway/subassembly/side_hook.h"
 #include "roadway/subassembly/subassembly.h"
 
 namespace {
@@ -192,7 +193,11 @@ bool RvcDbSubassembly::setBoolParam(std::string_view name, bool value) {
     return setParam(name, ParamKind::boolean, value);
 }
 bool RvcDbSubassembly::setIntParam(std::string_view name, int32_t value) {
-    return setParam(name, ParamKind::integer, value);
+    const bool changesSide = name == "Side" && getIntParam(name).value_or(value) != value;
+    const std::function<void()> follow = changesSide ? sideHook()(objectId()) : nullptr;
+    const bool isSet = setParam(name, ParamKind::integer, value);
+    if (follow) follow();
+    return isSet;
 }
 bool RvcDbSubassembly::setDoubleParam(std::string_view name, double value) {
     return setParam(name, ParamKind::real, value);

@@ -2,6 +2,7 @@
 #include "platform/entities/land_entity.h"
 #include "platform/framework/resource_texts.h"
 #include "platform/geometry/fuzzy.h"
+#include "roadway/subassembly/side_hook.h"
 #include "roadway/subassembly/subassembly.h"
 
 CxDbObjectId RvcDbSubassembly::assemblyId() const {
@@ -53,6 +54,11 @@ SubassemblySide RvcDbSubassembly::side(bool onlyParameter) const {
 }
 
 bool RvcDbSubassembly::setSide(SubassemblySide side) { return setIntParam("Side", static_cast<int32_t>(side)); }
+
+Hook<std::function<void()>(CxDbObjectId subassembly)>& sideHook() {
+    static Hook<std::function<void()>(CxDbObjectId subassembly)> hook;
+    return hook;
+}
 
 std::string RvcDbSubassembly::sideName(SubassemblySide side) {
     constexpr ResourceText right{1801}, none{1802}, left{1803};

@@ -10,6 +10,7 @@
 #include "roadway/intersection/checker.h"
 #include "roadway/intersection/location_label.h"
 #include "roadway/intersection/upkeep.h"
+#include "roadway/subassembly/subassembly.h"
 #include "sample/junctions.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 #include "tests/support/pavement.h"
@@ -313,6 +314,19 @@ TEST_F(EditedJunction, KeepsWhatAUserAimsAt) {
     open<RvcDbAlignment>(main, Access::write)->reverse();
     place.region = *open<RvcDbCorridor>(corridorId, Access::read)->regionIndexFromGuid(place.baseline, region);
     EXPECT_EQ(target(), std::vector{own});
+}
+
+TEST_F(EditedJunction, AimsAtTheLinesOnTheSideOfEachPart) {
+    make();
+    const std::string before = Description(id).text();
+    for (const CxDbObjectId each : objectsOf<RvcDbSubassembly>(&drawing)) {
+        if (!nameOf(each).starts_with("Lane left")) continue;
+        const auto lane = open<RvcDbSubassembly>(each, Access::write);
+        EXPECT_TRUE(lane->setSide(SubassemblySide::right));
+        expectLikeFresh((lane->subassemblyName() + " on the right").c_str());
+        lane->setSide(SubassemblySide::left);
+        EXPECT_EQ(Description(id).text(), before) << lane->subassemblyName();
+    }
 }
 
 TEST_F(EditedJunction, AimsAtTheGroundThatIsGivenWithTheCorridor) {
