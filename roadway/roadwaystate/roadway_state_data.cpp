@@ -87,6 +87,7 @@ bool RvcRoadwayStateData::removeSubassemblyData(CxDbObjectId id) {
 void RvcRoadwayStateData::resetAllRecords() {
     for (auto& [subassembly, record] : records_) {
         record.clear();
+        record.clearDrivenParams(); // what users have entered waits among the own parameters
         record.clearParams(false);
     }
 }
@@ -138,11 +139,23 @@ const RvcVantrelParamValue* RvcRoadwayStateData::findParamOfAny(std::string_view
     return nullptr;
 }
 
+/// The run parameters that transitions give. They count also where those of users are switched off.
+static RvcVantrelRoadwayParams drivenOf(const RvcSubassemblyData& record) {
+    RvcVantrelRoadwayParams all, driven;
+    record.copyParams(all, RvcSubassemblyData::ParamSource::run);
+    for (const ParamKind kind : {ParamKind::integer, ParamKind::real})
+        for (const auto& [name, value] : all.map(kind).values())
+            if (value.isDriven) *driven.addParam(name, kind) = value;
+    return driven;
+}
+
 bool RvcRoadwayStateData::getParams(CxDbObjectId id, RvcVantrelScriptParamMap& target, ParamKind kind,
                                     ParamSource source) const {
     const RvcSubassemblyData* record = getSubassemblyData(id);
-    if (record) record->getParams(target, kind, has(usesRunParams) ? source : ParamSource::own);
-    return record;
+    if (!record) return false;
+    record->getParams(target, kind, has(usesRunParams) ? source : ParamSource::own);
+    if (!has(usesRunParams)) target.merge(drivenOf(*record).map(kind), Usage::both);
+    return true;
 }
 
 bool RvcRoadwayStateData::copyParams(CxDbObjectId id, RvcVantrelRoadwayParams& target, ParamSource source) const {
@@ -150,6 +163,7 @@ bool RvcRoadwayStateData::copyParams(CxDbObjectId id, RvcVantrelRoadwayParams& t
     if (!record) return false;
     target.clear();
     record->copyParams(target, has(usesRunParams) ? source : ParamSource::own);
+    if (!has(usesRunParams)) target.mergeParams(drivenOf(*record));
     return true;
 }
 

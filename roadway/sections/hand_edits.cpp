@@ -46,3 +46,18 @@ bool repeatEdits(const RvcSubassemblyData& edited, RvcSubassemblyData& section) 
     section.setMarked(edited.isMarked());
     return true;
 }
+
+std::string nameOfWaiting(std::string_view parameter) { return "Entered" + std::string(parameter); }
+
+void repeatEntered(const RvcVantrelRoadwayParams& entered, RvcSubassemblyData& section) {
+    RvcVantrelRoadwayParams given, all = entered;
+    section.copyParams(given, RvcSubassemblyData::ParamSource::run);
+    for (const ParamKind kind : {ParamKind::integer, ParamKind::real})
+        for (const auto& [name, value] : given.map(kind).values())
+            if (const auto* own = value.isDriven ? entered.findParam(name, kind) : nullptr) {
+                const double number = kind == ParamKind::integer ? *own->get<int32_t>() : *own->get<double>();
+                section.setRunParam(nameOfWaiting(name), ParamKind::point, false)->set(CxGePoint3d{number, 0, 0});
+            }
+    all.mergeParams(given);
+    section.setParams(all, Usage::both, Usage::both, true);
+}

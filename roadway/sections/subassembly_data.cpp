@@ -1,6 +1,7 @@
 #include "roadway/sections/subassembly_data.h"
 
 #include "platform/host/db/field_list.h"
+#include "roadway/sections/hand_edits.h"
 
 #include <algorithm>
 #include <set>
@@ -332,9 +333,8 @@ RvcVantrelParamValue* RvcSubassemblyData::setRunParam(std::string_view name, Par
 
 RvcSubassemblyData::FoundParam RvcSubassemblyData::findParam(std::string_view name, ParamKind kind,
                                                              bool ignoreRunParams) const {
-    if (runParams_ && !ignoreRunParams) {
-        if (const RvcVantrelParamValue* value = runParams_->findParam(name, kind)) return {value, true};
-    }
+    const RvcVantrelParamValue* value = runParams_ ? runParams_->findParam(name, kind) : nullptr;
+    if (value && (value->isDriven || !ignoreRunParams)) return {value, true};
     return {params_.findParam(name, kind), false};
 }
 
@@ -343,6 +343,7 @@ RvcVantrelParamValue* RvcSubassemblyData::changeParam(std::string_view name, Par
 }
 
 bool RvcSubassemblyData::removeParam(std::string_view name, ParamKind kind, bool forRun) {
+    if (forRun) params_.deleteParam(nameOfWaiting(name), ParamKind::point);
     return forRun ? runParams_ && runParams_->deleteParam(name, kind) : params_.deleteParam(name, kind);
 }
 
@@ -354,22 +355,42 @@ void RvcSubassemblyData::clearParams(bool forRun) {
     }
 }
 
-std::vector<std::pair<std::string, ParamKind>> RvcSubassemblyData::drivenParams() const {
+static std::vector<std::pair<std::string, ParamKind>> drivenIn(const std::optional<RvcVantrelRoadwayParams>& params) {
     std::vector<std::pair<std::string, ParamKind>> driven;
-    if (!runParams_) return driven;
+    if (!params) return driven;
     for (const ParamKind kind : {ParamKind::integer, ParamKind::real})
-        for (const auto& [name, value] : runParams_->map(kind).values())
+        for (const auto& [name, value] : params->map(kind).values())
             if (value.isDriven) driven.emplace_back(name, kind);
     return driven;
 }
 
+std::vector<std::pair<std::string, ParamKind>> RvcSubassemblyData::drivenParams() const {
+    auto driven = drivenIn(runParams_);
+    std::erase_if(driven,
+                  [&](const auto& each) { return params_.findParam(nameOfWaiting(each.first), ParamKind::point); });
+    return driven;
+}
+
 void RvcSubassemblyData::clearDrivenParams() {
-    for (const auto& [name, kind] : drivenParams())
-        runParams_->deleteParam(name, kind);
+    for (const auto& [name, kind] : drivenIn(runParams_)) {
+        const auto waiting = findParam(nameOfWaiting(name), ParamKind::point, true);
+        if (!waiting) {
+            runParams_->deleteParam(name, kind);
+            continue;
+        }
+        RvcVantrelParamValue& value = *runParams_->getParam(name, kind);
+        const double entered = waiting.value->get<CxGePoint3d>()->x;
+        if (kind == ParamKind::integer)
+            value.set(static_cast<int32_t>(entered));
+        else
+            value.set(entered);
+        value.isDriven = false;
+        params_.deleteParam(nameOfWaiting(name), ParamKind::point);
+    }
 }
 
 void RvcSubassemblyData::keepDrivenParams() {
-    for (const auto& [name, kind] : drivenParams())
+    for (const auto& [name, kind] : drivenIn(runParams_))
         runParams_->getParam(name, kind)->isDriven = false;
 }
 

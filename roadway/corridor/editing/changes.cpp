@@ -478,7 +478,6 @@ void CorridorRegion::fileEntries(FieldList& file) {
 
 void CorridorRegion::fileStation(FieldList& file, double station) {
     StationMap::fileStation(file, station);
-    fileNear(file, entriesAway, station);
     fileNear(file, stationSet, station);
     // Offset baselines are found by their keys: a rebuild since then may have given the region others.
     const uint32_t count = file.count(offsetBaselines.size());

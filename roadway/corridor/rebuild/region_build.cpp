@@ -12,7 +12,7 @@
 #include "roadway/corridor/rebuild/offset_run.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/station_sets.h"
-#include "roadway/transitions/evaluation.h"
+#include "roadway/transitions/transition.h"
 
 #include <algorithm>
 #include <ranges>
@@ -43,7 +43,6 @@ public:
           profile_(profile),
           span_(region_.stations.range.on(&alignment)),
           range_{buildablePart(span_, alignment, profile)},
-          transitions_(region_.stations.guid, corridor.transitionGroupsForBaseline(baseline_.guid)),
           transitionStations_(corridor.regionTransitionStations(baseline, region)) {
         std::erase_if(transitionStations_, [&](double station) { return !range_.contains(station); });
     }
@@ -115,30 +114,25 @@ public:
 
     /// Says at how many stations values wait that were entered for subassemblies of another assembly.
     void warnOfUnused() const {
-        const auto isForOthers = [](const RvcRoadwayStateData& result, const RvcAssemblyData& assembly) {
-            return std::ranges::any_of(result.records(), [&](const auto& each) {
-                return each.second.hasEnteredParams() && !assembly.findSubassembly(each.first.id());
-            });
-        };
         const auto areUnused = [&](double station) {
             const RvcRoadwayStateData& result = region_.stationData().at(station);
-            return isForOthers(result, result.getAssemblyData());
+            return std::ranges::any_of(result.records(), [&](const auto& each) {
+                return each.second.hasEnteredParams() && !result.getAssemblyData().findSubassembly(each.first.id());
+            });
         };
-        const auto areUnusedAway = [&](const auto& away) {
-            return range_.contains(away.first) && isForOthers(away.second, region_.assemblyData);
-        };
+        const auto isInside = [&](const auto& away) { return range_.contains(away.first); };
         constexpr ResourceText valuesAreUnused{1845};
         const auto count = std::ranges::count_if(region_.stationsWithEntries(), areUnused) +
-                           std::ranges::count_if(region_.entriesAway, areUnusedAway);
+                           std::ranges::count_if(region_.entriesAway, isInside);
         if (count > 0) warn(valuesAreUnused, static_cast<uint32_t>(count));
     }
 
 private:
-    /// Takes back what users entered at stations that the region reaches again, and that has an effect there again.
+    /// Takes back what users entered at stations that the region reaches again, and under its present assembly.
     void takeEntriesBack() {
         std::erase_if(region_.entriesAway, [&](auto& entry) {
             auto& [station, result] = entry;
-            if (!range_.contains(station) || !isInUse(station, result)) return false;
+            if (!range_.contains(station) || !isInUse(result)) return false;
             const RvcRoadwayStateData* newer = region_.dataAtStation(station);
             if (!newer || !newer->hasEntries()) region_.setDataAtStation(station, std::move(result));
             return true;
@@ -220,34 +214,14 @@ private:
         }
         stations.insert(station);
     }
-    /// Whether something that was entered for a station has an effect under the present assembly and transitions.
-    bool isInUse(double station, const RvcRoadwayStateData& result) const {
-        return result.isMarked() || (isForAssembly(result) && !isDriven(station, result));
-    }
-    /// Whether values were entered for parts that the region has.
-    bool isForAssembly(const RvcRoadwayStateData& result) const {
-        return std::ranges::any_of(result.records(), [&](const auto& each) {
-            return each.second.hasEnteredParams() && region_.assemblyData.findSubassembly(each.first.id());
-        });
-    }
-    /// Whether transitions give other values at a station in place of all that were entered for it.
-    bool isDriven(double station, const RvcRoadwayStateData& result) const {
-        if (result.isMarked() || !isForAssembly(result)) return false;
-        const auto driven = transitions_.valuesAt(station);
-        return !driven.empty() && std::ranges::all_of(enteredParameters(result), [&](const auto& entered) {
-            const auto& [subassembly, params] = entered;
-            const auto there = driven.find(subassembly);
-            size_t count = 0;
-            if (there != driven.end())
-                for (const auto& [name, value] : there->second)
-                    if (params.findParam(name, value.paramKind())) ++count;
-            return count == params.paramCount(0) || !region_.assemblyData.findSubassembly(subassembly);
-        });
+    /// Whether something that was entered has an effect under the present assembly.
+    bool isInUse(const RvcRoadwayStateData& result) const {
+        return result.isMarked() || std::ranges::any_of(result.records(), [&](const auto& each) {
+                   return each.second.hasEnteredParams() && region_.assemblyData.findSubassembly(each.first.id());
+               });
     }
     /// Whether something was entered at a station that needs a section there.
-    bool isEdited(double station) const {
-        return hasOwnEntries(station) && isInUse(station, *region_.dataAtStation(station));
-    }
+    bool isEdited(double station) const { return hasOwnEntries(station) && isInUse(*region_.dataAtStation(station)); }
     /// Whether something was entered at a station that does not hold around it anyway.
     bool hasOwnEntries(double station) const {
         const RvcRoadwayStateData* result = region_.dataAtStation(station);
@@ -272,7 +246,6 @@ private:
     const RvcDbVAlignment* const profile_;
     const StationSpan span_;  // as it is wanted
     const RegionRange range_; // as far as alignment and profile go
-    const RvcCorridorTransitionUtils::RegionTransitions transitions_;
     std::set<double> transitionStations_;
 };
 

@@ -16,16 +16,13 @@ using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
 
 namespace {
 
-/// Keeps entered parameters that overrule nothing for now until they do again: the user has switched them off at the
-/// station, their subassembly was left out there, or the region has got an assembly without it.
-void keepUnused(const ParamSets& entered, bool areSwitchedOff, RvcRoadwayStateData& result) {
-    for (const auto& [subassembly, params] : entered) {
-        if (subassembly.isNull()) continue; // it was erased before the drawing was saved
-        RvcSubassemblyData& built = result.provideSubassemblyData(subassembly);
-        if (built.hasRunParams()) continue;
-        built.setParams(params, Usage::both, Usage::both, true);
-        if (areSwitchedOff) result.set(RvcRoadwayStateData::usesRunParams, false);
-    }
+/// Keeps entered parameters that overrule nothing for now until they do again: a transition gives other values, the
+/// user has switched them off at the station, their subassembly was left out there, or the region has got an assembly
+/// without it.
+void keepEntered(const ParamSets& entered, RvcRoadwayStateData& result) {
+    for (const auto& [subassembly, params] : entered)
+        if (!subassembly.isNull()) // it was erased before the drawing was saved
+            repeatEntered(params, result.provideSubassemblyData(subassembly));
 }
 
 /// Tells the user that a value entered at the present station has no effect, because a transition gives another one.
@@ -132,7 +129,7 @@ void StationRun::describeStation(double station, ParamSets overruled) {
     context.savedParamSets.clear();
 }
 
-void StationRun::addTransitions(double station) {
+void StationRun::addTransitions(double station, const RvcRoadwayStateData* stored) {
     RvcCurrentRoadwayState& context = state_.context;
     for (const auto& [id, parameters] : transitions_.valuesAt(station)) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
@@ -145,7 +142,8 @@ void StationRun::addTransitions(double station) {
             const bool isEntered = overruled.getParam(name, kind);
             RvcVantrelParamValue& driven = *overruled.addParam(name, kind);
             drive(driven, *own, value);
-            if (isEntered && driven.isDriven) warnOfDriven(id, name, *own);
+            const RvcVantrelParamValue* before = isEntered ? stored->findSubassemblyParam(id, name, kind) : nullptr;
+            if (before && !before->isDriven && driven.isDriven) warnOfDriven(id, name, *own);
         }
     }
     context.useParamSets = !context.paramSets.empty();
@@ -163,7 +161,7 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     } else
         state_.data.setAssemblyData(assembly_.getAssemblyData());
     describeStation(station, areSwitchedOff ? ParamSets() : entered);
-    addTransitions(station);
+    addTransitions(station, stored);
 
     const ApplyRequest request{.station = station,
                                .alignmentId = baseline_.alignmentId,
@@ -182,7 +180,8 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     }
     status.add(ofStation);
     RvcRoadwayStateData result = std::move(state_.data);
-    if (!areSwitchedOff || !state_.context.useParamSets) keepUnused(entered, areSwitchedOff, result);
+    keepEntered(entered, result);
+    if (!entered.empty()) result.set(RvcRoadwayStateData::usesRunParams, !areSwitchedOff);
     return result;
 }
 
@@ -193,6 +192,7 @@ void StationRun::pass(double station) {
 }
 
 void StationRun::followTransitions(double station, RvcRoadwayStateData& kept) const {
+    const ParamSets entered = enteredParameters(kept);
     kept.clearDrivenParameters();
     for (const auto& [id, parameters] : transitions_.valuesAt(station)) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
@@ -201,10 +201,10 @@ void StationRun::followTransitions(double station, RvcRoadwayStateData& kept) co
         for (const auto& [name, value] : parameters) {
             const ParamKind kind = value.paramKind();
             const RvcVantrelParamValue* own = subassembly->imp().findParam(name, kind);
-            if (own && !record->findParam(name, kind).isRunParam)
-                drive(*record->setRunParam(name, kind, true), *own, value);
+            if (own) drive(*record->setRunParam(name, kind, true), *own, value);
         }
     }
+    keepEntered(entered, kept);
 }
 
 void StationRun::followTargets(RvcRoadwayStateData& kept) const {
@@ -239,8 +239,6 @@ void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSu
     } else {
         RvcRoadwayStateData result = run.apply(station, stored, status);
         if (isKept) repeatEdits(*stored, result);
-        if (stored && stored->hasEnteredParameters() && !result.hasEntries()) // transitions have taken over
-            region.entriesAway.insert_or_assign(place->first, *stored);
         region.putStationData(station, std::move(result));
     }
     for (size_t i = 0; i < region.offsetBaselines.size(); ++i) {

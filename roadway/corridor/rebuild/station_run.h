@@ -42,8 +42,8 @@ private:
     using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
     void describeStation(double station, ParamSets overruled);
     /// Lets values that change along the baseline overrule those of the subassemblies, and those entered at the
-    /// station.
-    void addTransitions(double station);
+    /// station. Tells the user of the latter, unless they were overruled in the stored result already.
+    void addTransitions(double station, const RvcRoadwayStateData* stored);
 
     const RvcImpCorridor& corridor_;
     const CorridorBaseline& baseline_;

@@ -243,6 +243,27 @@ TEST_F(ChangedTransitions, HoldAlsoWhereAValueIsEnteredAndSaySoOnce) {
     EXPECT_NEAR(widthAt(1, 30), 3, 1e-12) << "it waits";
 }
 
+TEST_F(ChangedTransitions, LetWhatAUserHasEnteredWaitValueByValue) {
+    const auto enter = [&](const std::string& name, double value) {
+        corridor->overrideSubassemblyParamAtStation({line, 30, lane}, name, ParamKind::real)->set(value);
+    };
+    enter("Width", 3);
+    enter("Slope", -0.04);
+    applyTransitionGroups(*corridor, guid, {widening(25, 35)});
+    for (const bool on : {false, true}) {
+        corridor->setStationFlag(line, 30, RvcDbCorridor::StationFlag::usesRunParams, on);
+        corridor->rebuildAll(true);
+        EXPECT_NEAR(widthAt(1, 30), 6, 1e-12);
+        EXPECT_EQ(corridor->getOverriddenStations(line), (std::map<double, bool>{{30, on}}));
+    }
+    EXPECT_EQ(region(line, 1).findParamAtStation(30, lane, "Slope", ParamKind::real).value->get<double>(), -0.04);
+    corridor->addCodeAtStation(ElementKind::point, {line, 30, lane}, "Mine");
+    corridor->rebuildAll(true);
+    corridor->setTransitionGroups(guid, {});
+    corridor.close();
+    EXPECT_NEAR(widthWhenReopened(lane), 3, 1e-12) << "also in a section that was kept, and in a file";
+}
+
 TEST_F(ChangedTransitions, TellWhetherTheResultsOfARegionAreTheirs) {
     using RvcCorridorTransitionUtils::isRegionTransitionDataStale;
     applyTransitionGroups(*corridor, guid, {widening(25, 35)});
