@@ -189,12 +189,10 @@ private:
             first = last;
         }
     }
-    /// Whether a section is so near to a wider one that this may lean over it. Where the road itself has crossed its
-    /// line, it only comes back to there.
+    /// Whether a section is so near to a wider one that this may lean over it.
     bool isBelow(size_t number, const Leaning& wide) const {
         return number < sections_.size() && std::abs(offsets_[number]) <= std::abs(offsets_[wide.number]) &&
-               std::abs(sections_[number].station - sections_[wide.number].station) <= wide.line.length() &&
-               !wide.isOver(sections_[number].centre);
+               std::abs(sections_[number].station - sections_[wide.number].station) <= wide.line.length();
     }
     /// The same for those of one region.
     void endOn(const Leaning& wide, size_t first, size_t last, int step) {
@@ -223,15 +221,12 @@ private:
 
 /// How far one side of all sections would reach if none of them lacked a part that those before and behind it have, as
 /// where a user has removed a path from one.
-std::vector<double> completed(std::span<const Section> sections, const std::vector<double>& offsets,
-                              const IRvcCorridorCallbacks& corridor, bool isLeft) {
+std::vector<double> completed(std::span<const Section> sections, const std::vector<double>& offsets) {
     constexpr double most = 0.5; // of its neighbours' width; slopes may end anywhere
     std::vector<double> whole = offsets;
     for (size_t place = 0; place < sections.size(); ++place) {
         const size_t i = sections[place].number;
-        if (sections[place].share > 0 || place == sections[place].first || place == sections[place].last ||
-            corridor.endsAtTarget(i, isLeft))
-            continue;
+        if (sections[place].share > 0 || place == sections[place].first || place == sections[place].last) continue;
         const double before = offsets[i - 1], behind = offsets[i + 1];
         if (std::abs(offsets[i]) < most * std::min(std::abs(before), std::abs(behind)))
             whole[i] = std::midpoint(before, behind);
@@ -285,7 +280,7 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
     const bool begins = !curve.isClosed() && stations.front() <= first + onCorner,
                ends = !curve.isClosed() && stations.back() >= last - onCorner;
     const auto findEnds = [&](const std::vector<double>& offsets, bool isLeft) {
-        const std::vector<double> complete = completed(placed, offsets, corridor, isLeft);
+        const std::vector<double> complete = completed(placed, offsets);
         std::vector<double> whole;
         for (const Section& each : placed)
             whole.push_back(each.share > 0 ? std::lerp(complete[each.number], complete[each.number + 1], each.share)

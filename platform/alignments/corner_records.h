@@ -24,9 +24,6 @@ public:
         double left = 0, right = 0;
     };
     virtual Offsets getMaxMinOffset(size_t section) const = 0;
-    /// Whether a side of a cross-section ends where something lies that it aims at. At a corner the sections around it
-    /// end there, too.
-    virtual bool endsAtTarget(size_t /*section*/, bool /*left*/) const { return false; }
 };
 
 /// Ends one side of all cross-sections between two stations in one point: that where the edge of the road would run

@@ -70,11 +70,6 @@ IRvcCorridorCallbacks::Offsets RvcImpGetMaxMinOffsetAtStation::getMaxMinOffset(s
     return withoutSlopes ? Offsets{sides.left.slope, sides.right.slope} : Offsets{sides.left.end.x, sides.right.end.x};
 }
 
-bool RvcImpGetMaxMinOffsetAtStation::endsAtTarget(size_t section, bool left) const {
-    const SectionSides& sides = sidesOf(sections_[section]);
-    return (left ? sides.left : sides.right).hasTargets;
-}
-
 const SectionSides& RvcImpGetMaxMinOffsetAtStation::sidesOf(const MeasuredSection& section) const {
     const auto [known, isNew] = known_.try_emplace(section.result);
     if (isNew) known->second = measureSides(*section.result, *regions_[section.region]);

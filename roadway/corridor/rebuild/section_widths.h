@@ -41,7 +41,6 @@ public:
 
     std::span<const double> stations() const override { return stations_; }
     Offsets getMaxMinOffset(size_t section) const override;
-    bool endsAtTarget(size_t section, bool left) const override;
 
     const std::vector<MeasuredSection>& sections() const { return sections_; }
     const SectionSides& sidesOf(const MeasuredSection& section) const;

@@ -20,7 +20,6 @@ struct Road : IRvcCorridorCallbacks {
     RvcDbAlignment alignment;
     std::vector<double> where;
     std::vector<Offsets> widths;
-    bool aims = false;
 
     Road(std::vector<AlignmentElement> elements, const std::vector<Region>& regions)
         : alignment(AlignmentPath{.elements = std::move(elements)}) {
@@ -38,8 +37,6 @@ struct Road : IRvcCorridorCallbacks {
     }
     std::span<const double> stations() const override { return where; }
     Offsets getMaxMinOffset(size_t section) const override { return widths[section]; }
-
-    bool endsAtTarget(size_t, bool) const override { return aims; }
 
     int crossings() const {
         const CornerRecords records = cornerRecords(alignment, *this);
@@ -74,8 +71,7 @@ TEST(CornerRecords, LetNoSectionsCrossWhateverTheShape) {
             regions.push_back({end, between(0, 5), between(0, 5)});
         regions.push_back(
             {RvcDbAlignment(AlignmentPath{.elements = elements}).endStation(), between(0, 5), between(0, 5)});
-        Road road(elements, regions);
-        road.aims = shape % 5 < 2;
+        const Road road(elements, regions);
         std::string what;
         for (const AlignmentElement& each : elements)
             what += " turn " + std::to_string(each.corner) + " length " + std::to_string(each.length);
@@ -91,7 +87,6 @@ TEST(CornerRecords, EndSectionsAlikeWhereARegionIsSplitNearACorner) {
     struct WideningRoad : Road {
         explicit WideningRoad(const std::vector<Region>& regions)
             : Road({{.length = 40}, {.length = 40, .corner = -0.36}}, regions) {
-            aims = true;
             for (size_t i = 0; i < where.size(); ++i)
                 widths[i].right = std::clamp(6.5 - 0.4 * (40 - where[i]), 3.5, 6.5);
         }
@@ -297,8 +292,8 @@ TEST(CornerRecords, LetNoSectionsCrossAroundTwoRoundedCornersWhereTheRoadNearlyT
     EXPECT_EQ(road.crossings(), 0);
 }
 
-/// The edges of both legs meet just before a corner around which the sections end at their target.
-TEST(CornerRecords, LetNoSectionsCrossWhereEdgesMeetBesideATarget) {
+/// The edges of both legs meet just before another corner.
+TEST(CornerRecords, LetNoSectionsCrossWhereEdgesMeetJustBeforeACorner) {
     const struct {
         double leg, back, away, turn, width;
     } roads[]{{3, 3, 0.1, 2.4, 3}, {10, 8, 0.1, 2.4, 8}, {3, 3, 0.2, 2.2, 4}};
@@ -309,7 +304,6 @@ TEST(CornerRecords, LetNoSectionsCrossWhereEdgesMeetBesideATarget) {
                    {.length = back, .corner = -away},
                    {.length = 20, .corner = away}},
                   {{51 + leg + back, width, 0}});
-        road.aims = true;
         EXPECT_EQ(road.crossings(), 0) << width;
     }
 }
@@ -381,10 +375,9 @@ TEST(CornerRecords, LetNoSectionsCrossWhereTheLegsOfACornerBend) {
         climbing.widths[i].left -= std::max(0.0, climbing.where[i] - 95) / 12;
     EXPECT_EQ(climbing.crossings(), 0);
     // On the inner side of a bend more of them reach over the line of the corner than on a tangent.
-    Road aiming({{.length = 40}, {50, -0.05, -0.05}, {.length = 50, .corner = -0.8}},
-                {{40, 0, 3.5}, {90, 0, 17}, {140, 0, 3.5}});
-    aiming.aims = true;
-    EXPECT_EQ(aiming.crossings(), 0);
+    const Road wider({{.length = 40}, {50, -0.05, -0.05}, {.length = 50, .corner = -0.8}},
+                     {{40, 0, 3.5}, {90, 0, 17}, {140, 0, 3.5}});
+    EXPECT_EQ(wider.crossings(), 0);
 }
 
 /// Each of these roads turns back behind a corner or a bend, and comes near to itself or crosses itself.
@@ -653,10 +646,9 @@ TEST(CornerRecords, LetNoSectionsCrossBehindABendOfSeveralCurvesThatTurnsBack) {
         EXPECT_EQ(crossings({{18, 1 / 12.0, 1 / 12.0}, {21, 1 / 15.0, 1 / 15.0}}, width), 0) << "a compound curve";
         EXPECT_EQ(crossings({{29, 1 / 12.0, 1 / 12.0}, {18, 1 / 40.0, 1 / 40.0}}, width), 0) << "with a wide one";
     }
-    // Its last part is a corner, and the target of that lies beside the other leg.
-    Road aiming({{.length = 60}, {50, -1 / 20.0, -1 / 20.0}, {.length = 60, .corner = -0.5}}, {{170, 0, 37}});
-    aiming.aims = true;
-    EXPECT_EQ(aiming.crossings(), 0);
+    // Its last part is a corner, and the edges meet beside the other leg.
+    const Road withCorner({{.length = 60}, {50, -1 / 20.0, -1 / 20.0}, {.length = 60, .corner = -0.5}}, {{170, 0, 37}});
+    EXPECT_EQ(withCorner.crossings(), 0);
 }
 
 /// The widest of three regions ends in the centre of the hairpin, and leans over none that begins behind it.
@@ -728,10 +720,9 @@ TEST(CornerRecords, LeaveASectionItsWidthThatLacksWhatItsNeighboursHave) {
     }
 }
 
-TEST(CornerRecords, LetSectionsMeetWhereTheirTargetIsAlsoBetweenTwoRegions) {
+TEST(CornerRecords, MeetAtACornerBetweenTwoRegionsThatGetNarrower) {
     const double turn = 0.6;
     Road road({{.length = 40}, {.length = 40, .corner = turn}}, {{40, 6, 0}, {80, 4, 0}});
-    road.aims = true;
     const std::vector<IRvcCorridorCallbacks::Offsets> atCorner = road.widths;
     for (size_t i = 0; i < road.where.size(); ++i)
         road.widths[i].left += 0.1 * (road.where[i] - 40);
