@@ -135,9 +135,9 @@ void forgetDetails(Sight& sight, CxDbDatabase& drawing) {
     }
 }
 
-/// Takes back what users have changed of things that are made anew as soon as one of their roads changes: regions that
-/// a junction lays out, edges of roads that reach for a curb return which was erased, and points of profiles that
-/// follow others.
+/// Takes back what users have changed of things that are made anew as soon as one of their roads changes, or the crown
+/// that goes on through a junction: regions that a junction lays out, edges of roads that reach for a curb return which
+/// was erased, and points of profiles that follow others.
 void dropPassingEdits(CxDbDatabase& drawing) {
     const WorkingDatabase working(&drawing);
     std::map<CxDbObjectId, OffsetProfileData> edges;
@@ -155,7 +155,12 @@ void dropPassingEdits(CxDbDatabase& drawing) {
     for (const CxDbObjectId id : objectsOf<RvcDbIntersection>(&drawing)) {
         const auto junction = open<RvcDbIntersection>(id, Access::write);
         junction->updateFromAlignments();
-        junction->updateCorridorRegions(true);
+        const CrownMode crown = junction->getCrownMode();
+        for (const CrownMode each :
+             {crown == CrownMode::mainRoad ? CrownMode::everyRoad : CrownMode::mainRoad, crown}) {
+            junction->setCrownMode(each);
+            junction->updateCorridorRegions(true);
+        }
     }
 }
 
