@@ -399,7 +399,7 @@ TEST_F(IntersectionCreation, StaysBetweenTheRegionsThatUsersHaveLaidUpToIt) {
     freeze(false);
     EXPECT_EQ(stretchesOf(ofUser), ofMain + "Side 100-267\nSide 294-400\nSide 400-500\n");
     place(side, {120, -300});
-    EXPECT_NE(stretchesOf(ofUser).find("Main 100-313\nMain 313-407\nMain 433-500\n"), std::string::npos)
+    EXPECT_NE(stretchesOf(ofUser).find("Main 100-313\nMain 313-400\nMain 400-407\nMain 433-500\n"), std::string::npos)
         << "it has moved past a region: " << stretchesOf(ofUser);
 }
 
@@ -492,17 +492,14 @@ TEST_F(IntersectionCreation, IsFollowedByItsNeighboursAlsoPastAnotherJunction) {
             EXPECT_EQ(line->setCurbReturnData(data), Crvx::eOk);
         }
         EXPECT_EQ(built(), once) << "wider corners";
-        move(1, 30);
-        EXPECT_EQ(built(), once) << "moved";
-        eventLog(&drawing).clear();
-        move(1, -300);
-        EXPECT_EQ(built(), std::pair(0, 1)) << "past the other junction";
-        ASSERT_EQ(eventLog(&drawing).size(), 1u);
-        EXPECT_NE(eventLog(&drawing)[0].message.find("no longer built from station"), std::string::npos);
-        move(1, 270);
-        EXPECT_EQ(built(), once) << "back again";
-        move(0, -20);
-        EXPECT_EQ(built(), once) << "the other junction has moved";
+        const CxDbObjectId ofStreet = objectsOf<RvcDbCorridor>(&drawing).back();
+        const std::string before = stretchesOf(ofStreet);
+        const std::pair<size_t, double> moves[]{{1, 30}, {1, -300}, {0, 150}, {1, 270}, {0, -170}, {0, 20}};
+        for (const auto& [i, by] : moves) { // past each other, and apart again in another order
+            move(i, by);
+            EXPECT_EQ(built(), once) << "junction " << i << " has moved by " << by << ":\n" << stretchesOf(ofStreet);
+        }
+        EXPECT_EQ(stretchesOf(ofStreet), before);
         for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&drawing))
             open<RvcDbCorridor>(id, Access::write)->erase();
         for (const CxDbObjectId id : junctions)
@@ -1080,14 +1077,14 @@ TEST_F(IntersectionCreation, GivesRegionsTheirOwnEndsBackWhenItLeaves) {
     };
     const std::string before = stretchesOf(ofUser);
     moveSide(drawing, 20);
-    EXPECT_EQ(stretchesOf(ofUser), "Main 100-307\nMain 313-313\nMain 323-323\nMain 333-500\n");
+    EXPECT_EQ(stretchesOf(ofUser), "Main 100-307\nMain 318-318\nMain 318-318\nMain 333-500\n");
     const auto later = reopened(drawing);
     moveSide(*later, -20);
     const CxDbObjectId again = later->getCxDbObjectId(ofUser.handle());
     EXPECT_EQ(stretchesOf(again), before);
     moveSide(*later, -250); // past the first one, then past three
     moveSide(*later, 310);
-    EXPECT_EQ(stretchesOf(again), "Main 100-313\nMain 313-318\nMain 318-323\nMain 373-500\n");
+    EXPECT_EQ(stretchesOf(again), "Main 100-313\nMain 313-318\nMain 318-323\nMain 330-347\nMain 373-500\n");
     moveSide(*later, -60);
     EXPECT_EQ(stretchesOf(again), before);
 }
