@@ -17,12 +17,6 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     const auto settings = corridor ? readRegionSettings(*corridor, b, old) : std::nullopt;
     if (!settings) return {};
 
-    std::set<double> edited;
-    for (const double each : corridor->getMarkedStations(b))
-        edited.insert(each);
-    for (const auto& [each, counts] : corridor->getOverriddenStations(b))
-        edited.insert(each);
-
     const RvcDbCorridor::RegionEnd end = *corridor->regionEndStation(b, old);
     const auto endAtJunction = corridor->imp().regionAt(b, old)->endsAtJunctions.back();
     corridor->setRegionEndStation(b, old, station, false);
@@ -38,10 +32,10 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     second.endsAtJunctions.back() = endAtJunction;
     second.lostTargets = first.lostTargets;
     second.assemblyData = first.assemblyData; // until the next rebuild, what was entered at stations is for this one
-    for (const double each : edited)
+    for (const double each : first.StationMap::stations())
         corridor->moveStateDataToRegion(b, old, *made, each);
-    const RvcRoadwayStateData* atBorder = first.dataAtStation(station); // it belongs to both
-    if (atBorder && findStation(edited, station) != edited.end()) second.putStationData(station, *atBorder);
+    if (const RvcRoadwayStateData* atBorder = first.dataAtStation(station)) // it belongs to both
+        second.putStationData(station, *atBorder);
     for (const auto offsets : {&CorridorRegion::offsetBaselines, &CorridorRegion::offsetsAway}) {
         (second.*offsets).clear();
         for (const OffsetBaseline& each : first.*offsets)

@@ -92,6 +92,22 @@ TEST_F(RegionSplit, BothPartsHaveWhatWasEditedAtTheirBorder) {
         EXPECT_EQ(region(0, part).dataAtStation(50)->getSubassemblyData(lane)->point(1)->y, 4.5) << part;
 }
 
+TEST_F(RegionSplit, WhatWasEnteredHoldsAtNoMoreStationsThanBefore) {
+    corridor->rebuildAll(false);
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
+    for (const double station : {0, 25, 75})
+        corridor->overrideSubassemblyParamAtStation({0, station, lane}, "Width", ParamKind::real)->set(5.0);
+    split(30);
+    split(10);
+    corridor->rebuildAll(false);
+    std::map<double, double> widths;
+    for (uint32_t part = 0; part < 3; ++part)
+        for (const auto& [station, result] : region(0, part).stationData())
+            widths[station] = result.getSubassemblyData(lane)->point(1)->y;
+    EXPECT_EQ(widths,
+              (std::map<double, double>{{0, 5}, {10, 5}, {25, 5}, {30, 4}, {50, 4}, {75, 5}, {90, 4}, {100, 4}}));
+}
+
 TEST_F(RegionSplit, SplitRegionsShareWhatTheRoadDoesNotReach) {
     corridor->rebuildAll(false);
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
