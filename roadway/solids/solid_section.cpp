@@ -82,10 +82,17 @@ private:
     uint32_t pointOf(const Kgm::Vertex& vertex, const CutLinePiece& line) {
         const PlanVector along = (line.end - line.start) * (1 / line.start.distanceTo(line.end));
         const double offset = line.offset + along.dot(vertex.position.inPlan() - line.start);
-        const auto [known, isNew] = points_.try_emplace({offset, vertex.position.z}, section_.pointCount());
-        if (isNew) section_.addPoint(offset, vertex.position.z);
-        addCodes(ElementKind::point, known->second, codes_.codesOf(vertex.tags));
-        return known->second;
+        const uint32_t point = pointAt({offset, vertex.position.z});
+        addCodes(ElementKind::point, point, codes_.codesOf(vertex.tags));
+        return point;
+    }
+    /// Gives the point at an offset and elevation. Neighbouring bodies are cut one by one, and meet there but for the
+    /// last digits.
+    uint32_t pointAt(const CxGePoint2d& place) {
+        auto near = points_.lower_bound(place.x - Kgm::leastLength);
+        for (; near != points_.end() && near->first <= place.x + Kgm::leastLength; ++near)
+            if (std::abs(section_.point(near->second)->z - place.y) <= Kgm::leastLength) return near->second;
+        return points_.emplace_hint(near, place.x, section_.addPoint(place.x, place.y))->second;
     }
     void addCodes(ElementKind kind, uint32_t index, const CodeList& codes) {
         for (const std::string& code : codes)
@@ -96,7 +103,7 @@ private:
 
     RvcSubassemblyData section_;
     const CodeNumbers& codes_;
-    std::map<std::pair<double, double>, uint32_t> points_;
+    std::multimap<double, uint32_t> points_;                  // by their offsets
     std::map<std::pair<uint32_t, uint32_t>, uint32_t> links_; // by their points
 };
 

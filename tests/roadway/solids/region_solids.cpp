@@ -391,7 +391,8 @@ TEST_F(RegionSolidsTest, AreCutAsTheRoadLiesBetweenItsCrossSections) {
 TEST_F(RegionSolidsTest, HaveOneLinkBetweenTwoLayersWhenTheyAreCut) {
     addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double) {
         addShape(section, {{0, 0}, {4, 0}, {4, -0.3}, {0, -0.3}}, "Base");
-        addShape(section, {{0, -0.3}, {4, -0.3}, {4, -0.5}, {0, -0.5}}, "Subbase");
+        const double same = -0.3 + 1e-9; // but for the last digits, as on a road that was turned and turned back
+        addShape(section, {{0, -0.3}, {4, same}, {4, -0.5}, {0, -0.5}}, "Subbase");
     });
     const auto line = cutLinePieces(std::vector<CxGePoint2d>{{45, 10}, {65, -10}});
     const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, line).section;
