@@ -79,6 +79,10 @@ public:
     /// move, and labels keep clear of each other.
     CxDbObjectIdArray drawnTogether() const override;
     CxDbObjectIdArray placedBy() const override { return {imp().sampleLineId}; }
+    /// A corridor lets the sections of its surfaces follow when these are others.
+    bool isBuiltFrom(CxDbObjectId id) const override {
+        return id != imp().source.objectId() || imp().surfaceKey.isNull();
+    }
     void followSources() override;
     /// Copies the section together with its line only: alone, its copy would be the same section of that line again.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;

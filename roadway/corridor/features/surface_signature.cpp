@@ -179,6 +179,13 @@ uint64_t definitionOf(const RvcImpCorridor& corridor, const CorridorSurface& sur
 
 } // namespace
 
+uint64_t RvcImpCorridor::surfaceDefinitionsRevision() const {
+    uint64_t revision = surfaceDefinitions.size();
+    for (const CorridorSurface& surface : surfaceDefinitions)
+        revision = combinedRevision(revision, definitionOf(*this, surface));
+    return revision;
+}
+
 uint64_t RvcImpCorridor::surfaceDataRevision(const CorridorSurface& surface) const {
     uint64_t revision = combinedRevision(signatureOfCodes(surface).value(), placedResultsSignature());
     const LineRules rules = lineRulesOf(*this);

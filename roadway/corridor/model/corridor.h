@@ -658,8 +658,9 @@ private:
 
     /// Who wants a rebuild; not filed. Those who changed the corridor itself get one if it is rebuilt automatically.
     enum class Request { none, edited, inputChanged, explicitly } request_ = Request::none;
-    bool isRebuilding_ = false; // what changes meanwhile follows from that
-    uint64_t builtFor_ = 0;     // the state in which the last rebuild left it, or was declined; not filed
+    bool isRebuilding_ = false;        // what changes meanwhile follows from that
+    uint64_t builtFor_ = 0;            // the state in which the last rebuild left it, or was declined; not filed
+    uint64_t followedDefinitions_ = 0; // of surfaces, when their sections last followed
 
     void requestRebuild(Request request);
     Crvx::ErrorStatus build(bool force);

@@ -399,6 +399,8 @@ public:
     /// Brings up to date with which revision somebody has made a surface, see `updateCorridorSurfaceRevision` in
     /// platform/hooks/land_hooks.h.
     bool updateSurfaceRevision(const Guid& surface, CorridorSurfaceRevision& made) const;
+    /// A number that changes with the codes and masks of the surfaces.
+    uint64_t surfaceDefinitionsRevision() const;
     /// A number that changes with the results and with the lines along which they lie. It holds while the drawing is
     /// open, and looks at no cross-section.
     uint64_t placedResultsSignature() const;
