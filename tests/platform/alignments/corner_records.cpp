@@ -428,6 +428,7 @@ TEST(CornerRecords, StayBesideEachLegWhereAWiderRegionReachesOverIt) {
         {{bend(115, -900), bend(21.7, 7), bend(100, -180)}, {{133, 18, 0}, {236.7, 23.7, 0}}},
         {{{.length = 50}, bend(87.5, 120, 0.3), bend(50, 120, 2.2), {.length = 50}}, {{237.5, 32, 0}}},
         {{{.length = 62.5}, bend(3.2, -4), {.length = 50, .corner = 2.2}}, {{67, 3.5, 0}, {115.7, 96, 0}}},
+        {{{.length = 68.75}, bend(50, -20), {.length = 87.5}}, {{69, 92, 0}, {138, 0, 0}, {206.25, 3.5, 0}}},
     };
     for (const auto& [elements, regions] : roads) {
         const Road road(elements, regions);
