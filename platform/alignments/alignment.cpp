@@ -46,6 +46,10 @@ static void keepCourse(std::vector<AlignmentPath>& past, const AlignmentPath& co
 }
 
 void RvcDbAlignment::setCourse(AlignmentCurve curve) {
+    // A course that comes back is exactly the old one: what is cut at a point of it stays the same.
+    const auto before =
+        std::ranges::find_if(past_, [&](const AlignmentPath& each) { return each.isNearly(curve.path()); });
+    if (before != past_.end()) curve = AlignmentCurve(*before);
     const AlignmentCurve old = std::exchange(curve_, std::move(curve));
     keepCourse(past_, old.path());
     laidIn_ = 0;

@@ -80,7 +80,8 @@ bool AlignmentPath::isNearly(const AlignmentPath& other) const {
                isSameTurn(one.endCurvature, other.endCurvature) && isSameTurn(one.corner, other.corner);
     };
     return isSamePlace(start.x, other.start.x) && isSamePlace(start.y, other.start.y) &&
-           isSamePlace(startStation, other.startStation) && isSameTurn(direction, other.direction) &&
+           isSamePlace(startStation, other.startStation) &&
+           isSameTurn(std::remainder(direction - other.direction, 2 * std::numbers::pi), 0) &&
            isReversed == other.isReversed && std::ranges::equal(elements, other.elements, isSameElement);
 }
 

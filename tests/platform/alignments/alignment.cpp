@@ -135,6 +135,14 @@ TEST_F(AlignmentTest, KeepsItsDirectionWhenItIsTurnedBackOntoItself) {
     EXPECT_NEAR(leansAhead(*beside), 30, 1e-6);
 }
 
+TEST_F(AlignmentTest, RunsExactlyAsBeforeWhenItIsTurnedRoundTwice) {
+    const AlignmentPath path{{1.1, 2.2}, 3.3, 7, {{123.4}, {56.7, 0, 0.02}, {89.1, 0.02, 0.02}}};
+    const auto line = open<RvcDbAlignment>(add(path), Access::write);
+    line->reverse();
+    line->reverse();
+    EXPECT_EQ(line->path(), path);
+}
+
 TEST_F(AlignmentTest, RemembersAsManyCoursesAsOthersMayHaveMissed) {
     const CxDbObjectId id = add(ramp);
     const auto coursesSince = [&](const AlignmentPath& old) {
