@@ -198,9 +198,11 @@ private:
         };
         const auto add = [&](const CorridorRegion& region, std::optional<uint32_t> index) {
             const StationSpan now{region.stations.range.start(), region.stations.range.end()};
-            const bool liesInJunction =
+            // Those of junctions lie in one, or beside the crossing where two roads end at it.
+            const bool isAtJunction =
+                region.endsAtJunctions.front() || region.endsAtJunctions.back() ||
                 std::ranges::any_of(junctions_, [&](const Junction& each) { return isIn(now, each.taken); });
-            if (liesInJunction &&
+            if (isAtJunction &&
                 intersectionHooks().hasLaidOut(corridor_.objectId(), baseline().guid, region.stations.guid))
                 return;
             Member member{&region, index, endFor(region, RangeEnd::start), endFor(region, RangeEnd::end)};
