@@ -68,7 +68,8 @@ bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObj
     assertReadEnabled();
     CorridorRegion* region = imp().editRegion(baseline, index);
     if (!region || region->assemblyId == assembly) return region;
-    if (!canReferTo(*this, assembly) || !open<RvcDbAssembly>(assembly, Access::read)) return false;
+    if (!canReferTo(*this, assembly) || !open<RvcDbAssembly>(assembly, Access::read, {.acceptErased = true}))
+        return false;
     imp().recordSettings(ChangeCode::regionAssembly, {baseline, index});
     imp().takeOverAssembly(baseline, index); // what waits for the old one takes part in its last edits
     region->assemblyId = assembly;
