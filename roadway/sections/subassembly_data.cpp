@@ -347,14 +347,6 @@ bool RvcSubassemblyData::removeParam(std::string_view name, ParamKind kind, bool
     return forRun ? runParams_ && runParams_->deleteParam(name, kind) : params_.deleteParam(name, kind);
 }
 
-void RvcSubassemblyData::clearParams(bool forRun) {
-    if (!forRun) {
-        params_.clear();
-    } else if (runParams_) {
-        runParams_->clear();
-    }
-}
-
 static std::vector<std::pair<std::string, ParamKind>> drivenIn(const std::optional<RvcVantrelRoadwayParams>& params) {
     std::vector<std::pair<std::string, ParamKind>> driven;
     if (!params) return driven;
@@ -362,6 +354,16 @@ static std::vector<std::pair<std::string, ParamKind>> drivenIn(const std::option
         for (const auto& [name, value] : params->map(kind).values())
             if (value.isDriven) driven.emplace_back(name, kind);
     return driven;
+}
+
+void RvcSubassemblyData::clearParams(bool forRun) {
+    if (!forRun) {
+        params_.clear();
+    } else if (runParams_) {
+        for (const auto& [name, kind] : drivenIn(runParams_))
+            params_.deleteParam(nameOfWaiting(name), ParamKind::point);
+        runParams_->clear();
+    }
 }
 
 std::vector<std::pair<std::string, ParamKind>> RvcSubassemblyData::drivenParams() const {

@@ -1,6 +1,7 @@
 #include "roadway/sections/subassembly_data.h"
 
 #include "platform/host/db/field_list.h"
+#include "roadway/sections/hand_edits.h"
 
 #include <gtest/gtest.h>
 
@@ -110,6 +111,23 @@ TEST(SubassemblyData, RunParametersOverruleAndCanBeTakenApart) {
     EXPECT_TRUE(data.removeParam("Width", real, true));
     EXPECT_FALSE(data.removeParam("Width", real, true));
     EXPECT_FALSE(data.hasRunParams());
+}
+
+TEST(SubassemblyData, WhatWaitsForATransitionGoesWithTheRunParameters) {
+    RvcSubassemblyData data;
+    const auto drive = [&] {
+        data.setRunParam("Width", real, true)->set(6.0);
+        data.setRunParam("Width", real, true)->isDriven = true;
+    };
+    RvcVantrelRoadwayParams entered;
+    entered.addParam("Width", real)->set(3.0);
+    drive();
+    EXPECT_FALSE(data.hasEnteredParams());
+    repeatEntered(entered, data);
+    EXPECT_TRUE(data.hasEnteredParams());
+    data.clearParams(true);
+    drive();
+    EXPECT_FALSE(data.hasEnteredParams());
 }
 
 TEST(SubassemblyData, ANewRunReplacesOnlyTheParametersAskedFor) {
