@@ -387,6 +387,7 @@ void RvcSubassemblyData::clearDrivenParams() {
         else
             value.set(entered);
         value.isDriven = false;
+        value.clearReference(); // which the parameter of the subassembly has
         params_.deleteParam(nameOfWaiting(name), ParamKind::point);
     }
 }
