@@ -82,7 +82,8 @@ public:
         return record ? operation(*record) : none;
     }
 
-    // ---- Parameters of one subassembly. Unless `usesRunParams` is set, sets and maps are those of its own ones.
+    // ---- Parameters of one subassembly. Unless `usesRunParams` is set, sets and maps are those of its own ones, with
+    // what transitions give in their place.
     using ParamSource = RvcSubassemblyData::ParamSource;
     /// Finds a parameter of a subassembly, always among the run parameters first. Null when there is no such value.
     const RvcVantrelParamValue* findSubassemblyParam(CxDbObjectId id, std::string_view name, ParamKind kind) const;
@@ -152,7 +153,7 @@ public:
 
     // ---- Flags
     enum Flag : uint32_t {
-        usesRunParams = 1,    // run parameters count
+        usesRunParams = 1,    // run parameters count; else only what transitions give does
         keepsMarked = 2,      // a marked result is not computed again
         edited = 4,           // parameters were overruled at the station
         lacksSubassembly = 8, // one was removed at the station

@@ -188,13 +188,14 @@ public:
         bool isRunParam = false;
         explicit operator bool() const { return value; }
     };
+    /// Looks among the run parameters first, or ignores them, except for those that are driven by transitions.
     FoundParam findParam(std::string_view name, ParamKind kind, bool ignoreRunParams = false) const;
     RvcVantrelParamValue* changeParam(std::string_view name, ParamKind kind);
     bool removeParam(std::string_view name, ParamKind kind, bool forRun);
     void clearParams(bool forRun);
     /// Whether users have overruled parameters. Those that are driven by transitions don't count.
     bool hasEnteredParams() const { return hasRunParams() && runParams_->paramCount(0) > drivenParams().size(); }
-    /// Removes the run parameters that are driven by transitions.
+    /// Removes the run parameters that are driven by transitions. What users have entered for them holds again.
     void clearDrivenParams();
     /// Takes driven run parameters for entered by a user: they stay whatever becomes of the transitions.
     void keepDrivenParams();
@@ -248,6 +249,7 @@ private:
         return element && element->addCode(code);
     }
     void setFlag(uint32_t flag, bool on) { flags_ = on ? flags_ | flag : flags_ & ~flag; }
+    /// Lists the run parameters that are driven by transitions, and for which no user has entered anything.
     std::vector<std::pair<std::string, ParamKind>> drivenParams() const;
     void fileParams(FieldList& file);
     void fileRunStatus(FieldList& file);
