@@ -76,15 +76,18 @@ void follow(CxDbObjectId id) {
 
 /// Lets all take part that are built from what undo has changed.
 void takeUndone() {
-    CxDbObjectIdArray reached = std::exchange(pass().undone, {});
-    std::unordered_set<CxDbObjectId> known(reached.begin(), reached.end());
+    CxDbObjectIdArray reached;
+    std::unordered_set<CxDbObjectId> known;
+    const auto reach = [&](CxDbObjectId id) {
+        if (known.insert(id).second) reached.push_back(id);
+    };
+    std::ranges::for_each(std::exchange(pass().undone, {}), reach);
     for (size_t next = 0; next < reached.size(); ++next) {
         const CxDbObjectId id = reached[next];
         followLater(id);
         if (const auto entity = open<CxDbEntity>(id, Access::read, {.acceptErased = true}))
             entity->recordGraphicsModified();
-        for (const CxDbObjectId dependent : builtFrom(id))
-            if (known.insert(dependent).second) reached.push_back(dependent);
+        std::ranges::for_each(builtFrom(id), reach);
     }
 }
 

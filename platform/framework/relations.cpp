@@ -299,23 +299,24 @@ private:
     static RelationMap& relations(const CxDbObject& object) { return drawingData<RelationMap>(*object.database()); }
 
     void tellDependents(CxDbObject& source, RelatedChange::Kind kind) {
+        const CxDbObjectId id = source.objectId();
         RelationMap& known = relations(source);
         known.update(source);
-        Call call{{}, source.objectId(), kind, changesOf(source)};
+        Call call{{}, id, kind, changesOf(source)};
         if (kind == RelatedChange::Kind::modified && call.what.empty() && source.hasOnlyNewLook())
             call.what.emplace_back(); // without flags: it means nothing to others
-        followLater(source.objectId());
+        followLater(id);
         if (const auto* entity = as<CxDbEntity>(source)) letDependentsFollow(entity->layerId());
         const bool concernsAll = kind != RelatedChange::Kind::modified;
-        const CxDbObjectId id = source.objectId();
         if (source.isUndoing()) {
             followUndone(id);
             if (concernsAll) std::ranges::for_each(livingOf(known.dependentsOf(id)), followUndone);
             return;
         }
         letDependentsFollow(id);
-        if (concernsAll) std::ranges::for_each(livingOf(known.dependentsOf(id)), followLater);
-        for (const CxDbObjectId receiver : livingOf(concernsAll ? known.dependentsOf(id) : known.builtFrom(id))) {
+        const CxDbObjectIdArray receivers = livingOf(concernsAll ? known.dependentsOf(id) : known.builtFrom(id));
+        if (concernsAll) std::ranges::for_each(receivers, followLater);
+        for (const CxDbObjectId receiver : receivers) {
             if (receiver == id) continue;
             call.receiver = receiver;
             mailbox_.send(call);
