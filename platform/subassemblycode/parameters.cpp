@@ -179,8 +179,9 @@ bool RvcVantrelScriptParamMap::refersTo(CxDbObjectId id) const {
 }
 
 void RvcVantrelScriptParamMap::fields(FieldList& file) {
-    if (file.writing()) { // which changes nothing; most maps are empty
-        if (isEmpty())
+    // Writing changes nothing. Most maps have never had a value.
+    if (file.writing()) {
+        if (values_.isSharedWith({}))
             file.count(0);
         else
             file.map(const_cast<Values&>(*values_));

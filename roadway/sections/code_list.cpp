@@ -63,7 +63,9 @@ bool CodeList::remove(std::string_view code) {
     return true;
 }
 
-bool CodeList::contains(std::string_view code) const { return std::ranges::find(names(), code) != end(); }
+bool CodeList::contains(std::string_view code) const {
+    return list_ && std::ranges::find(*list_->names, code) != list_->names->end();
+}
 
 const std::vector<std::string>& CodeList::names() const {
     static const std::vector<std::string> none;

@@ -16,7 +16,8 @@ public:
 
     const std::set<std::string>& codes() const { return codes_; }
     bool operator()(const CodeList& list) {
-        if (list.empty()) return false; // as most sides of a layer
+        // Most sides of a layer have no code, and most surfaces take no points by theirs.
+        if (list.empty() || codes_.empty()) return false;
         const auto [known, isNew] = known_.try_emplace(list);
         if (isNew) known->second = std::ranges::any_of(list, [&](auto& code) { return codes_.contains(code); });
         return known->second;
