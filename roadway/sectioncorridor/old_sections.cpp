@@ -4,7 +4,6 @@
 #include "platform/framework/drawing_data.h"
 #include "platform/hooks/land_record.h"
 #include "platform/host/db/database.h"
-#include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/sample_line.h"
 #include "roadway/corridor/model/baseline.h"
@@ -91,7 +90,6 @@ void RvcImpSectionCorridor::afterLoad(uint16_t version) {
 }
 
 void updateLoadedSections(CxDbDatabase& drawing, CxDbObjectIdArray& touched) {
-    const UndoPause unrecorded(drawing);
     const auto loaded = std::exchange(drawingData<LandRecord>(drawing).sectionCorridorVersions, {});
     for (const auto& [id, version] : loaded) {
         const auto section = open<RvcDbSectionCorridor>(id, Access::write);
