@@ -226,8 +226,9 @@ RoadEdit anyRoadEdit(Choices& choices, size_t regions) {
         const size_t other = choices.below(regions);
         return {formatText("Region %d gets the assembly of region %d", number, static_cast<int>(other + 1)), region,
                 [=](const RandomJob& job, OpenRegion& changed) {
-                    const CxDbObjectId assembly = job.road->assemblies[other];
-                    return assembly.isAlive() && changed.corridor->setRegionAssembly(0, *changed.index, assembly);
+                    const CxDbObjectIdArray& all = job.road->assemblies; // a region that a junction parts has made two
+                    return other < all.size() && all[other].isAlive() &&
+                           changed.corridor->setRegionAssembly(0, *changed.index, all[other]);
                 }};
     }
     case 2: {
