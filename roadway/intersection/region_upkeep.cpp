@@ -147,9 +147,8 @@ public:
         return b;
     }
 
-    /// Frees the stretch of a new layout from regions that the intersection does not manage. Where some of them follow
-    /// it, they make room by that, and only those go of which nothing would be left.
-    void makeRoom(uint32_t b, const Baseline& managed, bool isFollowed) {
+    /// Frees the stretch of a new layout from regions that the intersection does not manage.
+    void makeRoom(uint32_t b, const Baseline& managed) {
         std::vector<StationSpan> stretches;
         for (const Region& wanted : managed.regions)
             stretches.push_back({wanted.start, wanted.end});
@@ -158,9 +157,7 @@ public:
             const CorridorBaseline& baseline = corridor_.imp().baselines[b];
             const std::vector<uint32_t> near = baseline.regionsIn(stretch);
             for (const uint32_t r : near | std::views::reverse)
-                if (!managed.hasRegion(baseline.regions[r].stations.guid) &&
-                    (!isFollowed || stretch.covers(baseline.regionSpan(r))))
-                    giveWay(corridor_, b, r, stretch);
+                if (!managed.hasRegion(baseline.regions[r].stations.guid)) giveWay(corridor_, b, r, stretch);
         }
     }
 
@@ -370,7 +367,8 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
         for (Baseline& baseline : layout.baselines) {
             const auto b = upkeep.provideBaseline(baseline);
             if (!b) continue;
-            upkeep.makeRoom(*b, baseline, !isNew && reachesJunction(corridor, *b, objectId()));
+            // Regions that reach up to the junction make room by themselves, and come back when it leaves.
+            if (isNew || !reachesJunction(corridor, *b, objectId())) upkeep.makeRoom(*b, baseline);
             for (const bool isThere : {true, false}) // new ones find their places among those that have moved
                 for (Region& region : baseline.regions)
                     if (upkeep.isThere(*b, region) == isThere)

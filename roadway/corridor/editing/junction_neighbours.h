@@ -3,6 +3,7 @@
 
 #include "roadway/common/station_range.h"
 
+struct CorridorRegion;
 class RvcDbCorridor;
 
 /// Lets a region give way to a stretch that a junction takes: it ends where that begins. One that reaches out on both
@@ -18,6 +19,8 @@ void noteJunction(RvcDbCorridor& corridor, CxDbObjectId road, CxDbObjectId junct
 
 /// Whether regions of a baseline reach up to a junction.
 bool reachesJunction(const RvcDbCorridor& corridor, uint32_t baseline, CxDbObjectId junction);
+/// Whether a junction covers a region, which has kept a trace of its length there, see followJunction.
+bool isCovered(const CorridorRegion& region);
 /// Lets the regions that reached up to a junction reach up to where it lies now, and those give way that lie there:
 /// what it takes of them is cut out, and a region of its own builds the part that one has lost on the other side. How
 /// they lie follows from the places of all junctions and from their own ends alone, whichever way these have taken:

@@ -1,6 +1,7 @@
 #include "roadway/corridor/editing/region_split.h"
 
 #include "platform/framework/resource_texts.h"
+#include "roadway/corridor/editing/junction_neighbours.h"
 #include "roadway/corridor/editing/region_insertion.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/intersection_hooks.h"
@@ -30,6 +31,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     CorridorRegion& second = *corridor->imp().editRegion(b, *made);
     second.editFlags = first.editFlags;
     second.endsAtJunctions.back() = endAtJunction;
+    noteJunctions(*corridor, b, *made); // drops that again when the region had this part from a junction only
     second.lostTargets = first.lostTargets;
     second.assemblyData = first.assemblyData; // until the next rebuild, what was entered at stations is for this one
     for (const double each : first.StationMap::stations())

@@ -1,3 +1,4 @@
+#include "platform/common/text.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/field_list.h"
 #include "platform/host/db/tables.h"
@@ -1087,6 +1088,33 @@ TEST_F(IntersectionCreation, GivesRegionsTheirOwnEndsBackWhenItLeaves) {
     EXPECT_EQ(stretchesOf(again), "Main 100-313\nMain 313-318\nMain 318-323\nMain 330-347\nMain 373-500\n");
     moveSide(*later, -60);
     EXPECT_EQ(stretchesOf(again), before);
+}
+
+TEST_F(IntersectionCreation, LeavesTheStreetOfItsCorridorAsUsersHaveLaidIt) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const CxDbObjectId id = wanted.corridorId;
+    const uint32_t line = baselineAlong(*open<RvcDbCorridor>(id, Access::read), main);
+    for (const StationSpan& span : {StationSpan{100, 287}, {313, 318}, {318, 500}})
+        open<RvcDbCorridor>(id, Access::write)->insertRegionWithRange(line, {}, {}, span);
+    const auto moveSide = [&](double by) {
+        const CommandScope command(drawing, "MOVE");
+        moveBy(side, by);
+    };
+    const auto stretches = [&] {
+        std::string all;
+        for (const auto& range : collectBaselineRegionStationRanges(id, line, true))
+            all += formatText("%.0f-%.0f ", range.span.start, range.span.end);
+        return all;
+    };
+    moveSide(20);
+    moveSide(-20);
+    EXPECT_EQ(stretches(), "0-100 100-287 287-313 313-318 318-500 500-600 ") << "it has covered a short region";
+    moveSide(100);
+    splitRegionAtStation(rangesAtStation(id, line, 350).at(0), 350); // in the part that the junction has cut off
+    moveSide(-100);
+    EXPECT_EQ(stretches(), "0-100 100-287 287-313 313-318 318-350 350-387 387-500 500-600 ");
 }
 
 TEST_F(IntersectionCreation, SaysThatAnotherJunctionLiesThere) {
