@@ -19,6 +19,8 @@ void noteJunction(RvcDbCorridor& corridor, CxDbObjectId road, CxDbObjectId junct
 
 /// Whether regions of a baseline reach up to a junction.
 bool reachesJunction(const RvcDbCorridor& corridor, uint32_t baseline, CxDbObjectId junction);
+/// Lets a region do without the part that a junction has cut off, when users delete the region that builds this.
+void leaveOut(RvcDbCorridor& corridor, uint32_t baseline, uint32_t part);
 /// Whether a junction covers a region, which has kept a trace of its length there, see followJunction.
 bool isCovered(const CorridorRegion& region);
 /// Lets the regions that reached up to a junction reach up to where it lies now, and those give way that lie there:

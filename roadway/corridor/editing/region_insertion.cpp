@@ -126,6 +126,7 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
 bool RvcDbCorridor::deleteRegion(uint32_t baseline, uint32_t region) {
     assertReadEnabled();
     if (!imp().regionAt(baseline, region)) return false;
+    leaveOut(*this, baseline, region);
     recordChange(ChangeCode::regionDeleted, {baseline, region});
     return imp().deleteRegion(baseline, region);
 }

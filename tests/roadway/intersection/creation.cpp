@@ -1104,17 +1104,32 @@ TEST_F(IntersectionCreation, LeavesTheStreetOfItsCorridorAsUsersHaveLaidIt) {
     };
     const auto stretches = [&] {
         std::string all;
-        for (const auto& range : collectBaselineRegionStationRanges(id, line, true))
+        for (const auto& range : collectBaselineRegionStationRanges(id, line, false))
             all += formatText("%.0f-%.0f ", range.span.start, range.span.end);
         return all;
     };
     moveSide(20);
     moveSide(-20);
-    EXPECT_EQ(stretches(), "0-100 100-287 287-313 313-318 318-500 500-600 ") << "it has covered a short region";
-    moveSide(100);
-    splitRegionAtStation(rangesAtStation(id, line, 350).at(0), 350); // in the part that the junction has cut off
+    EXPECT_EQ(stretches(), "100-287 287-313 313-318 318-500 ") << "it has covered a short region";
+    moveSide(100); // cuts off a part
+    const CxDbObjectId path = drawing.add(std::make_unique<RvcDbAssembly>())->objectId();
+    const auto change = [&](auto edit) {
+        const CommandScope command(drawing, "EDIT");
+        edit(*open<RvcDbCorridor>(id, Access::write), rangesAtStation(id, line, 350).at(0).index);
+    };
+    change([&](RvcDbCorridor& corridor, uint32_t part) { corridor.setRegionAssembly(line, part, path); });
+    moveSide(1);
+    const uint32_t part = rangesAtStation(id, line, 350).at(0).index;
+    EXPECT_EQ(open<RvcDbCorridor>(id, Access::read)->regionAssembly(line, part), path);
+    moveSide(-1);
+    change([&](RvcDbCorridor& corridor, uint32_t part) { corridor.deleteRegion(line, part); });
+    moveSide(1);
+    EXPECT_EQ(stretches(), "100-313 313-318 388-414 414-500 ");
+    drawing.undo().undo();
+    drawing.undo().undo();
+    splitRegionAtStation(rangesAtStation(id, line, 350).at(0), 350);
     moveSide(-100);
-    EXPECT_EQ(stretches(), "0-100 100-287 287-313 313-318 318-350 350-387 387-500 500-600 ");
+    EXPECT_EQ(stretches(), "100-287 287-313 313-318 318-350 350-387 387-500 ");
 }
 
 TEST_F(IntersectionCreation, SaysThatAnotherJunctionLiesThere) {
