@@ -180,9 +180,11 @@ uint64_t definitionOf(const RvcImpCorridor& corridor, const CorridorSurface& sur
 } // namespace
 
 uint64_t RvcImpCorridor::surfaceDefinitionsRevision() const {
-    uint64_t revision = surfaceDefinitions.size();
+    uint64_t revision = 0;
     for (const CorridorSurface& surface : surfaceDefinitions)
-        revision = combinedRevision(revision, definitionOf(*this, surface));
+        if (surface.keepsSurface) // nobody gets the triangles of others
+            revision = combinedRevision(combinedRevision(revision, std::hash<Guid>()(surface.guid)),
+                                        definitionOf(*this, surface));
     return revision;
 }
 

@@ -8,6 +8,7 @@
 #include "platform/sections/section_view.h"
 #include "platform/services/event_log.h"
 #include "platform/settings/settings.h"
+#include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/sectioncorridor/section_cutter.h"
 #include "roadway/sectioncorridor/section_queries.h"
@@ -504,4 +505,29 @@ TEST_F(SectionCorridor, IsAudited) {
 TEST_F(SectionCorridor, SampleLinesDoNotKeepTheDrawingFromBeingRebuilt) {
     addLine(10);
     EXPECT_TRUE(rebuildCorridorsInDependencyOrder(drawing, true));
+}
+
+TEST_F(SectionCorridor, ShowsTheSurfacesThatItsRoadKeepsAlsoWhileThatWaitsForARebuild) {
+    const CxDbObjectId line = addLine(10);
+    const auto edit = [&](auto work) {
+        const CommandScope command(drawing, "EDIT");
+        work(*open<RvcDbCorridor>(id, Access::write));
+    };
+    edit([](RvcDbCorridor& corridor) {
+        corridor.addSurface("Top");
+        corridor.addSurfaceCode(0, RvcImpCorridor::SurfaceCodes::ofLinks, "Top");
+    });
+    open<RvcDbSampleLineGroup>(group, Access::write)
+        ->addSource({.object = {id},
+                     .kind = RvcSampledObjectInfo::corridorSurface,
+                     .surfaceKey = open<RvcDbCorridor>(id, Access::read)->surfaces()[0].guid});
+    const CxDbObjectId section = open<RvcDbSampleLine>(line, Access::read)->sections().at(1);
+    edit([](RvcDbCorridor& corridor) {
+        corridor.setRebuildAutomatic(false);
+        corridor.setRegionEndStation(0, 0, 15, false);
+    });
+    for (const bool keeps : {true, false, true}) {
+        edit([&](RvcDbCorridor& corridor) { corridor.setSurfaceKeepsSurface(0, keeps, true); });
+        EXPECT_EQ(open<RvcDbSection>(section, Access::read)->elevationAt(2).has_value(), keeps);
+    }
 }
