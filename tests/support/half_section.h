@@ -17,6 +17,15 @@ struct HalfSection {
         const auto isInside = [](double share) { return share > 1e-6 && share < 1 - 1e-6; };
         return isInside(between.cross(others) / area) && isInside(between.cross(own) / area);
     }
+    /// Whether each of two reaches over the other by so much.
+    bool crossesBy(double least, const HalfSection& other) const {
+        const auto reachesOver = [least](const HalfSection& line, const HalfSection& over) {
+            const PlanVector along = over.to - over.from;
+            const double start = along.cross(line.from - over.from), end = along.cross(line.to - over.from);
+            return start * end < 0 && std::min(std::abs(start), std::abs(end)) > least * along.length();
+        };
+        return reachesOver(*this, other) && reachesOver(other, *this);
+    }
 };
 
 inline int countCrossings(std::span<const HalfSection> sections) {

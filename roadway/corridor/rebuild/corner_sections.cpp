@@ -17,6 +17,7 @@
 #include "roadway/corridor/rebuild/section_widths.h"
 
 #include <algorithm>
+#include <array>
 #include <numeric>
 #include <set>
 #include <utility>
@@ -74,6 +75,9 @@ struct PlacedSide {
     double lowered = 0;
 };
 
+/// Whether a side has a slope that is more than a place: on the ground it has no length.
+bool hasSlope(const SectionSide& side) { return side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance()); }
+
 using Regions = RvcImpGetMaxMinOffsetAtStation::Regions;
 Regions regionsOf(const CorridorBaseline& baseline) {
     Regions regions;
@@ -101,16 +105,16 @@ public:
         const StationSpan whole = sections_.takeAround(span);
         findGiven();
         ends_ = cornerRecords(alignment_, sections_);
-        const auto hasSlope = [&](const MeasuredSection& each) {
+        const auto hasSlopes = [&](const MeasuredSection& each) {
             const auto& [left, right] = sections_.sidesOf(each);
-            return left.slope != 0 || right.slope != 0;
+            return hasSlope(left) || hasSlope(right);
         };
-        if (ends_.left.empty() || std::ranges::none_of(sections(), hasSlope)) return whole;
+        if (ends_.left.empty() || std::ranges::none_of(sections(), hasSlopes)) return whole;
         sections_.withoutSlopes = true;
         roadEnds_ = cornerRecords(alignment_, sections_);
         sections_.withoutSlopes = false;
-        keepRoadWithinSlopes(true);
-        keepRoadWithinSlopes(false);
+        keepApart(true);
+        keepApart(false);
         return whole;
     }
     const std::vector<MeasuredSection>& sections() const { return sections_.sections(); }
@@ -140,60 +144,74 @@ public:
 
     /// How the sides of a cross-section are bent. None: the result stays as it is.
     std::optional<RvcSectionSideTransforms> transforms(size_t section) const {
-        const double station = sections()[section].station;
-        const std::optional<Meeting> left = meetingOf(section, true), right = meetingOf(section, false);
-        const auto frame = left || right ? alignment_.frameAt(station) : std::nullopt;
-        if (!frame) return {};
-        const double level = levelAt(station);
-        return transformsOf(left ? bend(*left, section, true, *frame, level) : Bend(),
-                            right ? bend(*right, section, false, *frame, level) : Bend());
+        const Bend left = bend(section, true), right = bend(section, false);
+        return left.transform || right.transform ? std::optional(transformsOf(left, right)) : std::nullopt;
     }
 
 private:
-    /// Where one side of a cross-section ends.
-    struct Meeting {
-        double station;                       // of the corner
-        std::optional<CxGePoint2d> point;     // none: where it would end without a corner
-        const CornerRecord* ofRoad = nullptr; // where the road ends from which slopes begin, unless it stays as it is
-        bool isLevel = false;                 // with the road at the corner, also where slopes reach the ground
-    };
-
-    /// Lets the road end on the straight way to where its slopes end, around corners at which it would reach beyond
-    /// them. Just before a hairpin the slopes may end with those of the bend in its centre, but the road a little
-    /// farther out, half way to the other leg: the section would lead back.
-    void keepRoadWithinSlopes(bool left) {
+    /// Leads sections straight to their ends that would cross the next one if the road in them ended by itself, or
+    /// would lead back: just before a hairpin slopes may end with those of the bend in its centre, but the road a
+    /// little farther out, half way to the other leg.
+    void keepApart(bool left) {
         const CornerRecords::Side& ends = left ? ends_.left : ends_.right;
         CornerRecords::Side& roadEnds = left ? roadEnds_.left : roadEnds_.right;
-        roadEnds.resize(ends.size());
-        for (size_t first = 0, next = 0; first < ends.size(); first = next) {
-            bool isWithin = true;
-            do
-                isWithin &= !endsBeyondSlope(next, left, ends[next], roadEnds[next]);
-            while (++next < ends.size() && (meetAgain(ends, next) || meetAgain(roadEnds, next)));
-            for (size_t i = first; i < next && !isWithin; ++i)
-                roadEnds[i] = roadEndTowards(ends[i], i, left);
+        std::vector<bool> isStraight(ends.size());
+        const auto straighten = [&](size_t i) {
+            isStraight[i] = true;
+            roadEnds[i] = roadEndTowards(ends[i], i, left);
+        };
+        const auto isBent = [&](size_t i) { return ends[i] || roadEnds[i]; };
+        for (size_t i = 0; i < ends.size(); ++i)
+            if (isBent(i) && leadsBack(wayOf(i, left))) straighten(i);
+        for (size_t i = 1; i < ends.size();) {
+            const bool mayCross = (isBent(i - 1) || isBent(i)) && !(isStraight[i - 1] && isStraight[i]);
+            if (!mayCross || !cross(wayOf(i - 1, left), wayOf(i, left))) {
+                ++i;
+                continue;
+            }
+            straighten(i - 1);
+            straighten(i);
+            if (i > 1) --i; // the section before may cross the one that is straight now
         }
     }
-    bool endsBeyondSlope(size_t section, bool left, const std::optional<CornerRecord>& end,
-                         const std::optional<CornerRecord>& roadEnd) const {
+    /// The way of a section from the alignment over the place where its slope begins to its end.
+    using Way = std::array<CxGePoint2d, 3>;
+    Way wayOf(size_t section, bool left) const {
         const SectionSide& side = sideOf(section, left);
-        if ((!end && !roadEnd) || side.slope == 0) return false;
-        const auto reach = [&](const std::optional<CornerRecord>& meeting, double offset) {
-            return meeting ? meeting->point.distanceTo(middleOf(section)) : std::abs(offset);
+        const AlignmentFrame frame = *alignment_.frameAt(inFirstRound(alignment_.curve(), sections()[section].station));
+        const auto placeOf = [&](const CornerRecords& ends, double offset) {
+            const auto& end = (left ? ends.left : ends.right)[section];
+            return end ? end->point : frame.pointAt(offset).inPlan();
         };
-        return reach(roadEnd, side.slope) > reach(end, side.end.x) + tolerance();
+        const CxGePoint2d end = placeOf(ends_, side.end.x);
+        return {frame.pointAt(0).inPlan(), hasSlope(side) ? placeOf(roadEnds_, side.slope) : end, end};
+    }
+    static bool leadsBack(const Way& way) {
+        return way[0].distanceTo(way[1]) > way[0].distanceTo(way[2]) + tolerance();
+    }
+    static bool cross(const Way& one, const Way& other) {
+        constexpr double touches = 1e-3;
+        /// Whether a piece of a way begins and ends on different sides of a piece of another one.
+        const auto leadsOver = [](const Way& way, size_t piece, const Way& over, size_t its) {
+            const PlanVector along = over[its + 1] - over[its];
+            const double from = along.cross(way[piece] - over[its]), to = along.cross(way[piece + 1] - over[its]);
+            return from * to < 0 && std::min(std::abs(from), std::abs(to)) > touches * along.length();
+        };
+        for (const size_t i : {0, 1})
+            for (const size_t k : {0, 1})
+                if (leadsOver(one, i, other, k) && leadsOver(other, k, one, i)) return true;
+        return false;
     }
     /// Gives the road the share of the way that it has of the section, or its whole width if there is room.
-    std::optional<CornerRecord> roadEndTowards(std::optional<CornerRecord> end, size_t section, bool left) const {
+    std::optional<CornerRecord> roadEndTowards(const std::optional<CornerRecord>& end, size_t section,
+                                               bool left) const {
         const SectionSide& side = sideOf(section, left);
-        if (!end || side.slope == 0) return {};
-        const CxGePoint2d middle = middleOf(section);
+        if (!end || !hasSlope(side)) return {};
+        const double station = sections()[section].station;
+        const CxGePoint2d middle = alignment_.pointAt(inFirstRound(alignment_.curve(), station))->inPlan();
         const PlanVector way = end->point - middle;
-        end->point = middle + way * std::min(1.0, std::abs(side.slope) / std::min(std::abs(side.end.x), way.length()));
-        return end;
-    }
-    CxGePoint2d middleOf(size_t section) const {
-        return alignment_.pointAt(inFirstRound(alignment_.curve(), sections()[section].station))->inPlan();
+        const double share = std::min(1.0, std::abs(side.slope) / std::min(std::abs(side.end.x), way.length()));
+        return CornerRecord{station, station, station, middle + way * share};
     }
 
     /// Adds the points that were given for whole stretches: they count in place of those that are found.
@@ -214,96 +232,69 @@ private:
                                   .isLeft = isLeft});
         }
     }
-    std::optional<Meeting> meetingOf(size_t section, bool left) const {
-        const double station = sections()[section].station;
-        for (const Record& each : given_)
-            if (each.isLeft == left && fuzzyLessThanEq(each.start, station, corridorTolerance) &&
-                fuzzyLessThanEq(station, each.end, corridorTolerance))
-                return Meeting{each.station, each.point, nullptr, true};
-        const auto endIn = [&](const CornerRecords& all) -> const CornerRecord* {
-            const CornerRecords::Side& side = left ? all.left : all.right;
-            return side.empty() || !side[section] ? nullptr : &*side[section];
-        };
-        const CornerRecord *found = endIn(ends_), *ofRoad = endIn(roadEnds_);
-        if (found) return Meeting{found->station, found->point, ofRoad};
-        // Slopes that grow shorter past the corner meet behind it, but the road from which they begin does not.
-        if (ofRoad) return Meeting{ofRoad->station, {}, ofRoad};
-        return {};
+    const Record* givenAt(double station, bool left) const {
+        const auto found = std::ranges::find_if(given_, [&](const Record& each) {
+            return each.isLeft == left && fuzzyBetween(station, each.start, each.end, corridorTolerance);
+        });
+        return found == given_.end() ? nullptr : &*found;
     }
     double levelAt(double station) const { return levelOf(profile_.get(), inFirstRound(alignment_.curve(), station)); }
 
-    /// Turns and stretches a side so that it ends in the corner's point. A slope is bent from where it begins, and that
-    /// place stays, unless the road itself would cross its neighbours.
-    Bend bend(const Meeting& meeting, size_t section, bool left, const AlignmentFrame& frame, double level) const {
+    /// Turns and stretches a side so that it ends where it meets others. A slope that reaches the ground is bent from
+    /// where it begins, and that place stays, unless the road itself would cross its neighbours.
+    Bend bend(size_t section, bool left) const {
+        const double station = sections()[section].station;
+        const auto endIn = [&](const CornerRecords& all) {
+            const CornerRecords::Side& ends = left ? all.left : all.right;
+            return ends.empty() || !ends[section] ? nullptr : &*ends[section];
+        };
+        const Record* given = givenAt(station, left);
+        const CornerRecord *end = endIn(ends_), *roadEnd = endIn(roadEnds_);
+        if (!given && !end && !roadEnd) return {};
         const SectionSide& side = sideOf(section, left);
-        if (side.end.x == 0) return {};
-        const auto placeOf = [&](double offset) { return frame.pointAt(offset).inPlan(); };
-        const CxGePoint2d end = meeting.point.value_or(placeOf(side.end.x));
-        const bool hasSlope = side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance());
-        const auto ground = hasSlope && !meeting.isLevel ? elevationOf(surfaceAt(section, left), end) : std::nullopt;
-        if (!ground && !meeting.point) return {};
-        if (!ground) {
-            const double higher = hasSlope || meeting.isLevel ? 0 : heightOverCorner(section, left, meeting.station);
-            return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), end,
-                                level - levelAt(meeting.station) + higher)};
+        const auto frame = alignment_.frameAt(station);
+        if (!frame || side.end.x == 0) return {};
+        const auto placeOf = [&](double offset) { return frame->pointAt(offset).inPlan(); };
+        const CxGePoint2d middle = placeOf(0), outermost = placeOf(side.end.x);
+        const double level = levelAt(station);
+        if (given) return {transformOf(middle, outermost, middle, given->point, level - levelAt(given->station))};
+
+        const CxGePoint2d place = end ? end->point : outermost;
+        const CxDbObjectId surface = hasSlope(side) ? surfaceAt(side, outermost, level) : CxDbObjectId();
+        if (const auto ground = elevationOf(surface, place)) {
+            const CxGePoint2d edge = placeOf(side.slope);
+            RvcSectionTransform slope = transformOf(edge, outermost, roadEnd ? roadEnd->point : edge, place, *ground);
+            if (roadEnd) slope.edgeDrop = level - levelAt(roadEnd->station);
+            return {slope, true, side.slope};
         }
-        const CxGePoint2d start = placeOf(side.slope);
-        RvcSectionTransform transform =
-            transformOf(start, placeOf(side.end.x), meeting.ofRoad ? meeting.ofRoad->point : start, end, *ground);
-        if (meeting.ofRoad && roadMeetsOthers(section, left))
-            transform.edgeDrop = level - levelAt(meeting.ofRoad->station);
-        return {transform, true, side.slope};
+        if (!end) return {};
+        return {transformOf(middle, outermost, middle, place,
+                            level - levelAt(end->station) + heightOverCorner(section, left))};
     }
-    /// How much higher over the profile a side ends than that of the section at the corner. What sides aim at need not
-    /// rise as the profile does. The corner may lie in another region, in which the same edge runs on.
-    double heightOverCorner(size_t section, bool left, double corner) const {
-        const SectionSide& side = sideOf(section, left);
-        if (!side.hasTargets) return 0;
+    /// How much higher over the profile a side ends than that of the section at its corner, with which it meets. A lane
+    /// that aims at a kerb need not rise as the profile does.
+    double heightOverCorner(size_t section, bool left) const {
         const CornerRecords::Side& ends = left ? ends_.left : ends_.right;
         const std::span<const double> stations = sections_.stations();
+        const double corner = ends[section]->station;
         const auto first = std::ranges::lower_bound(stations, corner - tolerance());
-        double higher = 0;
-        for (auto i = static_cast<size_t>(first - stations.begin());
-             i < stations.size() && stations[i] <= corner + tolerance(); ++i) {
-            const bool isInRegion = sections()[i].region == sections()[section].region;
-            if (isInRegion || (ends[i] && ends[section] && ends[i]->point == ends[section]->point))
-                higher = side.end.y - sideOf(i, left).end.y;
-            if (isInRegion) break;
-        }
-        return higher;
-    }
-    /// Whether the road ends in one place there with that of the section before or behind.
-    bool roadMeetsOthers(size_t section, bool left) const {
-        const CornerRecords::Side& ends = left ? roadEnds_.left : roadEnds_.right;
-        return (section > 0 && meetAgain(ends, section)) || (section + 1 < ends.size() && meetAgain(ends, section + 1));
-    }
-    /// Whether a section ends where the one before it does.
-    static bool meetAgain(const CornerRecords::Side& ends, size_t section) {
-        return ends[section] && ends[section - 1] && ends[section]->point == ends[section - 1]->point;
+        for (auto i = size_t(first - stations.begin()); i < stations.size() && stations[i] <= corner + tolerance(); ++i)
+            if (ends[i] && ends[i]->point == ends[section]->point)
+                return sideOf(section, left).end.y - sideOf(i, left).end.y;
+        return 0;
     }
     const SectionSide& sideOf(size_t section, bool left) const {
         const SectionSides& sides = sections_.sidesOf(sections()[section]);
         return left ? sides.left : sides.right;
     }
-    /// The surface on which a side ends. One that aims at several, as slopes in rock do, ends on the one that its end
-    /// touches; beside a corner the end may miss it, and other cross-sections of the region tell. Null: none of them
-    /// ends on any.
-    CxDbObjectId surfaceAt(size_t section, bool left) const {
-        const CxDbObjectIdArray& surfaces = sideOf(section, left).surfaces;
-        if (surfaces.size() < 2) return surfaces.empty() ? CxDbObjectId() : surfaces.front();
-        const auto touched = [&](size_t each) {
-            const auto frame = alignment_.frameAt(sections()[each].station);
-            const CxGePoint2d& end = sideOf(each, left).end;
-            const auto found = std::ranges::find_if(surfaces, [&](CxDbObjectId surface) {
-                const auto there = frame ? elevationOf(surface, frame->pointAt(end.x).inPlan()) : std::nullopt;
-                return there && fuzzyEqual(*there, levelAt(sections()[each].station) + end.y, corridorTolerance);
-            });
-            return found == surfaces.end() ? CxDbObjectId() : *found;
+    /// The surface on which a side ends. Of several, as slopes in rock aim at, it is the one to which its end is
+    /// nearest.
+    static CxDbObjectId surfaceAt(const SectionSide& side, const CxGePoint2d& outermost, double level) {
+        const auto away = [&](CxDbObjectId surface) {
+            return std::abs(elevationOf(surface, outermost).value_or(HUGE_VAL) - level - side.end.y);
         };
-        CxDbObjectId surface = touched(section);
-        for (size_t i = 0; surface.isNull() && i < sections().size(); ++i)
-            if (sections()[i].region == sections()[section].region) surface = touched(i);
-        return surface;
+        const auto nearest = std::ranges::min_element(side.surfaces, {}, away);
+        return nearest == side.surfaces.end() ? CxDbObjectId() : *nearest;
     }
     static std::optional<double> elevationOf(CxDbObjectId surface, const CxGePoint2d& place) {
         const auto target = open<CxDbObject>(surface, Access::read);
@@ -465,9 +456,8 @@ void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline,
             return (a + (b - a) * share + beside * std::min(1.0, a.planDistanceTo(b) / length)).inPlan();
         };
         const CxGePoint2d end = endsAtRoad ? between(from.slope, to.slope) : between(from.end, to.end);
-        const bool hasSlope = side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance());
         const double lowered = std::lerp(from.lowered, to.lowered, share);
-        if (!hasSlope || (!from.reachesGround && !to.reachesGround))
+        if (!hasSlope(side) || (!from.reachesGround && !to.reachesGround))
             return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), end, lowered)};
         RvcSectionTransform transform =
             transformOf(placeOf(side.slope), placeOf(side.end.x), between(from.slope, to.slope), end,
