@@ -10,6 +10,7 @@
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/sectioncorridor/section_corridor.h"
+#include "tests/support/half_section.h"
 #include "tests/trials/laid_road.h"
 #include "tests/trials/random_road.h"
 #include "tests/trials/trials.h"
@@ -157,8 +158,8 @@ template <class Visit> void forEachPoint(SectionWalk& walk, const Visit& visit) 
 }
 
 /// Looks for cross-sections that do not reach straight across the road as far as they were drawn, though no corner and
-/// no tight bend is near, and no other leg of the road is nearer to where they or the next ones would end. "": there
-/// are none.
+/// no tight bend is near, and neither they nor the next ones would end nearer to another leg of the road or reach over
+/// the sections of that. "": there are none.
 std::string findBent(const RvcImpCorridor& corridor) {
     std::string fault;
     for (const CorridorBaseline& baseline : corridor.baselines) {
@@ -187,15 +188,30 @@ std::string findBent(const RvcImpCorridor& corridor) {
             }
             return false;
         };
-        const auto isNearerToAnotherLeg = [&](const auto& end) {
-            const auto& [side, offset] = end;
-            const auto nearest = alignment->curve().stationOffsetOf(*alignment->pointAt(side.second, offset));
-            return std::abs(nearest->offset) < std::abs(offset) - 0.001;
+        using End = std::pair<const std::pair<bool, double>, double>;
+        const auto straight = [&](const End& end) {
+            const double station = end.first.second;
+            return HalfSection{alignment->pointAt(station)->inPlan(),
+                               alignment->pointAt(station, end.second)->inPlan()};
+        };
+        const auto meetsAnotherLeg = [&](const End& end) {
+            const HalfSection line = straight(end);
+            const auto nearest = alignment->curve().stationOffsetOf({line.to.x, line.to.y, 0});
+            if (std::abs(nearest->offset) < std::abs(end.second) - 0.001) return true;
+            for (auto next = std::next(ends.begin()); next != ends.end(); ++next) {
+                const End &from = *std::prev(next), &to = *next;
+                if (from.first.first != end.first.first || to.first.first != end.first.first || &from == &end ||
+                    &to == &end)
+                    continue;
+                const HalfSection before = straight(from), behind = straight(to);
+                if (line.crosses(before) || line.crosses(behind) || line.crosses({before.to, behind.to})) return true;
+            }
+            return false;
         };
         const auto endsBesideAnotherLeg = [&](double station, bool isRight) {
             const auto end = ends.find({isRight, station}), next = std::next(end);
-            return isNearerToAnotherLeg(*end) || (end != ends.begin() && isNearerToAnotherLeg(*std::prev(end))) ||
-                   (next != ends.end() && isNearerToAnotherLeg(*next));
+            return meetsAnotherLeg(*end) || (end != ends.begin() && meetsAnotherLeg(*std::prev(end))) ||
+                   (next != ends.end() && meetsAnotherLeg(*next));
         };
         for (SectionWalk walk(baseline); walk.nextStation();)
             forEachPoint(walk, [&](uint32_t, double offset, const PlanVector& way) {
