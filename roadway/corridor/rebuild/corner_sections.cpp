@@ -1,10 +1,13 @@
-// A side of a cross-section is bent by a similarity transform: it is turned and stretched until its end lies in the
-// place where it has to end. A slope that reaches the ground is bent for itself, from its hinge on.
+// At a corner of the alignment, and in a bend that is tighter than the road is wide, the sections on the inner side
+// meet. Where each of them ends is found twice, see corner_records.h: for the road alone, which keeps its width up to
+// there, and for the road with its slopes. The slope leads from one place to the other.
 //
-//     axis ----- hinge           axis ----- hinge
-//                     \                          `-.
-//                      \                            `-.
-//                       end                            end: where the sections meet, at the ground there
+//     axis  ----+-------+-------+ corner
+//               |       |    .-'|
+//     edge  ----+-------*-'     |       The road ends in *,
+//               |    .-'|       |
+//     foot  ----#-'     |       |       and its slopes in #, at the ground there.
+//               |       |       |
 //
 #include "roadway/corridor/rebuild/corner_sections.h"
 
@@ -12,9 +15,8 @@
 #include "platform/alignments/corner_records.h"
 #include "platform/entities/elevation_source.h"
 #include "platform/profiles/profile.h"
-#include "roadway/corridor/model/section_walk.h"
-#include "roadway/corridor/rebuild/cross_section.h"
 #include "roadway/corridor/rebuild/section_widths.h"
+#include "roadway/corridor/rebuild/side_bends.h"
 
 #include <algorithm>
 #include <array>
@@ -28,55 +30,6 @@ using Record = CorridorCorner;
 namespace {
 
 double tolerance() { return CxGeContext::gTol.equalPoint; }
-
-/// How one side of a cross-section is bent.
-struct Bend {
-    std::optional<RvcSectionTransform> transform;
-    bool reachesGround = false; // only what lies beyond the slope's beginning is bent for its own sake
-    double slope = 0;
-};
-
-RvcSectionSideTransforms transformsOf(const Bend& left, const Bend& right) {
-    RvcSectionSideTransforms all{.left = left.transform, .right = right.transform};
-    all.excludes = all.isAbsolute = left.reachesGround || right.reachesGround;
-    if (all.excludes) {
-        all.excludedLow = left.reachesGround ? left.slope : RvcSectionSideTransforms::none;
-        all.excludedHigh = right.reachesGround ? right.slope : -RvcSectionSideTransforms::none;
-    }
-    return all;
-}
-
-/// Makes the transform that takes a line in plan to another one.
-RvcSectionTransform transformOf(const CxGePoint2d& start, const CxGePoint2d& end, const CxGePoint2d& newStart,
-                                const CxGePoint2d& newEnd, double elevation) {
-    const PlanVector from = end - start, to = newEnd - newStart;
-    return {CxGeMatrix2d::translation(newStart - start) * CxGeMatrix2d::rotation(to.angle() - from.angle(), start) *
-                CxGeMatrix2d::scaling(to.length() / from.length(), start),
-            {newEnd.x, newEnd.y, elevation}};
-}
-
-/// One side of a result as it stands in the drawing.
-struct PlacedSide {
-    PlacedSide(const RvcRoadwayStateData& result, const SectionSide& side, bool left, const SectionPlacement& placement)
-        : centre(placement.at(0, 0, nullptr)) {
-        const RvcSectionSideTransforms* bends = result.sectionPlacement();
-        const auto* transform = !bends ? nullptr : left ? &bends->left : &bends->right;
-        const bool isBent = transform && *transform;
-        reachesGround = isBent && bends->excludes &&
-                        (left ? bends->excludedLow != RvcSectionSideTransforms::none
-                              : bends->excludedHigh != -RvcSectionSideTransforms::none);
-        if (isBent) lowered = reachesGround ? (*transform)->edgeDrop : (*transform)->point.z;
-        slope = placement.at(side.slope != 0 ? side.slope : side.end.x, 0, bends);
-        end = placement.at(side.end.x, side.end.y, bends);
-    }
-
-    CxGePoint3d centre, slope, end;
-    bool reachesGround = false;
-    double lowered = 0;
-};
-
-/// Whether a side has a slope that is more than a place: on the ground it has no length.
-bool hasSlope(const SectionSide& side) { return side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance()); }
 
 using Regions = RvcImpGetMaxMinOffsetAtStation::Regions;
 Regions regionsOf(const CorridorBaseline& baseline) {
@@ -107,7 +60,7 @@ public:
         ends_ = cornerRecords(alignment_, sections_);
         const auto hasSlopes = [&](const MeasuredSection& each) {
             const auto& [left, right] = sections_.sidesOf(each);
-            return hasSlope(left) || hasSlope(right);
+            return left.hasSlope() || right.hasSlope();
         };
         if (ends_.left.empty() || std::ranges::none_of(sections(), hasSlopes)) return whole;
         sections_.withoutSlopes = true;
@@ -144,7 +97,7 @@ public:
 
     /// How the sides of a cross-section are bent. None: the result stays as it is.
     std::optional<RvcSectionSideTransforms> transforms(size_t section) const {
-        const Bend left = bend(section, true), right = bend(section, false);
+        const SideBend left = bend(section, true), right = bend(section, false);
         return left.transform || right.transform ? std::optional(transformsOf(left, right)) : std::nullopt;
     }
 
@@ -184,7 +137,7 @@ private:
             return end ? end->point : frame.pointAt(offset).inPlan();
         };
         const CxGePoint2d end = placeOf(ends_, side.end.x);
-        return {frame.pointAt(0).inPlan(), hasSlope(side) ? placeOf(roadEnds_, side.slope) : end, end};
+        return {frame.pointAt(0).inPlan(), side.hasSlope() ? placeOf(roadEnds_, side.slope) : end, end};
     }
     static bool leadsBack(const Way& way) {
         return way[0].distanceTo(way[1]) > way[0].distanceTo(way[2]) + tolerance();
@@ -206,7 +159,7 @@ private:
     std::optional<CornerRecord> roadEndTowards(const std::optional<CornerRecord>& end, size_t section,
                                                bool left) const {
         const SectionSide& side = sideOf(section, left);
-        if (!end || !hasSlope(side)) return {};
+        if (!end || !side.hasSlope()) return {};
         const double station = sections()[section].station;
         const CxGePoint2d middle = alignment_.pointAt(inFirstRound(alignment_.curve(), station))->inPlan();
         const PlanVector way = end->point - middle;
@@ -242,7 +195,7 @@ private:
 
     /// Turns and stretches a side so that it ends where it meets others. A slope that reaches the ground is bent from
     /// where it begins, and that place stays, unless the road itself would cross its neighbours.
-    Bend bend(size_t section, bool left) const {
+    SideBend bend(size_t section, bool left) const {
         const double station = sections()[section].station;
         const auto endIn = [&](const CornerRecords& all) {
             const CornerRecords::Side& ends = left ? all.left : all.right;
@@ -260,7 +213,7 @@ private:
         if (given) return {transformOf(middle, outermost, middle, given->point, level - levelAt(given->station))};
 
         const CxGePoint2d place = end ? end->point : outermost;
-        const CxDbObjectId surface = hasSlope(side) ? surfaceAt(side, outermost, level) : CxDbObjectId();
+        const CxDbObjectId surface = side.hasSlope() ? surfaceAt(side, outermost, level) : CxDbObjectId();
         if (const auto ground = elevationOf(surface, place)) {
             const CxGePoint2d edge = placeOf(side.slope);
             RvcSectionTransform slope = transformOf(edge, outermost, roadEnd ? roadEnd->point : edge, place, *ground);
@@ -337,21 +290,6 @@ void keepRecords(const RvcImpCorridor& corridor, CxDbObjectId alignment, const S
     }
 }
 
-/// The section on the main baseline, in the coordinates of the assembly. None: there is none at the station.
-std::optional<RvcRoadwayStateData> mainSectionAt(const RvcImpCorridor& corridor, uint32_t index, double station) {
-    const auto region = corridor.regionIndexAtStation(index, station);
-    if (!region) return {};
-    const CorridorBaseline& baseline = corridor.baselines[index];
-    const auto whole = crossSectionAt(corridor, baseline, baseline.regions[*region], station);
-    if (!whole) return {};
-    RvcRoadwayStateData section;
-    section.setAssemblyData(whole->data.getAssemblyData());
-    for (const CxDbObjectId id : whole->data.getBaselineSubassemblyIds(""))
-        if (const auto* record = whole->data.getSubassemblyData(id)) section.setSubassemblyData(id, *record);
-    section.transformAllSubassemblies();
-    return section;
-}
-
 } // namespace
 
 void endAtCorners(RvcImpCorridor& corridor, uint32_t index) {
@@ -414,70 +352,4 @@ void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, co
         result.setSectionPlacement(&*transforms);
         break;
     }
-}
-
-void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline, const CorridorRegion& region,
-                 double station, const StationMap::StationData::value_type& before,
-                 const StationMap::StationData::value_type& behind) {
-    section.setSectionPlacement(nullptr);
-    if (!before.second.sectionPlacement() && !behind.second.sectionPlacement()) return;
-    SectionPlacement placement(baseline);
-    const double share = (station - before.first) / (behind.first - before.first);
-    const SectionSides sides = measureSides(section, region), sidesBefore = measureSides(before.second, region),
-                       sidesBehind = measureSides(behind.second, region);
-    const auto isBent = [](const RvcRoadwayStateData& result, bool left) {
-        const RvcSectionSideTransforms* bends = result.sectionPlacement();
-        return bends && (left ? bends->left : bends->right);
-    };
-    const auto bend = [&](bool left) -> Bend {
-        if (!isBent(before.second, left) && !isBent(behind.second, left)) return {};
-        const auto sideOf = [left](const SectionSides& all) -> const SectionSide& {
-            return left ? all.left : all.right;
-        };
-        SectionSide side = sideOf(sides);
-        // A slope that only one of both has is missing here: then the side stands between the edges of the road. Other
-        // parts are missing too, but the ends between which it stands have them.
-        const bool endsAtRoad = side.slope == 0;
-        const auto reachOf = [endsAtRoad](const SectionSide& of) {
-            return endsAtRoad && of.slope != 0 ? of.slope : of.end.x;
-        };
-        if (side.end.x != 0) side.end.x = std::lerp(reachOf(sideOf(sidesBefore)), reachOf(sideOf(sidesBehind)), share);
-        placement.moveTo(before.first);
-        const PlacedSide from(before.second, sideOf(sidesBefore), left, placement);
-        placement.moveTo(behind.first);
-        const PlacedSide to(behind.second, sideOf(sidesBehind), left, placement);
-        if (side.end.x == 0) return {};
-        placement.moveTo(station);
-        const auto placeOf = [&](double offset) { return placement.at(offset, 0, nullptr).inPlan(); };
-        // In a curve the middle lies beside the straight line, and the section with it as far as it moves on.
-        const CxGeVector3d beside = placement.at(0, 0, nullptr) - (from.centre + (to.centre - from.centre) * share);
-        const double length = from.centre.planDistanceTo(to.centre);
-        const auto between = [&](const CxGePoint3d& a, const CxGePoint3d& b) {
-            return (a + (b - a) * share + beside * std::min(1.0, a.planDistanceTo(b) / length)).inPlan();
-        };
-        const CxGePoint2d end = endsAtRoad ? between(from.slope, to.slope) : between(from.end, to.end);
-        const double lowered = std::lerp(from.lowered, to.lowered, share);
-        if (!hasSlope(side) || (!from.reachesGround && !to.reachesGround))
-            return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), end, lowered)};
-        RvcSectionTransform transform =
-            transformOf(placeOf(side.slope), placeOf(side.end.x), between(from.slope, to.slope), end,
-                        std::lerp(from.end.z, to.end.z, share));
-        transform.edgeDrop = lowered;
-        return {transform, true, side.slope};
-    };
-    const RvcSectionSideTransforms bends = transformsOf(bend(true), bend(false));
-    section.setSectionPlacement(&bends);
-}
-
-bool RvcImpCorridor::hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const {
-    const auto section = mainSectionAt(*this, baseline, station);
-    return section && section->hasTargetsOnSide(left);
-}
-
-std::optional<RvcImpCorridor::SectionEnds> RvcImpCorridor::computeExtremePointsAtStation(uint32_t baseline,
-                                                                                         double station) const {
-    const auto section = mainSectionAt(*this, baseline, station);
-    if (!section) return {};
-    const auto ends = section->getExtremePoints();
-    return SectionEnds{ends.right, ends.left};
 }

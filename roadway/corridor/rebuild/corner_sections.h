@@ -14,8 +14,3 @@ bool endNearCorners(RvcImpCorridor& corridor, uint32_t baseline, std::span<const
 /// Ends a single result of a region at its corner; it need not be stored there.
 void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
                  const CorridorRegion& region, double station);
-/// Lets a cross-section between two results end where the straight line between their ends leads: a part of the road is
-/// as long and as wide there as in the whole.
-void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline, const CorridorRegion& region,
-                 double station, const StationMap::StationData::value_type& before,
-                 const StationMap::StationData::value_type& behind);

@@ -1,8 +1,8 @@
 #include "roadway/corridor/rebuild/cross_section.h"
 
 #include "platform/common/scope.h"
-#include "roadway/corridor/rebuild/corner_sections.h"
 #include "roadway/corridor/rebuild/offset_run.h"
+#include "roadway/corridor/rebuild/side_bends.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/subassembly/run/run_code.h"
 

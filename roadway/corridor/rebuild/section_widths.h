@@ -14,6 +14,9 @@ struct SectionSide {
     double slope = 0;           // where the first subassembly begins that aims at a surface; 0: there is none
     CxDbObjectIdArray surfaces; // at which the outermost one aims
     bool hasTargets = false;
+
+    /// Whether its slope is more than a place: where the edge of the road lies on the ground it has no length.
+    bool hasSlope() const { return slope != 0 && !RvcGeUtils::fuzzyEqual(slope, end.x, CxGeContext::gTol.equalPoint); }
 };
 struct SectionSides {
     SectionSide left, right;

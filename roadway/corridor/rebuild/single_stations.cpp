@@ -29,6 +29,21 @@ Crvx::ErrorStatus openLines(const CorridorBaseline& baseline, const CorridorRegi
     return openOffsetProfiles(region, assembly.getAssemblyData());
 }
 
+/// The section on the main baseline, in the coordinates of the assembly. None: there is none at the station.
+std::optional<RvcRoadwayStateData> mainSectionAt(const RvcImpCorridor& corridor, uint32_t index, double station) {
+    const auto region = corridor.regionIndexAtStation(index, station);
+    if (!region) return {};
+    const CorridorBaseline& baseline = corridor.baselines[index];
+    const auto whole = crossSectionAt(corridor, baseline, baseline.regions[*region], station);
+    if (!whole) return {};
+    RvcRoadwayStateData section;
+    section.setAssemblyData(whole->data.getAssemblyData());
+    for (const CxDbObjectId id : whole->data.getBaselineSubassemblyIds(""))
+        if (const auto* record = whole->data.getSubassemblyData(id)) section.setSubassemblyData(id, *record);
+    section.transformAllSubassemblies();
+    return section;
+}
+
 } // namespace
 
 std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorridor& corridor,
@@ -62,6 +77,19 @@ RvcImpCorridor::getAppliedAssemblyAtStation(uint32_t baselineIndex, double stati
 std::optional<RvcImpCorridor::AppliedAssembly>
 RvcDbCorridor::getAppliedAssemblyAtStation(uint32_t baseline, double station, bool compute) const {
     return readable(*this).getAppliedAssemblyAtStation(baseline, station, compute);
+}
+
+bool RvcImpCorridor::hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const {
+    const auto section = mainSectionAt(*this, baseline, station);
+    return section && section->hasTargetsOnSide(left);
+}
+
+std::optional<RvcImpCorridor::SectionEnds> RvcImpCorridor::computeExtremePointsAtStation(uint32_t baseline,
+                                                                                         double station) const {
+    const auto section = mainSectionAt(*this, baseline, station);
+    if (!section) return {};
+    const auto ends = section->getExtremePoints();
+    return SectionEnds{ends.right, ends.left};
 }
 
 // ---- In place of what is stored
