@@ -125,7 +125,8 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
     return sections;
 }
 
-/// Takes regions together that are equally wide on a side where they meet: its edge runs on there as within one region.
+/// Takes regions together that are equally wide on a side where they meet: its edge runs on there as within one region,
+/// also where somebody has split that beside a corner while the road gets wider.
 std::vector<Section> joinRegions(std::vector<Section> sections, std::span<const double> offsets) {
     constexpr double equal = 1e-6;
     const auto runsOn = [&](size_t i) {

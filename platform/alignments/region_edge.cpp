@@ -141,7 +141,7 @@ private:
     /// Ends a ray where it meets another part of the road first, before it or behind it.
     void endAtOthers(size_t number) {
         constexpr double comesAround = 1.9 * std::numbers::pi, // then it may lie over itself, as a ramp that winds down
-            ownLeg = 0.1; // the section of a corner ends those on its legs, not they it
+            ownLeg = 0.1; // the section of a corner ends those on its legs, also where slopes grow behind it
         const Ray& ray = rays_[number];
         const double farthest = ray.way.length() + longest_;
         for (const int step : {-1, 1}) {
@@ -161,11 +161,13 @@ private:
             }
         }
     }
-    /// Ends a ray where it crosses another one that has come there before, or a neighbour: in a tight bend both end.
+    /// Ends a ray where it crosses another one that has come there before, or a neighbour: in a tight bend both end,
+    /// also where the road gets wider.
     void endAtRay(size_t number, size_t k, double turn) {
         const Ray &ray = rays_[number], &other = rays_[k];
         const bool areNeighbours = k + 1 == number || number + 1 == k;
-        // Beside a corner a section has looked for its end along the line of that, also beyond the end of its section.
+        // The section of a corner ends those beside it also a little beyond its own end, as where slopes get shorter
+        // from one corner to the next.
         constexpr double beyond = 1.1;
         const auto met = crossingOf(ray.centre, ray.way, other.centre, other.way * (other.isAtCorner ? beyond : 1));
         if (met && (met->other <= met->one + rounding || (areNeighbours && !other.isAtCorner)))
@@ -207,7 +209,8 @@ private:
         size_t first, last;
         CxGePoint2d place;
     };
-    /// Lets neighbours meet that end around one turn. Those that would cross the ones before them meet with these.
+    /// Lets neighbours meet that end around one turn. Those that would cross the ones before them meet with these, as
+    /// beside a corner of a road that gets narrower.
     std::vector<Meeting> meetings() const {
         const auto isAtTurn = [this](size_t i) {
             const Ray& ray = rays_[i];
@@ -263,8 +266,8 @@ private:
         if (corner && of_.ends && rays.back().last + 1 == of_.sections.size()) keepBefore(behind.centre, behind.after);
         return place;
     }
-    /// Whether one corner makes nearly the whole turn. Then its section ends where the edges meet, also where these run
-    /// along something else than the road.
+    /// Whether one corner makes nearly the whole turn. Then others end on its section, to the millimetre: the edges
+    /// around them may run along a kerb that is no parallel of the road.
     static bool isOneCorner(std::span<const Ray> rays) {
         constexpr double bent = 0.1; // the legs
         const double turn = rays.back().leaves - rays.front().arrives;
@@ -272,7 +275,8 @@ private:
             return each.isAtCorner && !each.by && std::abs(turn - (each.leaves - each.arrives)) < bent;
         });
     }
-    /// Whether a place lies on this side of the road all along some rays. Else the edges cross behind the road.
+    /// Whether a place lies on this side of the road all along some rays. Else the edges cross behind the road, as
+    /// those of one that ends just behind two corners.
     bool isBeside(const CxGePoint2d& place, std::span<const Ray> rays) const {
         return std::ranges::all_of(rays,
                                    [&](const Ray& each) { return of_.sections[each.first].hasOnSide(side_, place); });
@@ -281,7 +285,7 @@ private:
     std::optional<CxGePoint2d> crossingOfEdges(size_t first, size_t last) const {
         if (first == 0 || last + 1 == rays_.size() || rays_[last + 1].arrives - rays_[first - 1].leaves > largestTurn)
             return {};
-        const double touches = 0.01 * rays_[first].way.length(); // where they grow as fast as the road turns
+        const double touches = 0.01 * rays_[first].way.length(); // slopes may grow as fast as a slight bend turns
         return segmentCrossing(rays_[first - 1].at(1), rays_[first].at(1), rays_[last].at(1), rays_[last + 1].at(1),
                                touches);
     }
