@@ -9,6 +9,8 @@
 #include "platform/host/rx/events.h"
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
 #include <map>
 #include <set>
 #include <typeindex>
@@ -76,18 +78,16 @@ void follow(CxDbObjectId id) {
 
 /// Lets all take part that are built from what undo has changed.
 void takeUndone() {
-    CxDbObjectIdArray reached;
+    CxDbObjectIdArray reached = std::exchange(pass().undone, {});
     std::unordered_set<CxDbObjectId> known;
-    const auto reach = [&](CxDbObjectId id) {
-        if (known.insert(id).second) reached.push_back(id);
-    };
-    std::ranges::for_each(std::exchange(pass().undone, {}), reach);
+    const auto isNew = [&](CxDbObjectId id) { return known.insert(id).second; };
+    std::erase_if(reached, std::not_fn(isNew));
     for (size_t next = 0; next < reached.size(); ++next) {
         const CxDbObjectId id = reached[next];
         followLater(id);
         if (const auto entity = open<CxDbEntity>(id, Access::read, {.acceptErased = true}))
             entity->recordGraphicsModified();
-        std::ranges::for_each(builtFrom(id), reach);
+        std::ranges::copy_if(builtFrom(id), std::back_inserter(reached), isNew);
     }
 }
 
