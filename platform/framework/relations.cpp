@@ -179,7 +179,7 @@ public:
     CxDbObjectIdArray namingBoth(CxDbObjectId a, CxDbObjectId b) const {
         if (dependentCount(a) > dependentCount(b)) std::swap(a, b);
         CxDbObjectIdArray both = dependentsOf(a);
-        std::erase_if(both, [&](CxDbObjectId id) { return !std::ranges::binary_search(namedBy(id), b); });
+        if (a != b) std::erase_if(both, [&](CxDbObjectId id) { return !std::ranges::binary_search(namedBy(id), b); });
         return both;
     }
 
