@@ -110,14 +110,18 @@ void RvcDbAssembly::updateLayoutsFrom(size_t first) {
 void RvcDbAssembly::notePoints() {
     RvcAssemblyData structure = getAssemblyData();
     for (const CxDbObjectId id : structure.getSubassemblyIds()) {
-        RvcAssemblyReferencePair entry = *structure.findSubassemblyEntry(id);
-        const auto parent = open<RvcDbSubassembly>(entry.parent.id(), Access::read);
-        if (!parent || entry.pointIndex < 0) continue;
+        const RvcAssemblyReferencePair& known = *structure.findSubassemblyEntry(id);
+        const auto parent = open<RvcDbSubassembly>(known.parent.id(), Access::read);
+        if (!parent || known.pointIndex < 0) continue;
         const RvcSubassemblyData& layout = parent->subassemblyData();
-        const auto* point = layout.findPoint(entry.pointIndex, entry.point);
+        const auto* point = layout.findPoint(known.pointIndex, known.point);
         if (!point) continue; // it may come back
-        entry.pointIndex = static_cast<int32_t>(point - layout.points().data());
-        entry.point = layout.identityOfPoint(entry.pointIndex);
+        const auto index = static_cast<int32_t>(point - layout.points().data());
+        PointIdentity identity = layout.identityOfPoint(index);
+        if (known.pointIndex == index && known.point == identity) continue;
+        RvcAssemblyReferencePair entry = known;
+        entry.pointIndex = index;
+        entry.point = std::move(identity);
         structure.setSubassemblyEntry(id, entry);
     }
     if (structure == getAssemblyData()) return;
