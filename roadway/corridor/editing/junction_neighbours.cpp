@@ -312,8 +312,8 @@ private:
 
     /// Where a border lies whose junction is here now, while the regions on both sides meet it in `reach`. When it has
     /// left both, the one that it has come past fills its place: up to where the next one begins, or the last one ends.
-    static void place(Border& border, const StationSpan& taken, const StationSpan& reach, double nextStart,
-                      double lastEnd) {
+    static void layBorder(Border& border, const StationSpan& taken, const StationSpan& reach, double nextStart,
+                          double lastEnd) {
         border.isAtJunction = isIn(taken, reach);
         border.now = taken;
         if (!border.isAtJunction) border.now.start = border.now.end = taken.end > reach.end ? nextStart : lastEnd;
@@ -327,15 +327,16 @@ private:
             if (isShared) next->isStartMoved = true;
             const double nextStart = next ? next->own.start + way : everywhere.end;
             Border& border = borders.emplace_back(member.own.end, &member, isShared ? next : nullptr, way);
-            place(border, takenAt(member.end, RangeEnd::end),
-                  {member.own.start, isShared ? next->own.end + way : nextStart}, nextStart, member.own.end);
+            layBorder(border, takenAt(member.end, RangeEnd::end),
+                      {member.own.start, isShared ? next->own.end + way : nextStart}, nextStart, member.own.end);
         }
         for (Member& member : members_) {
             if (!member.start.adjoins || member.isStartMoved) continue;
             const auto [last, way] = neighbourOf(member, RangeEnd::start);
             const double lastEnd = last ? last->own.end + way : everywhere.start;
             Border& border = borders.emplace_back(member.own.start, nullptr, &member);
-            place(border, takenAt(member.start, RangeEnd::start), {lastEnd, member.own.end}, member.own.start, lastEnd);
+            layBorder(border, takenAt(member.start, RangeEnd::start), {lastEnd, member.own.end}, member.own.start,
+                      lastEnd);
         }
         return borders;
     }
