@@ -114,6 +114,15 @@ void RvcVantrelParamValue::fields(FieldList& file) {
         description_.reset();
 }
 
+bool SoughtObject::isIn(const RvcVantrelParamValue& value) const {
+    if (const auto* object = value.getIf<CxDbObjectId>()) return *object == id_;
+    const auto* objects = value.getIf<std::vector<TesObjectReference>>();
+    if (!objects) return false;
+    const auto [known, isNew] = lists_.try_emplace(objects);
+    if (isNew) known->second = std::ranges::find(*objects, TesObjectReference(id_)) != objects->end();
+    return known->second;
+}
+
 RvcVantrelScriptParamMap& RvcVantrelScriptParamMap::operator=(const RvcVantrelScriptParamMap& other) {
     if (other.type_ == type_)
         values_ = other.values_;
@@ -170,12 +179,8 @@ void RvcVantrelScriptParamMap::merge(const RvcVantrelScriptParamMap& other, uint
         if (Usage::admits(selector, value.usage)) values_.write().insert_or_assign(name, value);
 }
 
-bool RvcVantrelScriptParamMap::refersTo(CxDbObjectId id) const {
-    return std::ranges::any_of(values(), [id](const auto& entry) {
-        if (const auto* object = entry.second.template getIf<CxDbObjectId>()) return *object == id;
-        const auto* objects = entry.second.template getIf<std::vector<TesObjectReference>>();
-        return objects && std::ranges::find(*objects, TesObjectReference(id)) != objects->end();
-    });
+bool RvcVantrelScriptParamMap::refersTo(const SoughtObject& object) const {
+    return std::ranges::any_of(values(), [&](const auto& entry) { return object.isIn(entry.second); });
 }
 
 void RvcVantrelScriptParamMap::fields(FieldList& file) {

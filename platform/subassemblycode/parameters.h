@@ -17,6 +17,7 @@
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <unordered_map>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -147,6 +148,19 @@ private:
     CopyOnWrite<ParamDescription> description_;
 };
 
+/// An object that is looked for in parameters. Many of them share one list of thousands of objects, which is searched
+/// once.
+class SoughtObject {
+public:
+    SoughtObject(CxDbObjectId id) : id_(id) {}
+    /// Whether the value is the object, or a list that has it.
+    bool isIn(const RvcVantrelParamValue& value) const;
+
+private:
+    CxDbObjectId id_;
+    mutable std::unordered_map<const void*, bool> lists_; // those that were searched
+};
+
 /// Values of one type by name, in the order of their names; letter case counts. Copies share them until one is changed:
 /// of the values that a subassembly runs with only few differ from station to station.
 class RvcVantrelScriptParamMap {
@@ -177,7 +191,7 @@ public:
     void merge(const RvcVantrelScriptParamMap& other, uint32_t selector);
 
     /// Whether a value names the object.
-    bool refersTo(CxDbObjectId id) const;
+    bool refersTo(const SoughtObject& object) const;
 
     bool operator==(const RvcVantrelScriptParamMap&) const = default;
     void fields(FieldList& file);

@@ -19,7 +19,7 @@ public:
     size_t paramCount(uint32_t selector = Usage::both) const { return values_->count(selector); }
     const RvcVantrelScriptParamMap& map(ParamKind kind) const { return values_->map(kind); }
     /// Whether any of the parameters aims at the object.
-    bool refersTo(CxDbObjectId object) const {
+    bool refersTo(const SoughtObject& object) const {
         return std::ranges::any_of(targetKinds, [&](ParamKind kind) { return map(kind).refersTo(object); });
     }
 

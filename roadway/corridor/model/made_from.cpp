@@ -189,11 +189,12 @@ bool canRunAlong(const RvcDbCorridor& corridor, CxDbObjectId line, std::optional
 bool canFollow(CxDbObjectId line, const RvcDbCorridor& corridor, uint32_t followed) {
     const RvcImpCorridor& model = corridor.imp();
     bool isBuiltFrom = allMadeFrom({line}, {line, corridor.objectId()}).contains(corridor.objectId());
+    const SoughtObject sought(line);
     for (uint32_t baseline = 0; baseline < model.baselineCount(); ++baseline) {
         isBuiltFrom |= model.baselines[baseline].sourceId == line && isLedBy(model, followed, baseline);
         for (const CorridorRegion& region : model.baselines[baseline].regions)
             for (const auto& [subassembly, params] : *region.subassemblyParams)
-                isBuiltFrom |= params.refersTo(line);
+                isBuiltFrom |= params.refersTo(sought);
     }
     constexpr ResourceText cannotFollow{1839};
     if (isBuiltFrom) refuse(cannotFollow, line, corridor);

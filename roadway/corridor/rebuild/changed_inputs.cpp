@@ -44,36 +44,12 @@ bool concernsGeometry(const RelatedChange& change) {
     return saysGeometry(change.what) || hasChange(change.what, Change::settings, Change::assemblyStructure);
 }
 
-/// Finds the regions that aim at an object. Along a road many share one list of thousands of lines.
-class Aims {
-public:
-    explicit Aims(CxDbObjectId target) : target_(target) {}
-
-    bool areOf(const CorridorRegion& region) {
-        return std::ranges::any_of(*region.subassemblyParams, [&](const auto& params) {
-            return isAmong(params.second) && region.runs(params.first);
-        });
-    }
-
-private:
-    bool isAmong(const RvcVantrelRoadwayParams& params) {
-        return std::ranges::any_of(targetKinds, [&](ParamKind kind) {
-            return std::ranges::any_of(params.map(kind).values(), [&](const auto& value) {
-                const auto* object = value.second.template getIf<CxDbObjectId>();
-                const auto* targets = value.second.template getIf<SharedTargets>();
-                return object ? *object == target_ : targets && isIn(*targets);
-            });
-        });
-    }
-    bool isIn(const SharedTargets& targets) {
-        const auto [known, isNew] = lists_.try_emplace(targets.held().get());
-        if (isNew) known->second = std::ranges::count(*targets, TesObjectReference(target_)) != 0;
-        return known->second;
-    }
-
-    CxDbObjectId target_;
-    std::unordered_map<const void*, bool> lists_;
-};
+/// Whether subassemblies that the region runs aim at the object.
+bool aimsAt(const CorridorRegion& region, const SoughtObject& object) {
+    return std::ranges::any_of(*region.subassemblyParams, [&](const auto& params) {
+        return params.second.refersTo(object) && region.runs(params.first);
+    });
+}
 
 /// Whether codes get other pay items from the code set style than they have now.
 bool givesOtherPayItems(const CxDbObject& style, const RvcFeatureLineCodeMap& codes) {
@@ -138,7 +114,7 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
         return markChangedRegions(index, &CorridorRegion::hasProfileChanged, BuildState::outOfDate);
 
     const bool isSubassembly = modified.isA()->derivesFrom(desc<RvcDbSubassembly>());
-    Aims aims(id);
+    const SoughtObject sought(id);
     std::vector<uint32_t> affected;
     for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
         const CorridorRegion& region = baseline.regions[i];
@@ -150,7 +126,7 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
             if ((!isCorridorStatic() && followFeatureLine(offset, id)) || offset.offsetAlignmentId == id ||
                 offset.offsetProfileId == id)
                 return outdated();
-        const bool isTarget = aims.areOf(region) && region.hasInSight(id, baseline);
+        const bool isTarget = aimsAt(region, sought) && region.hasInSight(id, baseline);
         const bool isApplied = isSubassembly && region.subassembliesOfStations().contains(id);
         if (isTarget || isApplied) affected.push_back(i);
     }
