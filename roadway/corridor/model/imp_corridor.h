@@ -584,10 +584,4 @@ private:
         bool areRegionsChanged = false;
     };
     ChangesTogether* together_ = nullptr; // while many regions change
-    /// The last state that was found while nobody changed the corridor: each of thousands of sections asks for it.
-    struct KnownState {
-        uint64_t changes; // of all roads, at that time
-        BuildState state;
-    };
-    mutable std::optional<KnownState> knownState_;
 };
