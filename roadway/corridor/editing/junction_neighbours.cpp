@@ -245,10 +245,13 @@ private:
                 intersectionHooks().hasLaidOut(corridor_.objectId(), baseline().guid, region.stations.guid))
                 return;
             Member member{&region, index, endFor(region, RangeEnd::start), endFor(region, RangeEnd::end)};
-            const double length = member.own.end - member.own.start;
-            if (length <= corridorTolerance) // in older drawings: a user has moved one end past the other
+            if (member.own.end - member.own.start <=
+                corridorTolerance) // in older drawings: one end has passed the other
                 member = {&region, index, endNow(region, RangeEnd::start, {}), endNow(region, RangeEnd::end, {})};
-            if (length <= corridorTolerance || !isSame(length, coveredLength))
+            const double length = member.own.end - member.own.start;
+            if (length <= corridorTolerance) return; // one that fills a gap where there is none
+            const bool isRest = isSame(length, coveredLength) && (member.start.adjoins || member.end.adjoins);
+            if (!isRest)
                 members_.push_back(member);
             else if (index)
                 builtRests_.push_back(region.stations.guid);
