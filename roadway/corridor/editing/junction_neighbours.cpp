@@ -236,6 +236,10 @@ private:
             return isThere ? *known : endNow(region, which, {});
         };
         const auto add = [&](const CorridorRegion& region, std::optional<uint32_t> index) {
+            const auto isLeftBy = [&](const Junction& each) {
+                return each.id.isErased() && each.taken.covers(placeOf(region));
+            };
+            if (std::ranges::any_of(junctions_, isLeftBy)) return; // it fills the place of the erased junction
             // Those of junctions lie in one, or beside the crossing where two roads end at it.
             const bool isAtJunction = region.endsAtJunctions.front() || region.endsAtJunctions.back() ||
                                       std::ranges::any_of(junctions_, [&](const Junction& each) {
@@ -245,8 +249,8 @@ private:
                 intersectionHooks().hasLaidOut(corridor_.objectId(), baseline().guid, region.stations.guid))
                 return;
             Member member{&region, index, endFor(region, RangeEnd::start), endFor(region, RangeEnd::end)};
-            if (member.own.end - member.own.start <=
-                corridorTolerance) // in older drawings: one end has passed the other
+            // In older drawings users have moved one end past the other.
+            if (member.own.end - member.own.start <= corridorTolerance)
                 member = {&region, index, endNow(region, RangeEnd::start, {}), endNow(region, RangeEnd::end, {})};
             const double length = member.own.end - member.own.start;
             if (length <= corridorTolerance) return; // one that fills a gap where there is none

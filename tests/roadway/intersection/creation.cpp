@@ -508,6 +508,29 @@ TEST_F(IntersectionCreation, IsFollowedByItsNeighboursAlsoPastAnotherJunction) {
     }
 }
 
+TEST_F(IntersectionCreation, LeavesItsRegionsToTheStreetWhenItIsErased) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const CxDbObjectId erased = intersectionId(), id = wanted.corridorId;
+    wanted = request(main, addRoad("Other side", {{150, -300}, 90 * degree, 0, {{600}}}, 50, 50));
+    wanted.newCorridor = false;
+    wanted.corridorId = id;
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    {
+        const auto corridor = open<RvcDbCorridor>(id, Access::write);
+        for (const StationSpan& span : {StationSpan{100, 287}, {313, 437}, {463, 600}})
+            corridor->insertRegionWithRange(baselineAlong(*corridor, main), {}, {}, span);
+    }
+    open<RvcDbIntersection>(erased, Access::write)->erase();
+    const std::string before = stretchesOf(id);
+    for (int i = 0; i < 2; ++i) {
+        const CommandScope command(drawing, "REVERSE");
+        open<RvcDbAlignment>(main, Access::write)->reverse();
+    }
+    EXPECT_EQ(stretchesOf(id), before);
+}
+
 TEST_F(IntersectionCreation, IsFollowedByRegionsThatCameFromAnotherRoad) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
     auto wanted = request(main, side);
