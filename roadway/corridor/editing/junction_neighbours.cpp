@@ -254,8 +254,8 @@ private:
                 member = {&region, index, endNow(region, RangeEnd::start, {}), endNow(region, RangeEnd::end, {})};
             const double length = member.own.end - member.own.start;
             if (length <= corridorTolerance) return; // one that fills a gap where there is none
-            const bool isRest = isSame(length, coveredLength) && (member.start.adjoins || member.end.adjoins);
-            if (!isRest)
+            const bool knowsJunction = !member.start.junction.isNull() || !member.end.junction.isNull();
+            if (!isSame(length, coveredLength) || !knowsJunction)
                 members_.push_back(member);
             else if (index)
                 builtRests_.push_back(region.stations.guid);
