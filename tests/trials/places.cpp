@@ -2,6 +2,7 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
+#include "platform/geometry/polygon.h"
 #include "platform/services/event_log.h"
 #include "platform/settings/units.h"
 #include "roadway/corridor/model/baseline.h"
@@ -204,7 +205,9 @@ std::string findBent(const RvcImpCorridor& corridor) {
                     &to == &end)
                     continue;
                 const HalfSection before = straight(from), behind = straight(to);
-                if (line.crosses(before) || line.crosses(behind) || line.crosses({before.to, behind.to})) return true;
+                if (line.crosses(before) || line.crosses(behind) || line.crosses({before.to, behind.to}) ||
+                    RvcGeUtils::isInPolygon(line.to, std::array{before.from, before.to, behind.to, behind.from}))
+                    return true;
             }
             return false;
         };
