@@ -15,6 +15,7 @@
 #include "platform/settings/property_sets.h"
 #include "platform/solid/solid_entity.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -363,6 +364,9 @@ private:
         const std::string number = isMade ? "" : " #" + object.objectId().handle().getIntoAsciiBuffer();
         Note made = note(object.isA()->name() + (entity ? " " + entity->name() : "") + number, {}, true);
         if (dynamic_cast<const RvcDbAssocPviLocking*>(&object)) made.markUnseen();
+        // An empty assembly stands beside all that was built when it was made. No road shows anything of it.
+        const auto* assembly = dynamic_cast<const RvcDbAssembly*>(&object);
+        if (assembly && assembly->getAssemblyData().getSubassemblyIds().empty()) made.markUnseen();
         if (auto* cut = dynamic_cast<RvcDbSectionCorridor*>(&object))
             takeDownSettings(made, *cut);
         else if (dynamic_cast<const RvcDbSection*>(&object)) // undo has no more of it than users have set
