@@ -45,7 +45,7 @@ Made addEdge(Drawing& drawing, Dice& dice) {
         createOffsetProfile(
             {{.name = "New edge"}, edge, {.parent = dice.oneOf(profiles), .range = {0, 0, true, true}, .slope = -0.02}},
             &drawing);
-    return "beside " + road->name();
+    return say("beside %s from station %.3f", road->name(), range.start);
 }
 /// Cuts a road across any line, and shows the sections on paper.
 Made cutAlongLine(Drawing& drawing, Dice& dice) {
