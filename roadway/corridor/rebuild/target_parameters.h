@@ -29,10 +29,6 @@ bool addLayerCandidates(RvcParameterData& row, const CandidatesByLayer& candidat
 /// a user has chosen them for what will lie there again.
 bool syncTargetLayers(RvcParameterData& row, const CandidatesByLayer& candidates);
 
-/// Brings targets and layers of each row by layer in line; gives the rows that have changed. The
-/// drawing is gone through once for each of the two kinds, and only when a row has targets or layers.
-RvcParameterTable refreshLayerTargets(RvcParameterTable rows, const RvcDbCorridor& corridor);
-
 // ---- Upkeep
 
 /// Drops objects that are gone, or named twice; those in attached drawings that are not loaded stay. False: nothing was
@@ -40,6 +36,9 @@ RvcParameterTable refreshLayerTargets(RvcParameterTable rows, const RvcDbCorrido
 bool purgeMappedTargets(std::vector<TesObjectReference>& targets);
 
 // ---- What only other modules call
+/// Brings targets and layers of each row by layer in line; gives the rows that have changed. The
+/// drawing is gone through once for each of the two kinds, and only when a row has targets or layers.
+RvcParameterTable refreshLayerTargets(RvcParameterTable rows, const RvcDbCorridor& corridor);
 /// The logical names of one assembly for every region in turn, whatever assembly that has.
 RvcParameterTable collectLogicalNamesOfAssembly(const RvcDbCorridor& corridor, CxDbObjectId assembly);
 /// Lists candidates in attached drawings: users can pick them, but never get them by layer. Each is listed once for
