@@ -2,6 +2,7 @@
 #include "platform/common/text.h"
 #include "platform/host/db/text.h"
 #include "platform/profiles/profile.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
@@ -57,13 +58,16 @@ std::string makeInBoth(CxDbDatabase& first, CxDbDatabase& second, const Step& st
     return "another one in the other drawing";
 }
 
-/// Whether an edit counts stations along a line of another road: who reads them there has built that road.
-bool countsAlongRoad(CxDbDatabase& drawing, const std::string& edit) {
+/// Whether an edit takes places from a line of another road, or counts stations along it: who reads them there has
+/// built that road.
+bool takesPlacesFromRoad(CxDbDatabase& drawing, const std::string& edit) {
     return std::ranges::any_of(RvcDbCorridor::getAllCorridorIds(&drawing), [&](CxDbObjectId id) {
         const auto corridor = open<RvcDbCorridor>(id, Access::read);
-        const auto runsAlongRoad = [](const CorridorBaseline& baseline) { return !baseline.sourceId.isNull(); };
-        return std::ranges::any_of(corridor->imp().baselines, runsAlongRoad) &&
-               edit.find(" of " + corridor->name()) != std::string::npos;
+        return std::ranges::any_of(corridor->imp().baselines, [&](const CorridorBaseline& baseline) {
+            return !baseline.sourceId.isNull() &&
+                   (edit.find(" of " + corridor->name()) != std::string::npos ||
+                    (edit + " ").find(" " + nameOf(baseline.alignmentId) + " ") != std::string::npos);
+        });
     });
 }
 
@@ -83,7 +87,6 @@ constexpr std::string_view takingWhatIsBuilt[]{"Lines and surfaces taken out",
                                                "Copied",
                                                "Copied together",
                                                "Feature line",
-                                               "Sections along a line",
                                                "Solid",
                                                "Solids made",
                                                "Solids of a stretch made",
@@ -198,7 +201,7 @@ std::string playBuiltLate(const Day& day, Drawing drawing, const std::function<v
             alignHandles(*builtOften, *builtLate);
             const size_t before = builtOften->undo().undoCount(), beforeThere = builtLate->undo().undoCount();
             std::string what = makeInBoth(*builtOften, *builtLate, step);
-            if (countsAlongRoad(*builtOften, what)) {
+            if (takesPlacesFromRoad(*builtOften, what)) {
                 undoDownTo(*builtOften, before);
                 undoDownTo(*builtLate, beforeThere);
                 rebuild(*builtLate);
