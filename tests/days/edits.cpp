@@ -835,6 +835,11 @@ std::vector<int64_t> shownFeatureLines(RvcDbCorridor& corridor) {
         if (corridor.featureLineAtMarker(piece.traits.marker)) lines.push_back(piece.traits.marker);
     return lines;
 }
+std::string nameOf(const RvcFeatureLineReference& line) {
+    const LinePlace place = line.address.place.value_or(LinePlace());
+    return say("line %d of %s on the %s of baseline %d", place.rank + 1, line.address.code,
+               place.isLeft ? "left" : "right", line.address.baseline + 1);
+}
 Made changeSlopePattern(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
     if (!corridor) return "";
@@ -848,11 +853,6 @@ Made changeSlopePattern(Drawing& drawing, Dice& dice) {
     const std::vector<int64_t> lines = shownFeatureLines(*corridor);
     if (lines.empty()) return "";
     const uint32_t made = corridor->addSlopePattern(dice.oneOf(lines), dice.oneOf(lines), {}) - 1;
-    const auto nameOf = [](const RvcFeatureLineReference& line) {
-        const LinePlace place = line.address.place.value_or(LinePlace());
-        return say("line %d of %s on the %s of baseline %d", place.rank + 1, line.address.code,
-                   place.isLeft ? "left" : "right", line.address.baseline + 1);
-    };
     const SlopePattern& pattern = corridor->slopePatterns()[made];
     return {say("between %s and %s of %s", nameOf(pattern.upper), nameOf(pattern.lower), corridor->name()),
             again(*corridor, &RvcDbCorridor::removeSlopePattern, made)};
@@ -869,7 +869,10 @@ Made maskAlongLines(Drawing& drawing, Dice& dice) {
         const CxGePoint3d place = onSite({dice.between(0, 600), 0, 0});
         corridor->addPickedFeatureLineToMask(surface, count, dice.oneOf(lines), {place.x, place.y});
     }
-    return corridor->surfaceMaskDescription(surface, count) + " on " + surface;
+    std::string names;
+    for (const RvcFeatureLineReference& line : corridor->surfaceMaskAt(surface, count)->references)
+        names += nameOf(line) + (line.isReversed ? " backwards, " : ", ");
+    return names + "on " + surface;
 }
 
 // ---- Junctions

@@ -193,13 +193,22 @@ private:
                 surface.fields(file);
             });
         }
+        // Lines of the road itself also keep the GUID of one of its assemblies, by which nobody knows them.
+        const auto forgetAssembly = [](RvcFeatureLineReference& line) {
+            if (line.address.owner.isMain) line.address.owner.guid = {};
+        };
         for (const auto& [surface, masks] : model.surfaceMasks)
-            for (SurfaceMask mask : masks)
+            for (SurfaceMask mask : masks) {
+                std::ranges::for_each(mask.references, forgetAssembly);
                 entered(corridor.name() + ", mask " + mask.name + " of " + surface).filed([&](FieldList& file) {
                     mask.fields(file);
                 });
-        for (SlopePattern pattern : model.slopePatterns)
+            }
+        for (SlopePattern pattern : model.slopePatterns) {
+            forgetAssembly(pattern.upper);
+            forgetAssembly(pattern.lower);
             entered(corridor.name() + ", slope pattern").filed([&](FieldList& file) { pattern.fields(file); });
+        }
         for (uint32_t b = 0; b < model.baselines.size(); ++b) {
             const CorridorBaseline& baseline = model.baselines[b];
             Note line = entered(nameOf(corridor, b));
