@@ -1222,7 +1222,7 @@ Made changeLayer(Drawing& drawing, Dice& dice) {
     if (layer == old || object->setLayer(layer)) return "";
     const std::string name = open<LayerRecord>(layer, Access::read)->name,
                       oldName = open<LayerRecord>(old, Access::read)->name,
-                      what = say("%s to %s", object->isA()->name(), name);
+                      what = say("%s from %s to %s", object->isA()->name(), oldName, name);
     // Who aims at a layer keeps the lines that lay there once, and forgets a layer that has become empty.
     if (name == "Edges" || oldName == "Edges") return what;
     return {what,

@@ -71,6 +71,9 @@ bool takesPlacesFromRoad(CxDbDatabase& drawing, const std::string& edit) {
     });
 }
 
+/// Whether an edit takes something off the layer at which parts aim: they keep what lay there when they were built.
+bool takesOffTargetLayer(const std::string& edit) { return edit.find(" from Edges to ") != std::string::npos; }
+
 /// Edits after which something stays as it is built at that moment: who makes them has built his road. A cross-section
 /// keeps its whole result when a part of it is changed by hand, a profile what it has of a surface that is erased, and
 /// an alignment that was made from a line of the road its course when no baseline runs along it any more.
@@ -201,7 +204,7 @@ std::string playBuiltLate(const Day& day, Drawing drawing, const std::function<v
             alignHandles(*builtOften, *builtLate);
             const size_t before = builtOften->undo().undoCount(), beforeThere = builtLate->undo().undoCount();
             std::string what = makeInBoth(*builtOften, *builtLate, step);
-            if (takesPlacesFromRoad(*builtOften, what)) {
+            if (takesPlacesFromRoad(*builtOften, what) || takesOffTargetLayer(what)) {
                 undoDownTo(*builtOften, before);
                 undoDownTo(*builtLate, beforeThere);
                 rebuild(*builtLate);
