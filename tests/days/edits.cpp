@@ -2,6 +2,7 @@
 
 #include "platform/attributes/attribute_definitions.h"
 #include "platform/common/text.h"
+#include "platform/framework/relations.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/tables.h"
@@ -730,10 +731,13 @@ Made changeSurface(Drawing& drawing, Dice& dice) {
                    : Made{name + " has another name", again(*corridor, &RvcDbCorridor::renameSurfaceAt, surface, name)};
     case 2: {
         const bool old = corridor->surfaces()[surface].keepsSurface;
-        return corridor->setSurfaceKeepsSurface(surface, !old, true)
-                   ? Made{name + " is hidden, or shown",
-                          again(*corridor, &RvcDbCorridor::setSurfaceKeepsSurface, surface, old, true)}
-                   : "";
+        // A hidden surface is not in files: opened again, a profile along it keeps what it has for good.
+        const bool isFollowed =
+            !dependentsOf(corridor->surfaces()[surface].surfaceEntityId, desc<RvcDbVAlignment>()).empty();
+        if (!corridor->setSurfaceKeepsSurface(surface, !old, true)) return "";
+        Made made = name + " is hidden, or shown";
+        if (!isFollowed) made.back = again(*corridor, &RvcDbCorridor::setSurfaceKeepsSurface, surface, old, true);
+        return made;
     }
     case 3: {
         const auto& codes = corridor->surfaces()[surface].linkCodes;
