@@ -9,10 +9,6 @@
 #include "roadway/intersection/given_lines.h"
 #include "roadway/intersection/intersection.h"
 
-#include <algorithm>
-#include <iterator>
-#include <utility>
-
 namespace {
 
 void listAction(const RvcDbAssocActionBody& action) {
@@ -114,21 +110,14 @@ void RvcDbIntersection::provideActions() {
 void RvcDbIntersection::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
     if (change.kind != RelatedChange::Kind::unerased) return;
-    returned_.push_back(change.source.objectId());
     if (!CommandScope::defer(objectId())) commandEnded({});
-}
-
-Crvx::ErrorStatus RvcDbIntersection::subErase(bool erasing) {
-    // Nobody will tell it which of its lines come back while it is away. Those that don't are no harm.
-    if (erasing) std::ranges::copy_if(model().lines(), std::back_inserter(returned_), &CxDbObjectId::isErased);
-    return RvcDbBridgeImpl::subErase(erasing);
 }
 
 bool RvcDbIntersection::commandEnded(std::string_view command) {
     if (!RvcDbBridgeImpl::commandEnded(command)) return false;
     const WriteAccess write(*this);
     if (!write) return false;
-    const GivenLines ofRegions(imp(), std::exchange(returned_, {}));
+    const GivenLines ofRegions(imp());
     updateFromAlignments();
     connect(ofRegions);
     return true;

@@ -2,7 +2,6 @@
 
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
-#include "roadway/corridor/rebuild/erased_inputs.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/regions_away.h"
 #include "roadway/subassembly/subassembly.h"
@@ -18,12 +17,13 @@ bool isNothing(const RvcVantrelParamValue& target) {
     return lines ? lines->empty() : !target.get<CxDbObjectId>();
 }
 
-/// The target of a region that it gets again when it comes back; null: none is erased.
-const RvcVantrelParamValue* lostTarget(const RvcDbCorridor& corridor, const RvcDbCorridor::TargetPlace& place,
-                                       std::string_view name) {
+/// What a region was given to aim at, with what of that is erased now; null: nothing.
+const RvcVantrelParamValue* givenTarget(const RvcDbCorridor& corridor, const RvcDbCorridor::TargetPlace& place,
+                                        std::string_view name) {
     const auto& lost = *corridor.imp().regionAt(place.baseline, place.region)->lostTargets;
     const auto found = lost.find(place.subassembly);
-    return found == lost.end() ? nullptr : found->second.map(place.kind).find(name);
+    const RvcVantrelParamValue* whole = found == lost.end() ? nullptr : found->second.map(place.kind).find(name);
+    return whole ? whole : corridor.regionTarget(place, name);
 }
 
 /// Lets a subassembly of a region aim at something, or no longer at anything.
@@ -57,9 +57,7 @@ void replaceTargets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
         });
         if (before == left.end()) before = std::ranges::find_if(left, isAlike); // it has changed its side
         if (before == left.end()) continue;
-        const RvcVantrelParamValue* given = corridor.regionTarget(placeOf(*before), before->name);
-        if (isMirrored && before->kind == ParamKind::surface)
-            if (const auto* lost = lostTarget(corridor, placeOf(*before), before->name)) given = lost;
+        const RvcVantrelParamValue* given = givenTarget(corridor, placeOf(*before), before->name);
         const bool isOwn = given ? *given != before->value : !isNothing(before->value);
         if (!isOwn || (isMirrored && given))
             aim(corridor, placeOf(wanted), wanted.name, RvcVantrelParamValue(isOwn ? *given : wanted.value));
@@ -68,23 +66,14 @@ void replaceTargets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
     if (!isMirrored) return;
     for (const Builder::Target& gone : old) {
         corridor.setRegionTargets(placeOf(gone), RvcVantrelScriptParamMap(*typeOf(gone.kind)));
-        if (lostTarget(corridor, placeOf(gone), gone.name))
-            corridor.imp().editRegion(baseline, region)->lostTargets.write().erase(gone.subassembly);
+        corridor.imp().editRegion(baseline, region)->lostTargets.write().erase(gone.subassembly);
     }
 }
 
 } // namespace
 
-GivenLines::GivenLines(const RvcImpIntersection& intersection, const CxDbObjectIdArray& missing)
-    : regions_(intersection.corridorRegions) {
+GivenLines::GivenLines(const RvcImpIntersection& intersection) : regions_(intersection.corridorRegions) {
     Builder::complete(intersection, regions_);
-    const auto isMissing = [&](const RvcObjectReference& line) { return std::ranges::count(missing, line.id()) > 0; };
-    for (RvcIxBaselineInfo& baseline : regions_.baselines)
-        for (RvcIxRegionInfo& region : baseline.regions)
-            for (auto* targets : {&region.alongCurbReturn, &region.onTheRight, &region.onTheLeft}) {
-                std::erase_if(targets->horizontal, isMissing);
-                std::erase_if(targets->vertical, isMissing);
-            }
     for (const RvcIxBaselineInfo& baseline : regions_.baselines) {
         std::vector<Targets>& ofBaseline = targets_.emplace_back();
         for (const RvcIxRegionInfo& region : baseline.regions)
@@ -113,7 +102,6 @@ void GivenLines::replace(RvcDbIntersection& intersection) const {
     const auto corridor = open<RvcDbCorridor>(data.corridorId, Access::write, {.acceptErased = true});
     if (!corridor) return;
     const RegionsTakenBack withThoseAway(*corridor, now);
-    followTargets(*corridor); // frozen, it still aims at lines that are gone, as if a user had chosen them
     for (size_t i = 0; i < now.baselines.size(); ++i) {
         const RvcIxBaselineInfo &old = regions_.baselines[i], &baseline = now.baselines[i];
         const auto b = corridor->baselineIndexFromGuid(baseline.guid);

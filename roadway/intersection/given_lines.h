@@ -13,8 +13,7 @@ class RvcDbIntersection;
 /// regions the lines that follow from that afterwards. Where a user has chosen something else that stays.
 class GivenLines {
 public:
-    /// Lines that were missing until now had been taken from the regions when they were erased.
-    explicit GivenLines(const RvcImpIntersection& intersection, const CxDbObjectIdArray& missing = {});
+    explicit GivenLines(const RvcImpIntersection& intersection);
     /// Gives the regions the lines that the intersection, which is open for write, names now.
     void replace(RvcDbIntersection& intersection) const;
 

@@ -134,10 +134,9 @@ public:
     bool livesWith(CxDbObjectId id) const override { return imp().roadAlong(id) != nullptr; }
     /// The corridor is built from the junction, not the other way round.
     bool isBuiltFrom(CxDbObjectId id) const override { return id != imp().corridorId; }
-    /// Notes what comes back of the lines and the corridor. The intersection follows them again when the command ends.
+    /// The intersection follows its lines and its corridor again when the command ends in which one of them comes back.
     void onRelated(const RelatedChange& change) override;
     bool commandEnded(std::string_view command) override;
-    Crvx::ErrorStatus subErase(bool erasing) override;
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
     /// Copies the intersection under a free name: "Market Square (1)".
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
@@ -176,8 +175,6 @@ private:
     /// Lays out the regions, with the assemblies and the surface that were given since the last time. Those of a frozen
     /// corridor wait until it is thawed.
     void layOutCorridorRegions(RvcDbCorridor& corridor);
-
-    CxDbObjectIdArray returned_; // since the command began, or since the intersection was erased; not filed
 };
 
 // ---- Asked by corridors and by the platform. These open the intersections of the drawing

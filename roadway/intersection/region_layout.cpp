@@ -5,8 +5,8 @@
 #include <algorithm>
 
 void aimAt(RvcIxRegionInfo::Targets& targets, const LineIds& line) {
-    if (line.alignmentId.isAlive()) targets.horizontal.push_back(line.alignmentId);
-    if (line.profileId.isAlive()) targets.vertical.push_back(line.profileId);
+    if (!line.alignmentId.isNull()) targets.horizontal.push_back(line.alignmentId);
+    if (!line.profileId.isNull()) targets.vertical.push_back(line.profileId);
 }
 
 namespace {

@@ -12,7 +12,8 @@
 struct LineIds {
     CxDbObjectId alignmentId, profileId;
 };
-/// Adds the alignment and the profile of a line, as far as it has them, to the targets.
+/// Adds the alignment and the profile of a line, as far as it has them, to the targets. Those that are erased count
+/// too: a region that was given them aims at them again when they come back.
 void aimAt(RvcIxRegionInfo::Targets& targets, const LineIds& line);
 
 /// A road of the junction, with all that lies along it.

@@ -741,6 +741,16 @@ TEST_F(EditedJunction, FollowsItsRoadsAgainWhenSomethingComesBack) {
     erase({corners[0]}, false);
     erase({id}, false);
     expectLikeFresh("after its curb return");
+    const CxDbObjectId edge = junction()->getRoads()[0].left.alignmentId;
+    erase({edge}, true);
+    reverse();
+    {
+        const CommandScope command(drawing, "OOPS");
+        open<RvcDbAlignment>(edge, Access::write, {.acceptErased = true})->erase(false);
+        reverse();
+        junction(Access::write)->updateFromAlignments();
+    }
+    expectLikeFresh("turned together with an edge that comes back");
     erase({main}, true);
     erase({corridorId}, true);
     erase({main}, false);
