@@ -1,6 +1,7 @@
 // One road, measured by its cross-sections, by cuts along sample lines, and by its surfaces.
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/section_line.h"
 #include "platform/common/text.h"
 #include "platform/geometry/polygon.h"
 #include "platform/services/event_log.h"
@@ -193,7 +194,7 @@ std::string findBent(const RvcImpCorridor& corridor) {
         const auto straight = [&](const End& end) {
             const double station = end.first.second;
             return HalfSection{alignment->pointAt(station)->inPlan(),
-                               alignment->pointAt(station, end.second)->inPlan()};
+                               SectionLine::at(alignment->curve(), station)->pointAt(end.second).inPlan()};
         };
         const auto meetsAnotherLeg = [&](const End& end) {
             const HalfSection line = straight(end);
