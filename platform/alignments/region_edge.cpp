@@ -140,8 +140,7 @@ private:
 
     /// Ends a ray where it meets another part of the road first, before it or behind it.
     void endAtOthers(size_t number) {
-        constexpr double comesAround = 1.9 * std::numbers::pi, // then it may lie over itself, as a ramp that winds down
-            ownLeg = 0.1; // the section of a corner ends those on its legs, also where slopes grow behind it
+        constexpr double ownLeg = 0.1; // a corner's section ends those on its legs, also where slopes grow behind it
         const Ray& ray = rays_[number];
         const double farthest = ray.way.length() + longest_;
         for (const int step : {-1, 1}) {
@@ -150,12 +149,14 @@ private:
                 const Ray &other = rays_[k], &next = k + step < rays_.size() ? rays_[k + step] : other;
                 const double upTo = step > 0 ? other.arrives - ray.leaves : ray.arrives - other.leaves,
                              behind = step > 0 ? other.leaves - ray.leaves : ray.arrives - other.arrives;
-                if (std::abs(other.station - ray.station) > of_.reach || upTo > comesAround ||
+                if (std::abs(other.station - ray.station) > of_.reach ||
                     areBesideBridge(std::min(number, k), std::max(number, k), upTo))
                     break;
                 if ((next.station - clear) * step < 0) continue;
                 clear = other.station + step * (ray.centre.distanceTo(other.centre) - farthest);
                 if ((next.station - clear) * step < 0 || (ray.isAtCorner && behind < ownLeg)) continue;
+                // Each part of the road ends only what lies on this side of it, not the next round of a winding ramp.
+                if (other.way.dot(ray.centre - other.centre) < 0) continue;
                 if (upTo + behind >= 0) endAtRay(number, k, upTo); // at a corner it stands half way through the turn
                 if (behind >= 0) endBetween(number, other, next, behind);
             }

@@ -608,6 +608,18 @@ TEST(CornerRecords, LeaveTheRoadItsWidthAtABridgeOverItself) {
     }
 }
 
+/// Each round lies a little farther out than the one above it, and the last one leaves beside that.
+TEST(CornerRecords, LeaveARampItsWidthThatWindsDownInGrowingCircles) {
+    std::vector<AlignmentElement> ramp{{30}};
+    for (double radius = 20; radius < 21.5; radius += 0.25)
+        ramp.push_back({std::numbers::pi * radius, 1 / radius, 1 / radius});
+    ramp.push_back({30});
+    const Road road(ramp, {{AlignmentCurve({.elements = ramp}).endStation(), 4, 4}});
+    const CornerRecords records = cornerRecords(road.alignment, road);
+    for (const CornerRecords::Side* side : {&records.left, &records.right})
+        EXPECT_TRUE(std::ranges::none_of(*side, [](const auto& end) { return end.has_value(); }));
+}
+
 /// Just before the corner the road still turns to the other side.
 TEST(CornerRecords, MeetAtACornerBehindABendToTheOtherSide) {
     for (const double radius : {12.0, 14.0, 16.0, 18.0, 20.0}) {
