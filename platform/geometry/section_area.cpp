@@ -72,7 +72,8 @@ public:
           takenAway_(edgesOf(areas.takenAway)) {
         for (const LinesAround& area : areas.bounded)
             if (Surfaces pieces{piecesOf(area.under), piecesOf(area.over)};
-                !pieces.under.empty() && !pieces.over.empty())
+                !pieces.under.empty() && !pieces.over.empty() &&
+                (area.needed.empty() || !piecesOf(area.needed).empty()))
                 surfaces_.push_back(std::move(pieces));
     }
 

@@ -22,6 +22,8 @@ struct SectionArea {
 /// have gaps, and so consist of several; in a gap the others bound the area.
 struct LinesAround {
     std::vector<std::vector<CxGePoint2dArray>> under, over;
+    /// Those among them without which there is no area: it ends where all of these do. None: it lies everywhere.
+    std::vector<std::vector<CxGePoint2dArray>> needed = {};
 };
 
 struct FilledAreas {

@@ -78,21 +78,24 @@ struct CutMaterial {
     bool isOpen = false;             // it cuts only the road
 };
 
-/// The area of a material. The surfaces of one group bound one area.
+/// The area of a material. The surfaces of one group bound one area. With a road among them it ends where that does:
+/// beside the road nothing is dug, however far ground and rock reach.
 CutMaterial cutOf(const MaterialResult& result, const LineSections& sections, bool turned) {
     FilledAreas areas;
     bool isBounded = false, isOpen = false;
     for (const MaterialResult::Group& group : result.groups) {
-        LinesAround& lines = areas.bounded.emplace_back();
-        bool cutsRoad = false;
-        for (const MaterialBoundary& surface : group.surfaces)
-            if (SectionLines cut = sections.surface(surface); !cut.empty()) {
+        LinesAround lines;
+        for (const MaterialBoundary& surface : group.surfaces) {
+            SectionLines cut = sections.surface(surface);
+            if (isBuilt(surface)) lines.needed.push_back(cut);
+            if (!cut.empty())
                 (Data::isUpperBound(surface.condition) != turned ? lines.under : lines.over).push_back(std::move(cut));
-                cutsRoad |= isBuilt(surface);
-            }
+        }
+        const bool cutsRoad = std::ranges::any_of(lines.needed, [](const SectionLines& cut) { return !cut.empty(); });
         const bool isBetween = !lines.under.empty() && !lines.over.empty();
-        isBounded |= isBetween;
+        isBounded |= isBetween && (cutsRoad || lines.needed.empty());
         isOpen |= cutsRoad && !isBetween;
+        areas.bounded.push_back(std::move(lines));
     }
     for (const MaterialBoundary& shape : result.shapes) {
         const bool isAdded = Data::isUpperBound(shape.condition);

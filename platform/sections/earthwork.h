@@ -2,10 +2,10 @@
 //
 // On each line a material fills the area under every surface that it lies below and over every one that it lies above,
 // and the shapes of corridors that belong to it, as far as the line reaches. Where a surface has a gap the others bound
-// the area. What lies in one place counts once, also where a shape lies between the surfaces, or several corridors have
-// it. Between two lines it has the mean of both areas times the distance along the road from the middle of the one to
-// that of the other: in a bend that is longer on the outside. An askew line cuts larger areas than a square one; they
-// count as seen along the road.
+// the area, but what a road bounds ends where the road does. What lies in one place counts once, also where a shape
+// lies between the surfaces, or several corridors have it. Between two lines it has the mean of both areas times the
+// distance along the road from the middle of the one to that of the other: in a bend that is longer on the outside. An
+// askew line cuts larger areas than a square one; they count as seen along the road.
 #pragma once
 
 #include "platform/sections/sample_line.h"

@@ -109,6 +109,31 @@ TEST_F(SampleEarthwork, AgreeWithTheirSurfacesAndSolids) {
     EXPECT_NEAR(upTo(4, 360), base, 0.01 * base);
 }
 
+// Rock lies 2 below all of the ground, also beside the road and behind its end.
+TEST_F(SampleEarthwork, DividesTheCutIntoSoilAndRock) {
+    const CxDbObjectId rock = RvcDbSurfaceTin::create(drawing, "Rock");
+    {
+        RvcSurfaceTin lower = open<RvcDbSurfaceTin>(sample.road.ground, Access::read)->surface();
+        lower.transformBy(CxGeMatrix3d::translation({0, 0, -2}));
+        open<RvcDbSurfaceTin>(rock, Access::write)->editSurface() = lower;
+        open<RvcDbSampleLineGroup>(group, Access::write)->addSource({{rock}});
+        const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
+        corridor->deleteRegion(0, 1);
+        corridor->rebuildAll(false);
+    }
+    using Data = RvcDbQuantityTakeoffCriteriaData;
+    const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, true);
+    open<RvcDbQuantityTakeoffCriteria>(criteria, Access::write)->editData().materials = {
+        {.name = "All", .groups = {{"", {{"Ground", Data::below}, {"Formation", Data::above}}}}},
+        {.name = "Soil",
+         .groups = {{"", {{"Ground", Data::below}, {"Rock", Data::above}, {"Formation", Data::above}}}}},
+        {.name = "Rock", .groups = {{"", {{"Rock", Data::below}, {"Formation", Data::above}}}}}};
+    const auto materials =
+        computeEarthwork(*open<RvcDbSampleLineGroup>(group, Access::read), makeMaterialList(criteria, group));
+    EXPECT_GT(materials.at(2).volume(), 1000);
+    EXPECT_NEAR(materials.at(1).volume() + materials.at(2).volume(), materials.at(0).volume(), 1e-6);
+}
+
 TEST_F(SampleEarthwork, CountLayersThatTheRoadHasGotSince) {
     const auto buildVillageWith = [&](CxDbObjectId assembly) {
         const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
