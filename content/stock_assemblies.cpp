@@ -1,9 +1,12 @@
 // Makes the assembly sets that come with the product: for each system of units and each side of traffic a file that
 // names an assembly for every type of region in a junction, and the drawings of these assemblies beside it.
 #include "platform/files/environment.h"
+#include "platform/settings/settings.h"
 #include "platform/settings/units.h"
 #include "roadway/intersection/assembly_set.h"
+#include "roadway/intersection/attribute_ids.h"
 #include "roadway/module/host_program.h"
+#include "roadway/subassembly/subassembly.h"
 #include "sample/assembly_builder.h"
 
 #include <cstdio>
@@ -48,12 +51,21 @@ const struct {
      {"Curb return, traffic on the left", &kerb, &pavement, {RegionType::curbReturnSection}}},
 };
 
+/// How far out the edges of roads lie in a junction, unless users say otherwise: so wide are the lanes that lead there.
+double laneWidth(CxDbDatabase& drawing) {
+    const auto settings = open<RvcDbSettings>(commandSettings(&drawing, createIntersectionSettings), Access::read);
+    return valueOf(*settings, attr::ixMainLeftOffset, 0.0);
+}
+
 void build(CxDbDatabase& drawing, const Assembly& assembly) {
     AssemblyBuilder builder(drawing, assembly.name, {});
     // Along a curb return the pavement comes first: what comes first reaches for the other edges.
     const bool startsOnTheLeft = assembly.left == &pavement;
     for (const auto side : {startsOnTheLeft ? left : right, startsOnTheLeft ? right : left})
-        if (const auto* parts = side == left ? assembly.left : assembly.right) builder.addSide(side, *parts);
+        if (const auto* parts = side == left ? assembly.left : assembly.right) {
+            const auto first = open<RvcDbSubassembly>(builder.addSide(side, *parts), Access::write);
+            if (parts != &kerb) first->setDoubleParam("Width", laneWidth(drawing));
+        }
     builder.finish();
 }
 

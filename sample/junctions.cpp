@@ -19,9 +19,7 @@
 
 namespace {
 
-constexpr double laneWidth = 3.5, radius = 8;
-/// The slopes by which the lanes of the main road and those of the stock streets fall.
-constexpr double laneSlopes[]{-0.025, -0.02};
+constexpr double mainLaneWidth = 3.5, mainLaneSlope = -0.025, radius = 8;
 
 void addProfile(CxDbDatabase& drawing, CxDbObjectId road, std::vector<ProfilePoint> points, std::string_view name) {
     drawing.add(std::make_unique<RvcDbVAlignment>(road, std::move(points)))->setName(name);
@@ -108,10 +106,8 @@ CxDbObjectId addJunction(CxDbDatabase& drawing, const SampleRoad& road, CxDbObje
                          const RvcIntersectionAssemblySet& assemblies, CxDbObjectId& corridor) {
     const CxGePoint3d place = RvcDbAlignment::crossings({road.alignment, side}).front();
     auto request = RvcIntersectionCreationData::ofDrawing({road.alignment, side}, place);
-    for (auto& each : request.roads)
-        each.left.offset = each.right.offset = laneWidth;
-    for (size_t i = 0; i < request.offsetProfiles.size(); ++i)
-        request.offsetProfiles[i].left.slope = request.offsetProfiles[i].right.slope = laneSlopes[i];
+    request.roads[0].left.offset = request.roads[0].right.offset = mainLaneWidth;
+    request.offsetProfiles[0].left.slope = request.offsetProfiles[0].right.slope = mainLaneSlope;
     for (auto& curbReturn : request.curbReturns)
         curbReturn.form.radius = radius;
     request.assemblySet = assemblies;

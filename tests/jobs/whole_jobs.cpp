@@ -95,15 +95,20 @@ struct WholeJob : testing::Test, HostedDrawing {
             // The streets go on to both sides of the junction.
             const auto streets = open<RvcDbCorridor>(made.corridor, Access::write);
             const auto junction = open<RvcDbIntersection>(made.junction, Access::read);
-            const CxDbObjectId assembly = RvcDbAssembly::FindAssemblyByName("Street", &drawing);
+            const CxDbObjectId street = RvcDbAssembly::FindAssemblyByName("Street", &drawing),
+                               wideStreet = addAssembly("Wide street", {{"Lane", 0, {{"DefaultSlope", -0.025}}},
+                                                                        {"CurbAndGutter", 1},
+                                                                        {"Sidewalk", 3},
+                                                                        {"DaylightSlope", 1}});
             for (const IntersectionRoad& each : junction->getRoads()) {
                 const uint32_t line = streets->addBaseline(each.alignmentId);
                 streets->setBaselineProfile(line, each.profileId);
                 const auto span = *junction->getStationRange(each.alignmentId);
                 const double end = open<RvcDbAlignment>(each.alignmentId, Access::read)->endStation();
-                for (const StationSpan& street : {StationSpan{0, span.start}, {span.end, end}})
-                    if (street.end > street.start + 1)
-                        streets->insertRegionWithRange(line, assembly, RvcRegionFrequency::ofDrawing(&drawing), street);
+                const CxDbObjectId assembly = each.alignmentId == road.alignment ? wideStreet : street;
+                for (const StationSpan& leg : {StationSpan{0, span.start}, {span.end, end}})
+                    if (leg.end > leg.start + 1)
+                        streets->insertRegionWithRange(line, assembly, RvcRegionFrequency::ofDrawing(&drawing), leg);
             }
         }
         aim(made.corridor, "Ground", road.ground);
@@ -158,11 +163,11 @@ TEST_F(WholeJob, AStreetWithTrafficOnTheLeft) {
              attr::trafficSide, 1);
     const CxDbObjectId corridor = addStreets(100).corridor;
     expectNoProblems();
-    // Lanes of 3.5 and curb returns of 8: between each of these and its corner lies a square without a quarter circle.
-    // The walks are 2 wide and begin 0.47 beside the pavement.
+    // Lanes of 3.5 and of 3, and curb returns of 8: between each of these and its corner lies a square without a
+    // quarter circle. The walks are 2 wide and begin 0.47 beside the pavement.
     constexpr double quarter = std::numbers::pi / 4;
-    const double pavement = 200 * 7 + 96.5 * 7 + 2 * 8 * 8 * (1 - quarter);
-    const double walks = 2 * (200 + (200 - 23) + 2 * 88.5) + 2 * quarter * (7.53 * 7.53 - 5.53 * 5.53);
+    const double pavement = 200 * 7 + 96.5 * 6 + 2 * 8 * 8 * (1 - quarter);
+    const double walks = 2 * (200 + (200 - 22) + 2 * 88.5) + 2 * quarter * (7.53 * 7.53 - 5.53 * 5.53);
     EXPECT_NEAR(solidVolume(corridor, "Pave1"), 0.04 * pavement, 0.05);
     EXPECT_NEAR(solidVolume(corridor, "Sidewalk"), 0.1 * walks, 0.1);
 }

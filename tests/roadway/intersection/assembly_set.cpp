@@ -4,7 +4,11 @@
 #include "platform/host/db/text.h"
 #include "platform/host/gi/picture.h"
 #include "platform/services/user_interface.h"
+#include "platform/settings/settings.h"
+#include "platform/settings/units.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/intersection/attribute_ids.h"
+#include "roadway/subassembly/subassembly.h"
 #include "sample/assembly_builder.h"
 #include "sample/scratch_folder.h"
 #include "tests/support/sample_drawing.h"
@@ -100,6 +104,22 @@ TEST_F(AssemblySets, NameWhatTheyBringIntoADrawingWhereNothingElseIs) {
                 EXPECT_TRUE(drawn.entity == id || point.x < corners[0].x || point.x > corners[2].x ||
                             point.y < corners[0].y || point.y > corners[2].y)
                     << caption->contents;
+    }
+}
+
+TEST_F(AssemblySets, ContinueJunctionsWithoutAStep) {
+    for (const Unit unit : {unit::metre, unit::foot}) {
+        CxDbDatabase project;
+        const WorkingDatabase working(&project);
+        setLinearUnit(project, unit);
+        const auto settings = open<RvcDbSettings>(commandSettings(&project, createIntersectionSettings), Access::read);
+        Set shipped;
+        shipped.filePath = Set::FindDefaultAssemblySetFiles().front();
+        ASSERT_TRUE(shipped.loadFromXml(false));
+        const auto street =
+            open<RvcDbAssembly>(shipped.getAssemblyId(Set::crossingMainCrown, 0, project).id, Access::read);
+        const auto lane = open<RvcDbSubassembly>(street->getSubassemblyIdsByGroup().front(), Access::read);
+        EXPECT_EQ(lane->getDoubleParam("Width"), valueOf(*settings, attr::ixMainLeftOffset, 0.0));
     }
 }
 
