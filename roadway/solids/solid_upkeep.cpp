@@ -147,8 +147,9 @@ void RvcDbCorridorSolidMgr::leaveWith(const CxDbObject& undone) {
 }
 
 void RvcDbCorridorSolidMgr::follow(const RvcDbCorridor& corridor, Solids& solids) {
+    CxDbDatabase& drawing = *database();
     for (RvcCorridorSolidRecord& record : solids)
-        record.restoreEntity(*database());
+        record.restoreEntity(drawing);
     if (areUnwanted(solids)) {
         madeFrom_.erase(corridor.objectId()); // if one comes back it follows again
         return;
@@ -210,14 +211,10 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
         refreshSelection(corridor, settings->second, asBefore);
         generated = generateSolids(corridor, settings->second.selection.baselines, asBefore);
     }
-    const Solids before = solids;
-    const auto kept =
-        std::ranges::stable_partition(solids, [&](const auto& solid) { return asBefore.contains(solid.regionGuid); });
     std::map<Guid, Solids> old; // by their regions
-    for (RvcCorridorSolidRecord& record : kept)
-        old[record.regionGuid].push_back(std::move(record));
-    solids.erase(kept.begin(), kept.end());
-    const size_t keptCount = solids.size();
+    for (const RvcCorridorSolidRecord& record : solids)
+        if (!asBefore.contains(record.regionGuid)) old[record.regionGuid].push_back(record);
+    Solids made;
     for (GeneratedSolid& solid : generated.solids) {
         RvcCorridorSolidRecord& record = solid.record;
         Solids& ofRegion = old[record.regionGuid];
@@ -230,8 +227,8 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
             ofRegion.erase(known); // each belongs to one new solid
         } else {
             // A part of an earlier solid looks as that did, and stays away when a user has erased it.
-            const auto whole = findEarlier(before, record);
-            const bool isNew = whole == before.end();
+            const auto whole = findEarlier(solids, record);
+            const bool isNew = whole == solids.end();
             record.isAddition = true;
             if (isNew || !whole->isRemoved()) {
                 if (!solid.addTo(*database())) continue;
@@ -239,19 +236,26 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
             }
             record.making.body = std::move(solid.body);
         }
-        solids.push_back(std::move(record));
+        made.push_back(std::move(record));
     }
     Missing missing(generated, regions);
     for (auto& [region, ofRegion] : old)
         for (RvcCorridorSolidRecord& record : ofRegion) {
             record.making.isMade = isSelected && record.making.isMade && !missing.includes(record);
-            solids.push_back(std::move(record));
+            made.push_back(std::move(record));
         }
+    std::erase_if(solids, [&](const auto& record) { return old.contains(record.regionGuid); });
     const RegionPlaces places = regionPlaces(corridor);
-    for (RvcCorridorSolidRecord& record : solids)
-        record.resolveIndices(places);
-    applyCorridorSolidProperties(corridor, std::span(solids).subspan(keptCount), *database());
-    std::ranges::stable_sort(solids, {}, [](const RvcCorridorSolidRecord& record) {
+    const auto placeOf = [](const RvcCorridorSolidRecord& record) {
         return std::pair(record.baselineIndex, record.regionIndex);
-    });
+    };
+    for (Solids* part : {&solids, &made}) { // those that are kept nearly always lie in order
+        for (RvcCorridorSolidRecord& record : *part)
+            record.resolveIndices(places);
+        if (!std::ranges::is_sorted(*part, {}, placeOf)) std::ranges::stable_sort(*part, {}, placeOf);
+    }
+    applyCorridorSolidProperties(corridor, made, *database());
+    const auto keptCount = static_cast<ptrdiff_t>(solids.size());
+    std::ranges::move(made, std::back_inserter(solids));
+    std::ranges::inplace_merge(solids, solids.begin() + keptCount, {}, placeOf);
 }
