@@ -180,7 +180,7 @@ uint64_t definitionOf(const RvcImpCorridor& corridor, const CorridorSurface& sur
 } // namespace
 
 uint64_t RvcImpCorridor::surfaceDefinitionsRevision() const {
-    uint64_t revision = 0;
+    uint64_t revision = 1; // also without surfaces never 0
     for (const CorridorSurface& surface : surfaceDefinitions)
         if (surface.keepsSurface) // nobody gets the triangles of others
             revision = combinedRevision(combinedRevision(revision, std::hash<Guid>()(surface.guid)),
