@@ -16,7 +16,11 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
+#include <functional>
+#include <map>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
 
 namespace {
 
@@ -68,19 +72,35 @@ private:
     std::map<CxDbObjectId, bool> hasCode_;
 };
 
-/// Finds the solid that a new one goes on with: the one that shares most of the road with it. When it was exported
-/// again after a user had erased it, that is the one that is there.
-template <class Solids> auto findEarlier(Solids& solids, const RvcCorridorSolidRecord& now) {
-    auto found = solids.end();
-    double most = 0;
-    for (auto solid = solids.begin(); solid != solids.end(); ++solid) {
-        const double shared = solid->sharedWith(now);
-        const bool isThereAgain = shared > 0 && shared == most && found->isRemoved() && !solid->isRemoved();
-        if (shared <= most && !isThereAgain) continue;
-        found = solid;
-        most = shared;
-    }
-    return found;
+/// How well a new solid goes on with an earlier one: by the road that they share. When one was exported again after a
+/// user had erased it, the one that is there goes on.
+std::pair<double, bool> likeness(const RvcCorridorSolidRecord& earlier, const RvcCorridorSolidRecord& now) {
+    const double shared = earlier.sharedWith(now);
+    return {shared, shared > 0 && !earlier.isRemoved()};
+}
+
+/// Finds for each new solid the one of its region that it goes on with; null: none. Those that are most alike belong
+/// together: a solid that falls apart for a while is the same one again when it is whole.
+std::vector<const RvcCorridorSolidRecord*>
+findEarlier(const std::vector<GeneratedSolid>& solids,
+            const std::map<Guid, std::vector<RvcCorridorSolidRecord>>& oldByRegion) {
+    struct Pair {
+        std::pair<double, bool> likeness;
+        size_t solid;
+        const RvcCorridorSolidRecord* old;
+    };
+    std::vector<Pair> pairs;
+    for (size_t i = 0; i < solids.size(); ++i)
+        if (const auto ofRegion = oldByRegion.find(solids[i].record.regionGuid); ofRegion != oldByRegion.end())
+            for (const RvcCorridorSolidRecord& old : ofRegion->second)
+                if (const auto found = likeness(old, solids[i].record); found.first > 0)
+                    pairs.push_back({found, i, &old});
+    std::ranges::stable_sort(pairs, std::greater(), &Pair::likeness);
+    std::vector<const RvcCorridorSolidRecord*> earlier(solids.size());
+    std::unordered_set<const RvcCorridorSolidRecord*> taken;
+    for (const Pair& pair : pairs)
+        if (!earlier[pair.solid] && taken.insert(pair.old).second) earlier[pair.solid] = pair.old;
+    return earlier;
 }
 
 SolidBases basesOf(const RvcDbCorridor& corridor) {
@@ -214,21 +234,22 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
     std::map<Guid, Solids> old; // by their regions
     for (const RvcCorridorSolidRecord& record : solids)
         if (!asBefore.contains(record.regionGuid)) old[record.regionGuid].push_back(record);
+    const std::vector<const RvcCorridorSolidRecord*> earlier = findEarlier(generated.solids, old);
     Solids made;
-    for (GeneratedSolid& solid : generated.solids) {
+    for (size_t i = 0; i < generated.solids.size(); ++i) {
+        GeneratedSolid& solid = generated.solids[i];
         RvcCorridorSolidRecord& record = solid.record;
-        Solids& ofRegion = old[record.regionGuid];
-        if (const auto known = findEarlier(ofRegion, record); known != ofRegion.end()) {
+        if (const RvcCorridorSolidRecord* known = earlier[i]) {
             record.solidId = known->solidId;
             record.isAddition = known->isAddition;
             record.givenLook = known->givenLook;
             record.making.body = std::move(solid.body);
             if (!show(record, regions)) record.making.reach = known->making.reach;
-            ofRegion.erase(known); // each belongs to one new solid
         } else {
             // A part of an earlier solid looks as that did, and stays away when a user has erased it.
-            const auto whole = findEarlier(solids, record);
-            const bool isNew = whole == solids.end();
+            const auto whole =
+                std::ranges::max_element(solids, {}, [&](const auto& each) { return likeness(each, record); });
+            const bool isNew = whole == solids.end() || !(whole->sharedWith(record) > 0);
             record.isAddition = true;
             if (isNew || !whole->isRemoved()) {
                 if (!solid.addTo(*database())) continue;
@@ -239,8 +260,10 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
         made.push_back(std::move(record));
     }
     Missing missing(generated, regions);
+    const std::unordered_set<const RvcCorridorSolidRecord*> goingOn(earlier.begin(), earlier.end());
     for (auto& [region, ofRegion] : old)
         for (RvcCorridorSolidRecord& record : ofRegion) {
+            if (goingOn.contains(&record)) continue;
             record.making.isMade = isSelected && record.making.isMade && !missing.includes(record);
             made.push_back(std::move(record));
         }

@@ -484,6 +484,11 @@ TEST_F(SolidExport, PiecesKeepTheirLooksWhenOthersComeAndGoBeforeThem) {
     alignment->setPath(path);
     EXPECT_EQ(layersWith("xxx   xxx  "), "-M") << "also when stations count from elsewhere";
     EXPECT_EQ(kept().at(1).making.reach->span, (StationSpan{22, 26}));
+    buildSlopes("x");
+    const CxDbObjectId whole = kept().at(0).solidId;
+    buildSlopes("xx xxx");
+    buildSlopes("x");
+    EXPECT_EQ(kept().at(0).solidId, whole) << "though it has fallen apart for a while";
 }
 
 // A user has put the pavement of the first region on another layer and erased its slope.
