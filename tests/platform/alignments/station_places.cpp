@@ -82,6 +82,21 @@ TEST_F(StationPlacesTest, KeepTheirDistancesWhereABendGetsAnotherRadius) {
     EXPECT_EQ(followed(roadWith(200)), before);
 }
 
+TEST_F(StationPlacesTest, GoTheSameWayAlongALineThatIsMeasuredOnceMoreInBetween) {
+    const auto lineThrough = [](std::vector<PlanVertex> points) { return AlignmentPath::through(points); };
+    const AlignmentPath line = lineThrough({{{0, 0}}, {{10, 0}}, {{20, 0}}, {{30, 0}}, {{40, 0}}, {{60, 0}}}),
+                        between = lineThrough({{{0, 0}}, {{10, 0}}, {{20, 0}}, {{40, 0}}, {{60, 0}}}),
+                        widened = lineThrough({{{0, 0}}, {{20, 3}}, {{30, 3}}, {{40, 3}}, {{60, 0}}});
+    std::vector<double> after;
+    for (const bool isMeasuredBetween : {false, true}) {
+        places = StationPlaces(AlignmentCurve(line));
+        stations = {27};
+        if (isMeasuredBetween) followed(between);
+        after.push_back(followed(widened)[0]);
+    }
+    EXPECT_NEAR(after[0], after[1], 1e-6);
+}
+
 TEST_F(StationPlacesTest, StayOnTheirRoundWhereTheRoadComesBackToItsBeginning) {
     places = StationPlaces(AlignmentCurve({{0, 0}, 0, 0, {{330, 0.02, 0.02}}}));
     stations = {5, 320};
