@@ -347,9 +347,9 @@ private:
         for (const CxDbObjectId id :
              buildRebuildDependencyGraph(drawing_).dependents(leftOver_, {desc<RvcDbCorridor>()}))
             corridors.insert(id.handle());
-        for (auto& [name, thing] : sight) // what belongs to no corridor may be built from any
-            thing.isLeftOver |=
-                thing.corridor == CxDbHandle() ? !corridors.empty() : corridors.contains(thing.corridor);
+        // What belongs to no corridor may be built from any of them, or was made from the line itself.
+        for (auto& [name, thing] : sight)
+            thing.isLeftOver |= thing.corridor == CxDbHandle() || corridors.contains(thing.corridor);
     }
     void lookAt(const RvcDbSection& section) {
         const CxDbObjectId source = section.imp().source.objectId();
