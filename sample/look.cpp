@@ -137,6 +137,8 @@ void countLayers(CxDbDatabase& drawing) {
     const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, true);
     Data& data = open<RvcDbQuantityTakeoffCriteria>(criteria, Access::write)->editData();
     for (const Look& layer : layers) {
+        const auto isKnown = [&](const auto& material) { return material.name == layer.material; };
+        if (std::ranges::any_of(data.materials, isKnown)) continue; // there is another sample road
         Data::MATERIAL_CRITERIA& material = data.materials.emplace_back();
         material.name = layer.material;
         material.kind = Data::structure;

@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
+#include "platform/settings/name_templates.h"
 #include "platform/surfaces/surface_entity.h"
 
 #include <cmath>
@@ -16,7 +17,8 @@ SampleRoad addLine(CxDbDatabase& drawing, const AlignmentPath& path, const std::
 }
 
 CxDbObjectId addGround(CxDbDatabase& drawing, const SamplePlace& place) {
-    const CxDbObjectId id = RvcDbSurfaceTin::create(drawing, "Ground");
+    const TakenNames names(desc<RvcDbSurface>(), &drawing);
+    const CxDbObjectId id = RvcDbSurfaceTin::create(drawing, names.freeName("Ground"));
     const auto surface = open<RvcDbSurfaceTin>(id, Access::write);
     RvcSurfaceTin& ground = surface->editSurface();
     constexpr double north = 200, south = -500;

@@ -134,6 +134,21 @@ TEST_F(SampleEarthwork, DividesTheCutIntoSoilAndRock) {
     EXPECT_NEAR(materials.at(1).volume() + materials.at(2).volume(), materials.at(0).volume(), 1e-6);
 }
 
+TEST_F(SampleEarthwork, AreTheSameForASecondRoadInTheDrawing) {
+    const SampleCorridor second = addSampleCorridor(drawing, {.start = {5000, 0}});
+    open<RvcDbCorridor>(second.corridor, Access::write)->rebuildAll(false);
+    const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, false);
+    const auto volumes = [&](CxDbObjectId lines) {
+        std::vector<std::pair<std::string, long>> all;
+        for (const EarthworkMaterial& material :
+             computeEarthwork(*open<RvcDbSampleLineGroup>(lines, Access::read), makeMaterialList(criteria, lines)))
+            all.emplace_back(material.name, std::lround(material.volume()));
+        return all;
+    };
+    EXPECT_EQ(volumes(addSampleSections(drawing, second.road, std::array{second.corridor})), volumes(group));
+    EXPECT_EQ(volumes(group).size(), 8u);
+}
+
 TEST_F(SampleEarthwork, CountLayersThatTheRoadHasGotSince) {
     const auto buildVillageWith = [&](CxDbObjectId assembly) {
         const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
