@@ -45,6 +45,7 @@ struct Ray {
     double station;
     double arrives, leaves; // how far the road has turned to this side when it comes here, and when it goes on
     bool isAtCorner;
+    double built; // share of its way on which there is a road: the next region may be narrower
 
     double share = 1;         // of its way that it goes until it meets another part of the road
     std::optional<double> by; // how far the road turns up to there; none: it meets nothing
@@ -87,7 +88,7 @@ public:
 
 private:
     /// Takes the sections of the region and those nearby. Beyond its ends the region is taken to go on, as wide as it
-    /// is there: so its corners don't depend on its neighbours.
+    /// is there: so its corners don't depend on its neighbours. The other leg of a hairpin is as wide as it is built.
     void addRays() {
         const double from = of_.sections[of_.first].station - of_.reach,
                      to = of_.sections[of_.last].station + of_.reach;
@@ -114,7 +115,8 @@ private:
                          .station = section.station,
                          .arrives = section.heading * side_,
                          .leaves = (section.heading + section.turn) * side_,
-                         .isAtCorner = isAtCorner});
+                         .isAtCorner = isAtCorner,
+                         .built = std::min(1.0, std::abs(of_.offsets[number] / offset))});
         longest_ = std::max(longest_, rays_.back().way.length());
     }
 
@@ -162,6 +164,8 @@ private:
             }
         }
     }
+    /// The share of its way that another ray goes at most. The road turns so far between them.
+    static double reachOf(const Ray& other, double turn) { return turn > largestTurn ? other.built : 1; }
     /// Ends a ray where it crosses another one that has come there before, or a neighbour: in a tight bend both end,
     /// also where the road gets wider.
     void endAtRay(size_t number, size_t k, double turn) {
@@ -171,12 +175,18 @@ private:
         // from one corner to the next.
         constexpr double beyond = 1.1;
         const auto met = crossingOf(ray.centre, ray.way, other.centre, other.way * (other.isAtCorner ? beyond : 1));
-        if (met && (met->other <= met->one + rounding || (areNeighbours && !other.isAtCorner)))
+        if (met && met->other <= reachOf(other, turn) + rounding &&
+            (met->other <= met->one + rounding || (areNeighbours && !other.isAtCorner)))
             end(number, met->one, turn, areNeighbours || other.isAtCorner);
     }
-    /// Ends a ray where it meets the edge between two neighbours, if that grows outwards as fast as the ray does.
+    /// Ends a ray where it meets the edge between two neighbours, if that grows outwards as fast as the ray does until
+    /// it is as far out as they reach.
     void endBetween(size_t number, const Ray& from, const Ray& to, double turn) {
         const Ray& ray = rays_[number];
+        const double reach = reachOf(from, turn), nextReach = reachOf(to, turn);
+        const CxGePoint2d outermost = from.at(reach);
+        const auto met = crossingOf(ray.centre, ray.way, outermost, to.at(nextReach) - outermost);
+        if (met && met->one > std::lerp(reach, nextReach, met->other)) end(number, met->one, turn);
         // The edge is as far out as the ray at the share s where start + way * s + (piece + growth * s) * u = 0.
         const PlanVector start = from.centre - ray.centre, way = from.way - ray.way, piece = to.centre - from.centre,
                          growth = to.way - from.way;
@@ -184,8 +194,8 @@ private:
             constexpr double same = 1e-6;
             const PlanVector there = start + way * s, edge = piece + growth * s;
             const double u = -there.dot(edge) / edge.dot(edge);
-            if (!(u >= 0 && u <= 1 && (there + edge * u).length() < same)) return;
-            end(number, s, turn);
+            if (u >= 0 && u <= 1 && (there + edge * u).length() < same && s <= std::lerp(reach, nextReach, u))
+                end(number, s, turn);
         };
         const double a = way.cross(growth), b = start.cross(growth) + way.cross(piece), c = start.cross(piece);
         const double under = b * b - 4 * a * c;

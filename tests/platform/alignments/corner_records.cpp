@@ -620,6 +620,18 @@ TEST(CornerRecords, LeaveARampItsWidthThatWindsDownInGrowingCircles) {
         EXPECT_TRUE(std::ranges::none_of(*side, [](const auto& end) { return end.has_value(); }));
 }
 
+/// Slopes on one leg of a hairpin may take the ground that a narrower region on the other one leaves free.
+TEST(CornerRecords, ReachToTheOtherLegOfAHairpinWhereThatIsNarrow) {
+    constexpr double radius = 7, bend = radius * std::numbers::pi;
+    for (const auto& [narrow, wanted] : {std::pair{10.0, radius}, {3.0, 11.0}, {0.0, 12.0}}) {
+        const Road road({{50}, {bend, 1 / radius, 1 / radius}, {50}},
+                        {{50 + bend / 2, 12, 0}, {100 + bend, narrow, 0}});
+        const auto end = cornerRecords(road.alignment, road).left[40];
+        EXPECT_NEAR(end ? end->point.y : road.widths[40].left * -1, wanted, 1e-6) << narrow;
+        EXPECT_EQ(road.crossings(), 0) << narrow;
+    }
+}
+
 /// Just before the corner the road still turns to the other side.
 TEST(CornerRecords, MeetAtACornerBehindABendToTheOtherSide) {
     for (const double radius : {12.0, 14.0, 16.0, 18.0, 20.0}) {
