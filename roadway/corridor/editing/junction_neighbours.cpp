@@ -18,6 +18,10 @@
 namespace {
 
 bool isSame(double a, double b) { return std::abs(a - b) <= corridorTolerance; }
+/// Whether a part of one stretch lies in the other.
+bool isIn(const StationSpan& span, const StationSpan& other) {
+    return span.start < other.end - corridorTolerance && span.end > other.start + corridorTolerance;
+}
 
 /// The length that a region keeps while a junction covers it: just enough for two different ends.
 constexpr double coveredLength = 2 * corridorTolerance;
@@ -154,9 +158,7 @@ bool isFollowed(const std::vector<Junction>& rounds, const RvcDbCorridor& corrid
                 return isSame(each.borderFor(which), now.at(which));
             });
         };
-        const auto reachesInto = [&](const Junction& each) {
-            return now.start < each.taken.end - corridorTolerance && now.end > each.taken.start + corridorTolerance;
-        };
+        const auto reachesInto = [&](const Junction& each) { return isIn(now, each.taken); };
         return isBeside(RangeEnd::start) && isBeside(RangeEnd::end) &&
                (std::ranges::none_of(rounds, reachesInto) || std::ranges::count(region.passedBelow, id) > 0 ||
                 intersectionHooks().hasLaidOut(corridor.objectId(), baseline.guid, region.stations.guid));
@@ -225,9 +227,6 @@ private:
     };
 
     const CorridorBaseline& baseline() const { return std::as_const(corridor_).imp().baselines[b_]; }
-    static bool isIn(const StationSpan& span, const StationSpan& other) {
-        return span.start < other.end - corridorTolerance && span.end > other.start + corridorTolerance;
-    }
 
     void findMembers() {
         const auto endFor = [&](const CorridorRegion& region, RangeEnd which) {
