@@ -168,18 +168,37 @@ std::optional<Followed> movedWithCorner(const AlignmentCurve& line, const Alignm
     return Followed{moved, moved >= line.startStation() - onLine && moved <= line.endStation() + onLine};
 }
 
-/// Follows a station between two courses that run the same way.
-Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
+/// Finds the place of a line whose nearest one on its old course is the given one: from there it would have come. What
+/// the old course has beyond all of these keeps its distance from the end.
+double cameFrom(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
+    const double start = line.startStation();
+    const auto nearestTo = [&](double way) { return old.stationOffsetOf(*line.pointAt(start + way))->station; };
+    double before = 0, behind = line.length(); // along the line
+    if (const double first = nearestTo(before); station <= first) return start + station - first;
+    if (const double last = nearestTo(behind); station >= last) return line.endStation() + station - last;
+    while (behind - before > onLine) {
+        const double middle = (before + behind) / 2;
+        (nearestTo(middle) < station ? before : behind) = middle;
+    }
+    return start + behind;
+}
+
+/// Follows a station between two courses that run the same way. `isBack`: the line had its present course before.
+Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double station, bool isBack) {
     if (const auto moved = movedWithCorner(line, old, station)) return *moved;
     if (!old.pointAt(station)) { // beyond an end it keeps its distance from there
         const double end = station > old.endStation() ? old.endStation() : old.startStation();
-        return {follow(line, old, end).station + station - end};
+        return {follow(line, old, end, isBack).station + station - end};
     }
     const Ends ends = endsOf(line, old);
     const auto beyondEnd = movedBeyondEnd(line, ends, station);
     if (const auto kept = keptOf(line, old, station); kept && !(beyondEnd && ends.comesAround)) return {*kept};
     if (beyondEnd) return {*beyondEnd, false};
-    const auto nearest = [&] { return Followed{line.stationOffsetOf(*old.pointAt(station))->station, false}; };
+    const auto nearest = [&] {
+        const bool canReturn = isBack && !line.isClosed() && !old.isClosed();
+        return Followed{canReturn ? cameFrom(line, old, station) : line.stationOffsetOf(*old.pointAt(station))->station,
+                        false};
+    };
     if (!haveSameElements(line, old)) return nearest();
     if (const auto moved = movedBetweenKept(line, old, station))
         return joinsMeasuredPoints(line) ? nearest() : Followed{*moved, false};
@@ -242,12 +261,15 @@ bool runsOtherWay(const AlignmentCurve& line, const AlignmentCurve& old) {
 }
 
 /// How stations follow from one course of a line to another. `mayHaveMoved`: false if the line has not been moved as a
-/// whole between both, though it may look like that after several changes of its ends.
+/// whole between both, though it may look like that after several changes of its ends. `isBack`: the line had its
+/// present course before, and places return to where they would have come from. So they keep their order with those
+/// that are remembered there.
 class Way {
 public:
-    Way(const AlignmentCurve& line, const AlignmentCurve& old, bool mayHaveMoved = true)
+    Way(const AlignmentCurve& line, const AlignmentCurve& old, bool mayHaveMoved = true, bool isBack = false)
         : line_(line),
           old_(old),
+          isBack_(isBack),
           isReversed_(!line.isEmpty() && !old.isEmpty() && runsOtherWay(line, old)),
           hasMoved_(mayHaveMoved && !isReversed_ && ::hasMovedAsWhole(line, old)),
           turned_(isReversed_ ? line.reversed() : AlignmentPath()) {}
@@ -257,14 +279,14 @@ public:
     Followed operator()(double station) const {
         if (line_.isEmpty() || old_.isEmpty()) return {station};
         if (hasMoved_) return {station + line_.startStation() - old_.startStation()};
-        if (!isReversed_) return follow(line_, old_, station);
-        const auto [mirrored, isThere] = follow(turned_, old_, station);
+        if (!isReversed_) return follow(line_, old_, station, isBack_);
+        const auto [mirrored, isThere] = follow(turned_, old_, station, isBack_);
         return {line_.startStation() + line_.endStation() - mirrored, isThere};
     }
 
 private:
     const AlignmentCurve &line_, &old_;
-    bool isReversed_, hasMoved_;
+    bool isBack_, isReversed_, hasMoved_;
     AlignmentCurve turned_; // the line, running as the old course did
 };
 
@@ -359,9 +381,11 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
             if (!moved) moved = movedAsWhole(*place.lost.line, line, *old);
             place.lost.line = moved;
         }
+    const bool isAnyBack = std::ranges::any_of(isBack, &std::pair<const Line, bool>::second);
     std::map<std::pair<Line, bool>, Way> ways;
     const auto followed = [&](const Origin& from, bool isLost) {
-        return ways.try_emplace({from.line, isLost}, *line_, *from.line, !isLost).first->second(from.station);
+        return ways.try_emplace({from.line, isLost}, *line_, *from.line, !isLost, isAnyBack)
+            .first->second(from.station);
     };
     const auto nearOthers = [&](double station) {
         return std::ranges::subrange(taken.lower_bound(station - visiblyApart / 2),

@@ -97,6 +97,17 @@ TEST_F(StationPlacesTest, GoTheSameWayAlongALineThatIsMeasuredOnceMoreInBetween)
     EXPECT_NEAR(after[0], after[1], 1e-6);
 }
 
+TEST_F(StationPlacesTest, KeepTheirOrderWhenAVariantIsDroppedOnWhichOthersWereEntered) {
+    const AlignmentPath straight{{0, 0}, 0, 0, {{200}}}, bent{{0, 0}, 0, 0, {{30}, {100, 0.004, 0.004}, {70}}};
+    places = StationPlaces(AlignmentCurve(straight));
+    stations = {150};
+    followed(bent);
+    stations.push_back(stations[0] + 4);
+    followed(straight);
+    EXPECT_EQ(stations[0], 150);
+    EXPECT_NEAR(stations[1], 154, 0.5);
+}
+
 TEST_F(StationPlacesTest, StayOnTheirRoundWhereTheRoadComesBackToItsBeginning) {
     places = StationPlaces(AlignmentCurve({{0, 0}, 0, 0, {{330, 0.02, 0.02}}}));
     stations = {5, 320};
