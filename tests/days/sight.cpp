@@ -385,15 +385,15 @@ private:
             std::erase_if(used.baselines, [](const RvcIxBaselineInfo& each) { return each.regions.empty(); });
             const ValueScope without(junction->imp().corridorRegions, std::move(used));
             made.filed([&](FieldList& file) { object.fields(file); });
-        } else if (auto* group = dynamic_cast<RvcDbSampleLineGroup*>(&object)) {
-            // The group also remembers where its lines were on earlier courses of the road, until they are moved.
-            made.rest(group->alignmentId()).filed([&](FieldList& file) {
-                group->LandEntity::fields(file);
-                auto sources = group->sources();
-                auto materials = group->materialLists();
+        } else if (const auto* group = dynamic_cast<const RvcDbSampleLineGroup*>(&object)) {
+            RvcSampledObjectInfoVector sources = group->sources();
+            std::vector<MaterialList> materials = group->materialLists();
+            made.filed([&](FieldList& file) {
                 file.list(sources);
                 file.list(materials);
             });
+            // It also remembers where its lines were entered, for a road that gets its old course back.
+            made.about(waiting).filed([&](FieldList& file) { object.fields(file); });
         } else if (follows(object)) {
             if (const auto* seen = dynamic_cast<const CxDbEntity*>(&object))
                 made.rest(seen->layerId()).rest(seen->color().rgb());
