@@ -24,8 +24,8 @@ build_own() { # folder, further flags of the compiler, target
     cmake --build "$1" --target "$3" >own.log || cat own.log
 }
 build_own own -fvisibility=hidden all
-own/own_road own/OwnLane.dll own.road | grep -q "The lane is 3 wide."; expect "a road with a lane of one's own" 0 $?
-"$host" section own.road 50 | grep -q "ETW"; expect "that road in the installed program" 0 $?
+(cd own && ./own_road OwnLane.dll own.road) | grep -q "The lane is 3 wide."; expect "a road with a lane of one's own" 0 $?
+"$host" section own/own.road 50 | grep -q "ETW"; expect "that road in the installed program" 0 $?
 build_own checked -D_GLIBCXX_DEBUG OwnLane
 own/own_road checked/OwnLane.dll b.road 2>&1 | grep -q "built for another version"; expect "other lists" 0 $?
 
