@@ -179,7 +179,7 @@ public:
     CxDbObjectIdArray namingBoth(CxDbObjectId a, CxDbObjectId b) const {
         if (dependentCount(a) > dependentCount(b)) std::swap(a, b);
         CxDbObjectIdArray both = dependentsOf(a);
-        if (a != b) std::erase_if(both, [&](CxDbObjectId id) { return !std::ranges::binary_search(namedBy(id), b); });
+        std::erase_if(both, [&](CxDbObjectId id) { return !std::ranges::binary_search(namedBy(id), b); });
         return both;
     }
 
@@ -331,9 +331,12 @@ private:
 } // namespace
 
 CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass) {
+    return livingOf(everyDependentOf(id, ofClass));
+}
+
+CxDbObjectIdArray everyDependentOf(CxDbObjectId id, const CxRxClass* ofClass) {
     CxDbDatabase* drawing = id.database();
-    if (!drawing) return {};
-    return livingOf(drawingData<RelationMap>(*drawing).dependentsOf(id, ofClass));
+    return drawing ? drawingData<RelationMap>(*drawing).dependentsOf(id, ofClass) : CxDbObjectIdArray();
 }
 
 CxDbObjectIdArray builtFrom(CxDbObjectId id) {
@@ -342,9 +345,7 @@ CxDbObjectIdArray builtFrom(CxDbObjectId id) {
 }
 
 CxDbObjectIdArray livingWith(CxDbObjectId id) {
-    CxDbDatabase* drawing = id.database();
-    if (!drawing) return {};
-    CxDbObjectIdArray all = drawingData<RelationMap>(*drawing).dependentsOf(id);
+    CxDbObjectIdArray all = everyDependentOf(id);
     std::erase_if(all, [&](CxDbObjectId each) {
         const auto entity = open<TesDbEntity>(each, Access::read, {.acceptErased = true});
         return !entity || !entity->livesWith(id);

@@ -80,6 +80,8 @@ public:
 
 /// The living objects that name this one, in handle order. Those of other classes cost nothing.
 CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass = nullptr);
+/// The objects that name this one, in handle order, erased ones too. Those of other classes cost nothing.
+CxDbObjectIdArray everyDependentOf(CxDbObjectId id, const CxRxClass* ofClass = nullptr);
 /// The living objects to which the content of this one matters, see TesDbEntity::isBuiltFrom. Others cost nothing.
 CxDbObjectIdArray builtFrom(CxDbObjectId id);
 /// The objects that name both of these, in handle order, erased ones too. Costs as much as the one has of them that has

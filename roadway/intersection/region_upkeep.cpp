@@ -417,7 +417,7 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
 
 void noteSplitOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region, const Guid& made) {
     const CxDbObjectIdArray living = RvcDbIntersection::getIntersectionIds(corridor.database()),
-                            known = namingBoth(corridor, corridor);
+                            known = everyDependentOf(corridor, desc<RvcDbIntersection>());
     std::set<CxDbObjectId> ids(living.begin(), living.end());
     // One that is erased counts too: who makes another one in its place removes all parts of its regions.
     ids.insert(known.begin(), known.end());
