@@ -2,6 +2,7 @@
 
 static const Trial trials[] = {
     {"stretches", "What does a road that nobody builds anew look like?", playStretches},
+    {"streets", "Is each place of a street built once, wherever its junctions have been?", playStreets},
     {"junctions", "Is each place of a junction paved once, and evenly?", playJunctions},
     {"drawings", "Is a road the same whose lines and ground come from other drawings?", playDrawings},
     {"returns", "Is a road the same after something was erased and has come back?", playReturns},

@@ -4,6 +4,7 @@
 #include "tests/trials/trial.h"
 
 std::string playStretches(Choices& choices);
+std::string playStreets(Choices& choices);
 std::string playJunctions(Choices& choices);
 std::string playDrawings(Choices& choices);
 std::string playReturns(Choices& choices);

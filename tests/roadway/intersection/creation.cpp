@@ -501,6 +501,20 @@ TEST_F(IntersectionCreation, IsFollowedByItsNeighboursAlsoPastAnotherJunction) {
             EXPECT_EQ(built(), once) << "junction " << i << " has moved by " << by << ":\n" << stretchesOf(ofStreet);
         }
         EXPECT_EQ(stretchesOf(ofStreet), before);
+        const auto split = [&](double station) {
+            const CommandScope command(drawing, "SPLIT");
+            const uint32_t line = baselineAlong(*open<RvcDbCorridor>(ofStreet, Access::read), main);
+            for (const auto& region : collectBaselineRegionStationRanges(ofStreet, line, false))
+                if (region.span.covers(station)) splitRegionAtStation(region, station);
+        };
+        for (const auto& [first, second, place] : {std::tuple(0, -190, 230), {210, 160, 425}}) {
+            move(0, first);
+            move(1, second);
+            split(place);
+            move(0, -first);
+            move(1, -second);
+            EXPECT_EQ(built(), once) << "divided at " << place << ":\n" << stretchesOf(ofStreet);
+        }
         for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&drawing))
             open<RvcDbCorridor>(id, Access::write)->erase();
         for (const CxDbObjectId id : junctions)
