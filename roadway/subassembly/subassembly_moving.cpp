@@ -46,7 +46,7 @@ Opened<CxDbObject> RvcDbSubassembly::subDeepClone(CxDbObjectId owner, IdMap& ids
     Opened<CxDbObject> made = RvcDbBridgeImpl::subDeepClone(owner, ids, primary);
     auto* clone = dynamic_cast<RvcDbSubassembly*>(made.get());
     if (!clone) return made;
-    if (!ids.covers(assemblyId())) {
+    if (!assemblyId().isNull() && !ids.covers(assemblyId())) {
         clone->imp().storedLocation = location();
         const bool mayStandAlone = ids.context == CloneContext::copy || ids.context == CloneContext::object;
         if (mayStandAlone && ids.from == ids.to) {

@@ -189,10 +189,10 @@ TEST_F(Rebuild, RunsTheSubassembliesOfACopiedAssembly) {
 }
 
 TEST_F(Rebuild, GoesOnWithTheSameAssemblyWhenOneOfItsSubassembliesIsCopiedToo) {
-    const CxDbObjectId assembly = addAssembly();
+    const CxDbObjectId assembly = addAssembly(), lane = addLane();
+    open<RvcDbAssembly>(assembly, Access::write)->addSubassembly(lane, "Right", "");
     addRoad({assembly});
     corridor->rebuildAll(false);
-    const CxDbObjectId lane = open<RvcDbAssembly>(assembly, Access::read)->getSubassemblyIdsByGroup().front();
     const auto copy = open<RvcDbCorridor>(cloneObjects({lane, id}).find(id), Access::read);
     EXPECT_TRUE(copy->imp().baselines[0].regions[0].dataAtStation(10)->getSubassemblyData(lane));
 }

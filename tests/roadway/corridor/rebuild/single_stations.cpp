@@ -1,3 +1,4 @@
+#include "platform/host/db/clone.h"
 #include "platform/services/event_log.h"
 #include "roadway/codefiles/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
@@ -260,6 +261,14 @@ TEST_F(SingleStations, KeepWhatWasChangedByHand) {
     EXPECT_EQ(widthAt(10), 8);
     EXPECT_EQ(widthAt(0), 6);
     EXPECT_EQ(widthAt(20), 4.5);
+}
+
+TEST_F(SingleStations, TakeThePartsAlongThatOnlyTheyHaveWhenAllIsCopied) {
+    const CxDbObjectId added = addLane();
+    corridor->insertSubassemblyAtStation(0, 10, added, lane);
+    const IdMap copies = cloneObjects({added, corridor->objectId()});
+    const auto copy = open<RvcDbCorridor>(copies.find(corridor->objectId()), Access::read);
+    EXPECT_TRUE(copy->imp().regionAt(0, 0)->dataAtStation(10)->getSubassemblyData(copies.find(added)));
 }
 
 TEST_F(SingleStations, FeatureLinesFollowTheirEditsAtTheNextRebuild) {
