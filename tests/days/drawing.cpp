@@ -11,6 +11,7 @@
 #include "platform/sections/sample_line.h"
 #include "platform/sections/section_view.h"
 #include "platform/settings/layers.h"
+#include "platform/settings/settings.h"
 #include "platform/settings/units.h"
 #include "platform/styles/style.h"
 #include "platform/surfaces/surface_entity.h"
@@ -19,6 +20,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/location_label.h"
 #include "roadway/quantities/criteria.h"
 #include "roadway/quantities/name_mapping.h"
@@ -204,6 +206,9 @@ void addLabels(CxDbDatabase& drawing) {
 
 void fillDrawing(CxDbDatabase& drawing) {
     if (site.isInFeet) setLinearUnit(drawing, unit::foot);
+    if (site.hasLeftTraffic)
+        setValue(*open<RvcDbSettings>(commandSettings(&drawing, createIntersectionSettings), Access::write),
+                 attr::trafficSide, 1);
     const SampleCorridor sample = addSampleCorridor(drawing, placeOf(site));
     const SampleJunctions junctions = addSampleJunctions(drawing, sample);
     addSampleSections(drawing, sample.road,

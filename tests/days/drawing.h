@@ -9,6 +9,7 @@ class CxDbDatabase;
 struct Site {
     bool isFarAway = false; // in the coordinates of a country, with a road to the north-east
     bool isInFeet = false;
+    bool hasLeftTraffic = false;
 
     /// Takes points beside a road that runs to the east from the origin to the same places beside that of the drawing.
     CxGeMatrix3d placement() const;

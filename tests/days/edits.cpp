@@ -1094,7 +1094,11 @@ Made bringBackLater(Drawing& drawing, Dice& dice) {
 Made copySeveral(Drawing& drawing, Dice& dice) {
     CxDbObjectIdArray all;
     std::string names;
-    for (int i = 0; i < 3; ++i)
+    if (dice.oneIn(4)) {
+        all = objectsOf<CxDbEntity>(&drawing);
+        names = say("all %u objects, ", all.size());
+    }
+    for (int i = 0; all.size() < 3 && i < 3; ++i)
         if (const auto object = anyObject(drawing, dice); object && !std::ranges::count(all, object->objectId())) {
             all.push_back(object->objectId());
             names += nameOf(*object) + ", ";

@@ -5,7 +5,8 @@
 //     drawing_days --seed 42 --days 1              day 42 again
 //     drawing_days --seed 42 --days 1 --only 3,7   of day 42 the steps 3 and 7
 //     drawing_days --often "Quantities,Mask"       days with much of that: these are other ones
-//     drawing_days --feet --far                    days in another project: in feet, in the coordinates of a country
+//     drawing_days --feet --far --left             days in another project: in feet, in the coordinates of a country,
+//                                                  with traffic on the left
 //     drawing_days --late                          days on which roads are built after each edit or only at the end
 //     drawing_days --detours                       days on which things are changed and changed back by hand
 //
@@ -127,7 +128,8 @@ int main(int count, char** arguments) {
     Options options;
     const std::map<std::string_view, uint32_t*> numbers{
         {"--days", &options.days}, {"--seed", &options.seed}, {"--steps", &options.steps}, {"--jobs", &options.jobs}};
-    const std::map<std::string_view, bool*> sites{{"--feet", &site.isInFeet}, {"--far", &site.isFarAway}};
+    const std::map<std::string_view, bool*> sites{
+        {"--feet", &site.isInFeet}, {"--far", &site.isFarAway}, {"--left", &site.hasLeftTraffic}};
     const std::map<std::string_view, Play*> questions{{"--late", playBuiltLate}, {"--detours", playDetours}};
     for (int i = 1; i < count; ++i)
         if (const auto question = questions.find(arguments[i]); question != questions.end())
@@ -146,7 +148,7 @@ int main(int count, char** arguments) {
                 std::ranges::copy(editsNamed(name), std::back_inserter(options.often));
         } else {
             std::puts("drawing_days [--days N] [--seed N] [--steps N] [--jobs N] [--only N,N] "
-                      "[--often NAME,NAME] [--feet] [--far] [--late | --detours]");
+                      "[--often NAME,NAME] [--feet] [--far] [--left] [--late | --detours]");
             return 2;
         }
     useProductFolder();

@@ -47,6 +47,22 @@ Made addEdge(Drawing& drawing, Dice& dice) {
             &drawing);
     return say("beside %s from station %.3f", road->name(), range.start);
 }
+/// Builds a corridor of its own along the line of another one.
+Made addCorridor(Drawing& drawing, Dice& dice) {
+    const AnyRegion region(drawing, dice);
+    const auto assembly = any<RvcDbAssembly>(drawing, dice);
+    const auto ground = any(drawing, dice, isGround);
+    if (!region || !assembly || !ground) return "";
+    const CxDbObjectId alignment = *region.corridor->baselineAlignmentId(region.baseline),
+                       profile = *region.corridor->baselineProfileId(region.baseline);
+    const auto road = drawing.add(std::make_unique<RvcDbCorridor>());
+    road->setName("Second road");
+    if (road->addBaseline(alignment) == RvcDbCorridor::noIndex) return "";
+    road->setBaselineProfile(0, profile);
+    road->insertRegionWithRange(0, assembly->objectId(), RvcRegionFrequency::ofDrawing(&drawing), region.span());
+    aimAtGround(*road, 0, 0, ground->objectId());
+    return say("%s along %s", assembly->name(), region.name());
+}
 /// Cuts a road across any line, and shows the sections on paper.
 Made cutAlongLine(Drawing& drawing, Dice& dice) {
     const auto line = any<RvcDbAlignment>(drawing, dice);
@@ -79,7 +95,7 @@ Made drawLine(Drawing& drawing, Dice& dice) {
 constexpr Edit newLines[]{
     {"Road added", addRoad},  {"Profile added", addProfile},
     {"Edge added", addEdge},  {"Sections along a line", cutAlongLine},
-    {"Line drawn", drawLine},
+    {"Line drawn", drawLine}, {"Corridor added", addCorridor},
 };
 
 } // namespace
