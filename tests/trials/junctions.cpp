@@ -4,6 +4,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
@@ -84,20 +85,27 @@ public:
         areEndsTyped_ = choices_.oneIn(2);
         if (areEndsTyped_) choices_.tell("with two decimals, as stations are shown");
         const auto entered = [&](double station) { return areEndsTyped_ ? std::round(station * 100) / 100 : station; };
+        const bool areParted = choices_.oneIn(3);
+        if (areParted) choices_.tell("before it by one corridor, behind it by another one");
         const CommandScope command(*file_, "BUILD");
-        const auto corridor = file_->add(std::make_unique<RvcDbCorridor>());
-        corridor->setName(roadCorridor);
+        CxDbObjectIdArray corridors;
+        while (corridors.size() < (areParted ? 2 : 1)) {
+            corridors.push_back(file_->add(std::make_unique<RvcDbCorridor>())->objectId());
+            open<RvcDbCorridor>(corridors.back(), Access::write)->setName(roadCorridor);
+        }
         const CxDbObjectId street = RvcDbAssembly::FindAssemblyByName("Street", file_.get());
         for (const IntersectionRoad& road : junction(Access::read)->getRoads()) {
             const auto& there = junction(Access::read)->imp();
             const StationSpan inside = road.endsAtJunction() ? *there.getStationRange(road.alignmentId)
                                                              : *there.rangeOfCurbReturns(road.alignmentId);
             const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read);
-            const uint32_t b = corridor->addBaseline(road.alignmentId);
-            corridor->setBaselineProfile(b, road.profileId);
             for (const StationSpan& span :
                  {StationSpan{line->startStation(), entered(inside.start)}, {entered(inside.end), line->endStation()}})
                 if (span.end > span.start + 1) {
+                    const bool isBefore = span.start == line->startStation();
+                    const auto corridor =
+                        open<RvcDbCorridor>(isBefore ? corridors.front() : corridors.back(), Access::write);
+                    const uint32_t b = provideBaseline(*corridor, road);
                     const uint32_t r =
                         corridor->insertRegionWithRange(b, street, RvcRegionFrequency::ofDrawing(file_.get()), span);
                     aimAtEdges(*corridor, b, r, road);
@@ -108,14 +116,16 @@ public:
     /// Changes something, each time as a command.
     void edit() {
         using Edit = void (RandomJunction::*)();
-        constexpr std::array<Edit, 19> edits{
-            &RandomJunction::rebuild,        &RandomJunction::moveRoad,    &RandomJunction::lengthenRoad,
-            &RandomJunction::reverse,        &RandomJunction::turnRoad,    &RandomJunction::changeCrown,
-            &RandomJunction::assign,         &RandomJunction::widen,       &RandomJunction::changeCorner,
-            &RandomJunction::undo,           &RandomJunction::makeAgain,   &RandomJunction::eraseForAWhile,
-            &RandomJunction::reopen,         &RandomJunction::editProfile, &RandomJunction::changeTraffic,
-            &RandomJunction::changeSide,     &RandomJunction::repair,      &RandomJunction::splitRegion,
-            &RandomJunction::freezeForAWhile};
+        constexpr std::array<Edit, 20> edits{&RandomJunction::rebuild,         &RandomJunction::moveRoad,
+                                             &RandomJunction::lengthenRoad,    &RandomJunction::reverse,
+                                             &RandomJunction::turnRoad,        &RandomJunction::changeCrown,
+                                             &RandomJunction::assign,          &RandomJunction::widen,
+                                             &RandomJunction::changeCorner,    &RandomJunction::undo,
+                                             &RandomJunction::makeAgain,       &RandomJunction::eraseForAWhile,
+                                             &RandomJunction::reopen,          &RandomJunction::editProfile,
+                                             &RandomJunction::changeTraffic,   &RandomJunction::changeSide,
+                                             &RandomJunction::repair,          &RandomJunction::splitRegion,
+                                             &RandomJunction::freezeForAWhile, &RandomJunction::goOnWithCopy};
         const Edit chosen = choices_.oneOf(edits);
         eventLog(file_.get()).clear();
         if (junction_.isAlive()) (this->*chosen)();
@@ -142,6 +152,14 @@ public:
     }
 
 private:
+    /// The baseline of a corridor along a road. Makes it when there is none.
+    static uint32_t provideBaseline(RvcDbCorridor& corridor, const IntersectionRoad& road) {
+        for (uint32_t b = 0; b < corridor.baselineCount(); ++b)
+            if (corridor.baselineAlignmentId(b) == road.alignmentId) return b;
+        const uint32_t b = corridor.addBaseline(road.alignmentId);
+        corridor.setBaselineProfile(b, road.profileId);
+        return b;
+    }
     /// Lets the lanes of a region be as wide as those of the junction.
     static void aimAtEdges(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const IntersectionRoad& road) {
         for (const CxDbObjectId id : corridor.imp().baselines[b].regions[r].assemblyData.getSubassemblyIds())
@@ -162,7 +180,7 @@ private:
         std::string gaps;
         for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(file_.get())) {
             const auto corridor = open<RvcDbCorridor>(id, Access::read);
-            if (corridor->name() != roadCorridor) continue;
+            if (!corridor->name().starts_with(roadCorridor)) continue;
             for (const CorridorBaseline& baseline : corridor->imp().baselines) {
                 if (!junction(Access::read)->imp().roadAlong(baseline.alignmentId)) continue; // made again without it
                 const StationSpan inside = *junction(Access::read)->imp().rangeOfCurbReturns(baseline.alignmentId);
@@ -225,7 +243,7 @@ private:
                                         nameOf(road.alignmentId));
         };
         for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(file_.get())) {
-            if (nameOf(id) != roadCorridor) continue;
+            if (!nameOf(id).starts_with(roadCorridor)) continue;
             const auto roads = open<RvcDbCorridor>(id, Access::write);
             const size_t told = eventLog(file_.get()).size();
             roads->rebuildAll(false);
@@ -310,7 +328,7 @@ private:
         if (areThree) roads_.push_back(add("Third", angle < 90 ? 120 : 45, choices_.oneIn(3)));
     }
 
-    static double levelOf(std::string_view ground) { return ground == lowGround ? 47 : 53; }
+    static double levelOf(std::string_view ground) { return ground.starts_with(lowGround) ? 47 : 53; }
     void addGrounds() {
         for (const std::string_view name : {lowGround, highGround}) {
             const double far = 2000 * metre_, x = site_.x * metre_, y = site_.y * metre_, z = levelOf(name) * metre_;
@@ -590,7 +608,7 @@ private:
         if (!make() || !areRoadsBuilt_ || junction(Access::read)->getLocationPoint().planDistanceTo(old) < far * metre_)
             return;
         for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(file_.get()))
-            if (nameOf(id) == roadCorridor) open<RvcDbCorridor>(id, Access::write)->erase();
+            if (nameOf(id).starts_with(roadCorridor)) open<RvcDbCorridor>(id, Access::write)->erase();
         buildRoads();
     }
     void reopen() {
@@ -602,10 +620,29 @@ private:
         working_.reset();
         file_ = std::move(opened);
         working_ = std::make_unique<WorkingDatabase>(file_.get());
+        goOnWith([&](CxDbObjectId old) { return file_->getCxDbObjectId(old.handle()); });
+    }
+    /// Copies everything to another place, and goes on there. The originals may go.
+    void goOnWithCopy() {
+        const CxDbObjectIdArray all = objectsOf<CxDbEntity>(file_.get());
+        const bool isMoved = choices_.oneIn(2);
+        std::optional<IdMap> copies;
+        command(isMoved ? "All is copied, and the original erased" : "All is copied", [&] {
+            copies = cloneObjects(all);
+            const CxGeMatrix3d way = CxGeMatrix3d::translation({500 * metre_, 300 * metre_, 0});
+            for (const CxDbObjectId id : all) {
+                if (const auto copy = open<CxDbEntity>(copies->find(id), Access::write)) copy->subTransformBy(way);
+                if (const auto old = open<CxDbEntity>(id, Access::write); old && isMoved) old->erase();
+            }
+        });
+        goOnWith([&](CxDbObjectId old) { return copies->find(old); });
+    }
+    /// Goes on with what stands for the roads and the junction of before. Undo does not lead back behind this.
+    void goOnWith(const std::function<CxDbObjectId(CxDbObjectId)>& find) {
         for (CxDbObjectId& road : roads_)
-            road = file_->getCxDbObjectId(road.handle());
-        junction_ = file_->getCxDbObjectId(junction_.handle());
-        whole_ = 0;
+            road = find(road);
+        junction_ = find(junction_);
+        whole_ = file_->undo().undoCount();
         auto wanted = RvcIntersectionCreationData::ofDrawing(roads_, {});
         for (size_t i = 0; i < roads_.size(); ++i) {
             wanted.roads[i].left.offset = wanted_.roads[i].left.offset;
