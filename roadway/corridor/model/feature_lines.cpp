@@ -38,6 +38,7 @@ double lengthOf(std::span<const CxGePoint3d> line, bool inPlan) {
 
 /// Whether a line counts to the left side: where it begins, for it may change sides.
 bool beginsOnLeft(const Line& line) { return !line.points.empty() && line.points.front().isLeft; }
+bool isBesideCentre(const Line::Point& point) { return std::abs(point.offset) > corridorTolerance; }
 
 } // namespace
 
@@ -119,9 +120,7 @@ double RvcCorridorFeatureLine::length(bool inPlan, const StationSpan& span,
     return length;
 }
 
-bool RvcCorridorFeatureLine::isCentreLine() const {
-    return std::ranges::all_of(points, [](const Point& point) { return std::abs(point.offset) <= corridorTolerance; });
-}
+bool RvcCorridorFeatureLine::isCentreLine() const { return std::ranges::none_of(points, isBesideCentre); }
 
 void RvcCorridorFeatureLine::transformBy(const CxGeMatrix3d& matrix) {
     for (Point& point : points)
@@ -190,9 +189,13 @@ const Line* BaselineFeatureLines::find(const FeatureLineAddress& address) const 
 }
 
 bool BaselineFeatureLines::areSidesKnown() const {
-    return std::ranges::any_of(linesByCode, [](const auto& ofCode) {
-        return std::ranges::any_of(ofCode.second, [](const Line& line) { return !line.isCentreLine(); });
-    });
+    const auto isAny = [this](auto isAside) {
+        return std::ranges::any_of(linesByCode,
+                                   [&](const auto& ofCode) { return std::ranges::any_of(ofCode.second, isAside); });
+    };
+    // Nearly every road has a line that begins beside the centre, and need not be gone along.
+    return isAny([](const Line& line) { return !line.points.empty() && isBesideCentre(line.points.front()); }) ||
+           isAny([](const Line& line) { return !line.isCentreLine(); });
 }
 
 std::optional<LinePlace> BaselineFeatureLines::placeOf(std::string_view code, uint32_t line) const {
