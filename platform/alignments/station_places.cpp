@@ -183,7 +183,7 @@ double cameFrom(const AlignmentCurve& line, const AlignmentCurve& old, double st
     return start + behind;
 }
 
-/// Follows a station between two courses that run the same way. `isBack`: the line had its present course before.
+/// Follows a station between two courses that run the same way, or with `isBack` to where it would have come from.
 Followed follow(const AlignmentCurve& line, const AlignmentCurve& old, double station, bool isBack) {
     if (const auto moved = movedWithCorner(line, old, station)) return *moved;
     if (!old.pointAt(station)) { // beyond an end it keeps its distance from there
@@ -261,9 +261,8 @@ bool runsOtherWay(const AlignmentCurve& line, const AlignmentCurve& old) {
 }
 
 /// How stations follow from one course of a line to another. `mayHaveMoved`: false if the line has not been moved as a
-/// whole between both, though it may look like that after several changes of its ends. `isBack`: the line had its
-/// present course before, and places return to where they would have come from. So they keep their order with those
-/// that are remembered there.
+/// whole between both, though it may look like that after several changes of its ends. `isBack`: the stations go to
+/// where they would have come from.
 class Way {
 public:
     Way(const AlignmentCurve& line, const AlignmentCurve& old, bool mayHaveMoved = true, bool isBack = false)
@@ -381,11 +380,14 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
             if (!moved) moved = movedAsWhole(*place.lost.line, line, *old);
             place.lost.line = moved;
         }
-    const bool isAnyBack = std::ranges::any_of(isBack, &std::pair<const Line, bool>::second);
+    // Places that the line had lost before are led from the course that had them last. All others that do not stay on
+    // the ground go by way of that course, too: so they keep their order.
+    const auto lost = std::ranges::find_if(places, [](const auto& place) { return place.second.lost.line != nullptr; });
+    const Line earlier = lost == places.end() || lastWay.hasMovedAsWhole() ? old : lost->second.lost.line;
+    const Way wayBack(*earlier, *old, false, true);
     std::map<std::pair<Line, bool>, Way> ways;
     const auto followed = [&](const Origin& from, bool isLost) {
-        return ways.try_emplace({from.line, isLost}, *line_, *from.line, !isLost, isAnyBack)
-            .first->second(from.station);
+        return ways.try_emplace({from.line, isLost}, *line_, *from.line, !isLost).first->second(from.station);
     };
     const auto nearOthers = [&](double station) {
         return std::ranges::subrange(taken.lower_bound(station - visiblyApart / 2),
@@ -393,9 +395,10 @@ void StationPlaces::follow(const AlignmentCurve& line, const std::function<void(
     };
     for (auto& [number, place] : places) {
         if (moves.contains(number)) continue;
-        const bool isLost = place.lost.line != nullptr;
-        const Origin from = isLost ? place.lost : Origin{old, number};
-        auto [station, isThere] = followed(from, isLost);
+        Origin from = place.lost.line ? place.lost : Origin{old, number};
+        if (from.line == old && earlier != old && !keptOf(*line_, *old, number))
+            from = {earlier, wayBack(number).station};
+        auto [station, isThere] = followed(from, from.line != old);
         // Whatever way led here, undo and redo too: the number is the same to the last bit.
         if (const double fromFirst = followed(place.first, false).station; std::abs(fromFirst - station) <= onLine)
             station = fromFirst;

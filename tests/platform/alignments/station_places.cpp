@@ -108,6 +108,16 @@ TEST_F(StationPlacesTest, KeepTheirOrderWhenAVariantIsDroppedOnWhichOthersWereEn
     EXPECT_NEAR(stations[1], 154, 0.5);
 }
 
+TEST_F(StationPlacesTest, KeepTheirOrderWhenAnotherVariantFollowsTheOneOnWhichOthersWereEntered) {
+    places = StationPlaces(AlignmentCurve({{0, 0}, 0, 0, {{200}}}));
+    stations = {60, 150};
+    followed({{0, 0}, 0, 0, {{30}, {100, 0.004, 0.004}, {70}}});
+    stations = {stations[0], stations[0] + 4, stations[1] - 4, stations[1]};
+    followed({{0, 0}, 0, 0, {{60}, {80, 0.006, 0.006}, {70}}});
+    EXPECT_NEAR(stations[1], stations[0] + 4, 0.5);
+    EXPECT_NEAR(stations[2], stations[3] - 4, 0.5);
+}
+
 TEST_F(StationPlacesTest, StayOnTheirRoundWhereTheRoadComesBackToItsBeginning) {
     places = StationPlaces(AlignmentCurve({{0, 0}, 0, 0, {{330, 0.02, 0.02}}}));
     stations = {5, 320};
