@@ -31,7 +31,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     CorridorRegion& second = *corridor->imp().editRegion(b, *made);
     second.editFlags = first.editFlags;
     second.endsAtJunctions.back() = endAtJunction;
-    noteJunctions(*corridor, b, *made); // drops that again when the region had this part from a junction only
+    noteJunctions(*corridor, b, *made); // it belongs where it lies when it had this part from a junction only
     second.lostTargets = first.lostTargets;
     second.assemblyData = first.assemblyData; // until the next rebuild, what was entered at stations is for this one
     for (const double each : first.StationMap::stations())

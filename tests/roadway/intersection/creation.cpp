@@ -507,7 +507,7 @@ TEST_F(IntersectionCreation, IsFollowedByItsNeighboursAlsoPastAnotherJunction) {
             for (const auto& region : collectBaselineRegionStationRanges(ofStreet, line, false))
                 if (region.span.covers(station)) splitRegionAtStation(region, station);
         };
-        for (const auto& [first, second, place] : {std::tuple(0, -190, 230), {210, 160, 425}}) {
+        for (const auto& [first, second, place] : {std::tuple(100, -180, 315), {0, -190, 230}, {210, 160, 425}}) {
             move(0, first);
             move(1, second);
             split(place);
@@ -658,6 +658,25 @@ TEST_F(IntersectionCreation, LeavesAFrozenRoadToItsThawWhateverHappensToThatMean
         edit(*file, thaw);
         EXPECT_EQ(stretchesOf(file->getCxDbObjectId(ofUser.handle())), "Main 100-308\nMain 308-318\nMain 343-400\n");
     }
+}
+
+TEST_F(IntersectionCreation, IsFollowedAlsoWhereOneOfAnotherRoadWasErased) {
+    const CxDbObjectId main = addStraight("Main", 0);
+    const auto addJunction = [&] {
+        const CxDbObjectId side = addStraight("Side", 90);
+        auto wanted = request(main, side);
+        EXPECT_EQ(create(wanted), Crvx::eOk);
+        return side;
+    };
+    const auto start = [&] {
+        return open<RvcDbIntersection>(intersectionId(), Access::read)->getStationRange(main)->start;
+    };
+    const CxDbObjectId first = addJunction();
+    const CxDbObjectId ofUser = addCorridorAlong(main, {{{100, start()}}});
+    open<RvcDbIntersection>(intersectionId(), Access::write)->erase();
+    open<RvcDbAlignment>(first, Access::write)->erase();
+    moveBy(addJunction(), 20);
+    EXPECT_NEAR(open<RvcDbCorridor>(ofUser, Access::read)->regionEndStation(0, 0)->station, start(), 1e-6);
 }
 
 TEST_F(IntersectionCreation, TakesThePlaceOfAnErasedOne) {
