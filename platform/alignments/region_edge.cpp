@@ -122,6 +122,9 @@ private:
 
     /// Finds the loops in which the road comes back to its own line. A closed alignment is one, too.
     void findLoops() {
+        const double most = std::ranges::max(rays_, {}, &Ray::leaves).leaves,
+                     least = std::ranges::min(rays_, {}, &Ray::arrives).arrives;
+        if (most - least <= std::numbers::pi) return;
         const auto pieceFrom = [this](size_t i) { return rays_[i + 1].centre - rays_[i].centre; };
         for (size_t first = 0; first + 1 < rays_.size(); ++first)
             for (size_t last = first + 2; last + 1 < rays_.size(); ++last) {
@@ -140,6 +143,13 @@ private:
         });
     }
 
+    /// The first ray, going forwards (1) or backwards (-1), behind which the road comes past a station.
+    size_t firstBeyond(double station, int step) const {
+        const auto at = step > 0 ? std::ranges::lower_bound(rays_, station, {}, &Ray::station) - 1
+                                 : std::ranges::upper_bound(rays_, station, {}, &Ray::station);
+        return static_cast<size_t>(at - rays_.begin());
+    }
+
     /// Ends a ray where it meets another part of the road first, before it or behind it.
     void endAtOthers(size_t number) {
         constexpr double ownLeg = 0.1; // a corner's section ends those on its legs, also where slopes grow behind it
@@ -156,7 +166,11 @@ private:
                     break;
                 if ((next.station - clear) * step < 0) continue;
                 clear = other.station + step * (ray.centre.distanceTo(other.centre) - farthest);
-                if ((next.station - clear) * step < 0 || (ray.isAtCorner && behind < ownLeg)) continue;
+                if ((next.station - clear) * step < 0) {
+                    if (loops_.empty()) k = firstBeyond(clear, step) - step; // a surveyed line has thousands of corners
+                    continue;
+                }
+                if (ray.isAtCorner && behind < ownLeg) continue;
                 // Each part of the road ends only what lies on this side of it, not the next round of a winding ramp.
                 if (other.way.dot(ray.centre - other.centre) < 0) continue;
                 if (upTo + behind >= 0) endAtRay(number, k, upTo); // at a corner it stands half way through the turn
