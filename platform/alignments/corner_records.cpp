@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 namespace {
 
@@ -34,37 +35,43 @@ double greatestCurvature(const AlignmentElement& element) {
 std::vector<AlignmentCorner> cornersBetween(const AlignmentCurve& curve, double from, double to) {
     std::vector<AlignmentCorner> found;
     for (double round = roundAt(curve, from);; round += curve.length()) {
-        for (const AlignmentCorner& each : curve.corners()) {
-            if (!found.empty() && round + each.station - found.back().station <= onCorner) continue;
-            found.push_back(each);
+        const auto& corners = curve.corners();
+        auto each = std::ranges::lower_bound(corners, from - round - onCorner, {}, &AlignmentCorner::station);
+        for (; each != corners.end() && round + each->station <= to + onCorner; ++each) {
+            if (!found.empty() && round + each->station - found.back().station <= onCorner) continue;
+            found.push_back(*each);
             found.back().station += round;
         }
         if (!curve.isClosed() || round + curve.endStation() > to + onCorner) return found;
     }
 }
 
-/// Finds stations between which the road runs nearly straight: all corners, and places in bends. Between two corners or
-/// tight bends there are more of them, since the sections of both may meet anywhere on the leg.
+/// Finds stations between which the road runs nearly straight: all corners, places in bends, and places on the legs
+/// between two turns. There one of the places stays free of both turns, if there is any such.
 std::vector<double> stationsOfTurns(const AlignmentCurve& curve, double from, double to, double width) {
     constexpr double greatestTurn = 0.1, partsOfLeg = 16;
     const auto& elements = curve.path().elements;
     std::vector<double> stations;
-    const auto add = [&](double start, double end, double parts) {
-        for (double part = 0; part <= parts; ++part)
+    const auto addBetween = [&](double start, double end, double parts) {
+        for (double part = 1; part < parts; ++part)
             stations.push_back(std::lerp(start, end, part / parts));
     };
-    double leg = -HUGE_VAL; // where it begins: behind the last corner or tight bend
+    double leg = from, reach = 0; // where the last turn ends, and how far that ends sections on its legs
     for (double round = roundAt(curve, from); round + curve.startStation() < to; round += curve.length()) {
         for (size_t i = 0; i < elements.size(); ++i) {
-            const double start = round + *curve.stationAt({i, 0}), end = round + *curve.stationAt({i, 1}),
-                         curvature = greatestCurvature(elements[i]);
+            const double start = round + *curve.stationAt({i, 0}), end = start + elements[i].length,
+                         curvature = greatestCurvature(elements[i]), corner = std::abs(elements[i].corner);
+            if (end < from || start > to) continue;
             const bool isTight = reachesBendCentre(-width, curvature);
-            if (isTight || elements[i].corner != 0) {
-                if (start - leg < cornerReach * width) add(leg, start, partsOfLeg);
-                stations.push_back(start);
+            if (isTight || corner != 0) {
+                const double last = std::exchange(reach, isTight ? HUGE_VAL : width * std::tan(corner / 2));
+                addBetween(leg, start, std::max(last, reach) < (start - leg) / 2 ? 2 : partsOfLeg);
                 leg = isTight ? end : start;
             }
-            if (curvature > 0) add(start, end, std::ceil(curvature * (end - start) / greatestTurn));
+            if (curvature > 0 || corner != 0) stations.push_back(start);
+            if (curvature == 0) continue;
+            addBetween(start, end, std::ceil(curvature * (end - start) / greatestTurn));
+            stations.push_back(end);
         }
         if (!curve.isClosed()) break;
     }
@@ -283,6 +290,7 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
     const bool begins = !curve.isClosed() && stations.front() <= first + onCorner,
                ends = !curve.isClosed() && stations.back() >= last - onCorner;
     const auto findEnds = [&](const std::vector<double>& offsets, bool isLeft) {
+        if (std::ranges::count(offsets, 0) == std::ssize(offsets)) return CornerRecords::Side(offsets.size());
         const std::vector<double> complete = completed(placed, offsets);
         std::vector<double> whole;
         for (const Section& each : placed)

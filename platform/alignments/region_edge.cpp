@@ -36,6 +36,9 @@
 namespace {
 
 constexpr double largestTurn = AlignmentCorner::largestTurn, rounding = 1e-9;
+/// The section of a corner ends those beside it also a little beyond its own end, as where slopes get shorter from one
+/// corner to the next.
+constexpr double beyondCorner = 1.1;
 
 /// One side of a cross-section, from the road straight outwards. At a corner it halves the angle between the legs.
 struct Ray {
@@ -79,6 +82,7 @@ public:
 
     void findEnds(CornerRecords::Side& ends) {
         addRays();
+        measureTurns();
         findLoops();
         for (size_t i = 0; i < rays_.size(); ++i)
             endAtOthers(i);
@@ -120,11 +124,15 @@ private:
         longest_ = std::max(longest_, rays_.back().way.length());
     }
 
+    /// Finds out how much the road turns: the less it does, the closer together sections stand that meet.
+    void measureTurns() {
+        range_ = std::ranges::max(rays_, {}, &Ray::leaves).leaves - std::ranges::min(rays_, {}, &Ray::arrives).arrives;
+        reach_ = of_.reach;
+        if (range_ < std::numbers::pi) reach_ = std::min(reach_, 2 * beyondCorner * longest_ * std::tan(range_ / 2));
+    }
     /// Finds the loops in which the road comes back to its own line. A closed alignment is one, too.
     void findLoops() {
-        const double most = std::ranges::max(rays_, {}, &Ray::leaves).leaves,
-                     least = std::ranges::min(rays_, {}, &Ray::arrives).arrives;
-        if (most - least <= std::numbers::pi) return;
+        if (range_ <= std::numbers::pi) return;
         const auto pieceFrom = [this](size_t i) { return rays_[i + 1].centre - rays_[i].centre; };
         for (size_t first = 0; first + 1 < rays_.size(); ++first)
             for (size_t last = first + 2; last + 1 < rays_.size(); ++last) {
@@ -143,33 +151,22 @@ private:
         });
     }
 
-    /// The first ray, going forwards (1) or backwards (-1), behind which the road comes past a station.
-    size_t firstBeyond(double station, int step) const {
-        const auto at = step > 0 ? std::ranges::lower_bound(rays_, station, {}, &Ray::station) - 1
-                                 : std::ranges::upper_bound(rays_, station, {}, &Ray::station);
-        return static_cast<size_t>(at - rays_.begin());
-    }
-
     /// Ends a ray where it meets another part of the road first, before it or behind it.
     void endAtOthers(size_t number) {
         constexpr double ownLeg = 0.1; // a corner's section ends those on its legs, also where slopes grow behind it
         const Ray& ray = rays_[number];
-        const double farthest = ray.way.length() + longest_;
         for (const int step : {-1, 1}) {
             double clear = ray.station;                                   // up to here the road is too far away
             for (size_t k = number + step; k < rays_.size(); k += step) { // below 0 it is greater than any other
                 const Ray &other = rays_[k], &next = k + step < rays_.size() ? rays_[k + step] : other;
                 const double upTo = step > 0 ? other.arrives - ray.leaves : ray.arrives - other.leaves,
                              behind = step > 0 ? other.leaves - ray.leaves : ray.arrives - other.arrives;
-                if (std::abs(other.station - ray.station) > of_.reach ||
+                if (std::abs(other.station - ray.station) > reach_ ||
                     areBesideBridge(std::min(number, k), std::max(number, k), upTo))
                     break;
                 if ((next.station - clear) * step < 0) continue;
-                clear = other.station + step * (ray.centre.distanceTo(other.centre) - farthest);
-                if ((next.station - clear) * step < 0) {
-                    if (loops_.empty()) k = firstBeyond(clear, step) - step; // a surveyed line has thousands of corners
-                    continue;
-                }
+                clear = other.station + step * (ray.centre.distanceTo(other.centre) - ray.way.length() - longest_);
+                if ((next.station - clear) * step < 0) continue;
                 if (ray.isAtCorner && behind < ownLeg) continue;
                 // Each part of the road ends only what lies on this side of it, not the next round of a winding ramp.
                 if (other.way.dot(ray.centre - other.centre) < 0) continue;
@@ -185,10 +182,8 @@ private:
     void endAtRay(size_t number, size_t k, double turn) {
         const Ray &ray = rays_[number], &other = rays_[k];
         const bool areNeighbours = k + 1 == number || number + 1 == k;
-        // The section of a corner ends those beside it also a little beyond its own end, as where slopes get shorter
-        // from one corner to the next.
-        constexpr double beyond = 1.1;
-        const auto met = crossingOf(ray.centre, ray.way, other.centre, other.way * (other.isAtCorner ? beyond : 1));
+        const auto met =
+            crossingOf(ray.centre, ray.way, other.centre, other.way * (other.isAtCorner ? beyondCorner : 1));
         if (met && met->other <= reachOf(other, turn) + rounding &&
             (met->other <= met->one + rounding || (areNeighbours && !other.isAtCorner)))
             end(number, met->one, turn, areNeighbours || other.isAtCorner);
@@ -347,6 +342,8 @@ private:
     std::vector<Ray> rays_;
     std::vector<Loop> loops_;
     double longest_ = 0; // way of a ray
+    double range_ = 0;   // of all directions that the road has
+    double reach_ = 0;   // how far along the road two rays that meet can lie apart
 };
 
 } // namespace
