@@ -113,7 +113,6 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
         if (corner != corners.end() && corner->station <= section.station + onCorner) {
             const bool hasRoadBefore = corner->station - onCorner > stations.front(),
                        hasRoadBehind = corner->station + onCorner < stations.back();
-            section.isAtCorner = hasRoadBefore;
             section.before = hasRoadBefore ? corner->before : corner->after;
             section.after = hasRoadBehind ? corner->after : corner->before;
             if (hasRoadBefore && hasRoadBehind) section.turn = corner->turn;
@@ -211,6 +210,8 @@ private:
             end += step;
         if (end == first) return;
         const size_t before = end - step;
+        // Of a region that is so short that it lies wholly below the wider one, the sections end where those before a
+        // corner would: as far along its line as they are wide.
         CxGePoint2d meeting = wide.centre + wide.line * std::abs(offsets_[first] / offsets_[wide.number]);
         if (end != last + step && !wide.isOver(endOf(end))) meeting = crossing(wide, endOf(before), endOf(end));
         const auto [from, to] = std::minmax(sections_[wide.number].station, sections_[before].station);

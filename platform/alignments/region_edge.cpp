@@ -144,7 +144,8 @@ private:
             }
     }
     /// Whether two rays belong to the legs with which a loop begins and ends. One passes over the other, so that they
-    /// share no ground: half way between them nothing would be left of the lanes at the bridge.
+    /// share no ground: half way between them nothing would be left of the lanes at the bridge. Within a loop that is
+    /// as tight as the road is wide the sections still meet in its centre, so only the last part of the turn counts.
     bool areBesideBridge(size_t first, size_t last, double turn) const {
         return std::ranges::any_of(loops_, [&](const Loop& each) {
             return first <= each.last && last >= each.first && turn > std::midpoint(each.turn, std::numbers::pi);
@@ -193,6 +194,7 @@ private:
     void endBetween(size_t number, const Ray& from, const Ray& to, double turn) {
         const Ray& ray = rays_[number];
         const double reach = reachOf(from, turn), nextReach = reachOf(to, turn);
+        // A leg that is built narrower than it should be has stopped growing before the ray comes to its edge.
         const CxGePoint2d outermost = from.at(reach);
         const auto met = crossingOf(ray.centre, ray.way, outermost, to.at(nextReach) - outermost);
         if (met && met->one > std::lerp(reach, nextReach, met->other)) end(number, met->one, turn);
@@ -216,7 +218,8 @@ private:
     /// Ends a ray at a share of its way, unless it does so before. Whether it also counts that it only touches others
     /// with its end: along a straight kerb beside a corner all ends touch the edge.
     void end(size_t number, double share, double turn, bool mayTouch = false) {
-        constexpr double nearer = 1e-6; // else its neighbours count, which are asked first
+        // In the centre of a hairpin many meet at once. There the neighbours count, which are asked first.
+        constexpr double nearer = 1e-6;
         Ray& ray = rays_[number];
         const double latest = !ray.by && mayTouch ? 1 + rounding : ray.share - nearer;
         if (!(share > rounding) || share > latest) return;
@@ -273,7 +276,8 @@ private:
         return std::ranges::max_element(rays, {}, &Ray::share)->end();
     }
     /// Keeps a meeting place within a road that ends close to the turn: it lies where the last section crosses the line
-    /// half way between both legs.
+    /// half way between both legs. A road that first bends away has its legs' corner beyond its end, and keeps its
+    /// width.
     CxGePoint2d withinRoad(CxGePoint2d place, std::span<const Ray> rays) const {
         const UnmeasuredSection &before = of_.sections[rays.front().first], &behind = of_.sections[rays.back().last];
         const auto corner =
@@ -287,7 +291,8 @@ private:
         return place;
     }
     /// Whether one corner makes nearly the whole turn. Then others end on its section, to the millimetre: the edges
-    /// around them may run along a kerb that is no parallel of the road.
+    /// around them may run along a kerb that is no parallel of the road. A corner so close to a bend that its own
+    /// section ends there is no such one.
     static bool isOneCorner(std::span<const Ray> rays) {
         constexpr double bent = 0.1; // the legs
         const double turn = rays.back().leaves - rays.front().arrives;
@@ -313,10 +318,11 @@ private:
         const std::span<const Ray> rays = raysOf(meeting.first, meeting.last);
         if (rays.size() == 1 || !isBeside(meeting.place, rays)) { // each for itself
             for (const Ray& each : rays)
-                if (each.by || of_.sections[each.first].isAtCorner)
-                    put(each, {each.station, each.station, each.station, each.end()}, ends);
+                if (each.by || each.isAtCorner) put(each, {each.station, each.station, each.station, each.end()}, ends);
             return;
         }
+        // Two corners closer together than the road is wide end their sections in one place, at the height that the
+        // road has between them.
         double corners = 0, stations = 0;
         for (const Ray& each : rays)
             if (each.isAtCorner) ++corners, stations += each.station;

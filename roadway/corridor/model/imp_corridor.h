@@ -64,6 +64,7 @@ struct CorridorCorner {
     double station = 0; // of the corner
     double start = std::numeric_limits<double>::max(), end = std::numeric_limits<double>::min();
     CxGePoint2d point;
+    // The next two are only told to others: sections find out for themselves.
     bool bendsSlopeOnly = false;    // what lies inside the slope stays as it is
     bool isLevelWithCorner = false; // otherwise they end on the surface at which this side aims
     bool isLeft = false;

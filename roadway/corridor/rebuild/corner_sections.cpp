@@ -155,7 +155,8 @@ private:
                 if (leadsOver(one, i, other, k) && leadsOver(other, k, one, i)) return true;
         return false;
     }
-    /// Gives the road the share of the way that it has of the section, or its whole width if there is room.
+    /// Gives the road the share of the way that it has of the section. Where only the slope is short of room, as half
+    /// way to the other leg of a hairpin, the road keeps its whole width.
     std::optional<CornerRecord> roadEndTowards(const std::optional<CornerRecord>& end, size_t section,
                                                bool left) const {
         const SectionSide& side = sideOf(section, left);
@@ -167,7 +168,7 @@ private:
         return CornerRecord{station, station, station, middle + way * share};
     }
 
-    /// Adds the points that were given for whole stretches: they count in place of those that are found.
+    /// Adds the points that other modules have given for whole stretches: they count in place of those that are found.
     void findGiven() {
         given_.clear();
         for (const GivenCorner& each : corridor_.pointRecords) {
@@ -213,6 +214,7 @@ private:
         if (given) return {transformOf(middle, outermost, middle, given->point, level - levelAt(given->station))};
 
         const CxGePoint2d place = end ? end->point : outermost;
+        // Where the ground ends before the place in which the sections meet, the slope is bent together with its road.
         const CxDbObjectId surface = side.hasSlope() ? surfaceAt(side, outermost, level) : CxDbObjectId();
         if (const auto ground = elevationOf(surface, place)) {
             const CxGePoint2d edge = placeOf(side.slope);
@@ -281,7 +283,8 @@ void keepRecords(const RvcImpCorridor& corridor, CxDbObjectId alignment, const S
         Records& records = (isSingle ? corridor.singleStationRecords : corridor.stationRecords)[alignment];
         const auto [known, isNew] = records.try_emplace(each.station, each);
         if (isNew) continue;
-        // Both sides may end at one corner, and in a tight bend one side in two places. Who asks wants to know of all.
+        // Both sides may end at one corner, and in a tight bend one side in two places. Who asks wants to know the
+        // whole stretch, and the point in which most of its sections end.
         const auto [start, end] =
             std::pair(std::min(known->second.start, each.start), std::max(known->second.end, each.end));
         if (each.end - each.start > known->second.end - known->second.start) known->second = each;

@@ -14,6 +14,8 @@
 #include <algorithm>
 #include <cmath>
 
+/// One pair of switches serves both sides. Where only one of them reaches the ground, the bound of the other one says
+/// that it is bent as a whole.
 RvcSectionSideTransforms transformsOf(const SideBend& left, const SideBend& right) {
     RvcSectionSideTransforms all{.left = left.transform, .right = right.transform};
     all.excludes = all.isAbsolute = left.reachesGround || right.reachesGround;
