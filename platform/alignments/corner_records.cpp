@@ -196,11 +196,12 @@ private:
             first = last;
         }
     }
-    /// Whether a section is so near to a wider one that this may lean over it. Where the road itself has crossed the
-    /// line of that, as behind a bend beside which a far path ends, it only comes back to there.
+    /// Whether a section is so near to a wider one that this may lean over it: two can meet that stand as far apart as
+    /// both are long. Where the road itself has crossed the line of the wider one, as behind a bend beside which a far
+    /// path ends, it only comes back to there.
     bool isBelow(size_t number, const Leaning& wide) const {
         return number < sections_.size() && std::abs(offsets_[number]) <= std::abs(offsets_[wide.number]) &&
-               std::abs(sections_[number].station - sections_[wide.number].station) <= wide.line.length() &&
+               std::abs(sections_[number].station - sections_[wide.number].station) <= 2 * wide.line.length() &&
                !wide.isOver(sections_[number].centre);
     }
     /// The same for those of one region.

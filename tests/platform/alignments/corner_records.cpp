@@ -715,6 +715,13 @@ TEST(CornerRecords, LetARegionMeetAtItsCornerThoughANarrowerOneBeginsNearby) {
     }
 }
 
+TEST(CornerRecords, LetNoSectionsCrossInATightBendBehindWhichTheRoadIsSlightlyWider) {
+    constexpr double radius = 18, turn = 1.8, end = 40 + turn * radius;
+    const Road road({{.length = 40}, {turn * radius, -1 / radius, -1 / radius}, {.length = 30}},
+                    {{end, 0, radius}, {end + 30, 0, radius + 0.2}});
+    EXPECT_EQ(road.crossings(), 0);
+}
+
 /// A path far beside the road does not pull its lanes along, nor those of the next region.
 TEST(CornerRecords, LeaveEachRegionItsWidthHoweverWideItsNeighbourIs) {
     for (const double turn : {0.3, 0.8, 1.5, 2.2})
