@@ -57,7 +57,8 @@ std::optional<double> passageOf(const AlignmentCurve& line, const AlignmentCurve
     likely.insert(likely.end(), {line.startStation() + station - other.startStation(),
                                  line.endStation() + station - other.endStation()});
     for (const double same : likely)
-        if (const auto there = line.pointAt(same); there && there->planDistanceTo(point) <= onLine) return same;
+        if (const auto there = line.pointAt(same); there && there->planDistanceTo(point) <= onLine)
+            return std::clamp(same, line.startStation(), line.endStation()); // a bit beyond the end means the end, too
     return line.stationOf(point, onLine);
 }
 

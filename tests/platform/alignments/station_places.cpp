@@ -150,6 +150,13 @@ TEST_F(StationPlacesTest, KeepTheirDistanceFromTheEndThatHasMovedLessAlongTheRoa
     }
 }
 
+TEST_F(StationPlacesTest, StayAtTheEndOfARoadThatIsALittleShorter) {
+    const std::vector<PlanVertex> bent{{{0, 0}}, {{50, 0.03}}, {{100, 0}}}; // by 0.000018
+    places = StationPlaces(AlignmentCurve(AlignmentPath::through(bent)));
+    stations = {places.line().endStation()};
+    EXPECT_NEAR(followed({{0, 0}, 0, 0, {{100}}})[0], 100, 1e-9);
+}
+
 TEST_F(StationPlacesTest, KeepTheirDistancesBeyondTheEndOfTheRoad) {
     const double apart = 0.0004; // less than others get there
     stations = {200, std::nextafter(200, 300), 200 + apart};
