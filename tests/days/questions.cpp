@@ -278,6 +278,7 @@ std::string playDetours(const Day& day, Drawing drawing, const std::function<voi
         }
     }
     for (; !detours.empty(); detours.pop_back()) {
+        if (takesPlacesFromRoad(*drawing, detours.back().what)) rebuild(*drawing);
         const WorkingDatabase working(drawing.get());
         const CommandScope command(*drawing, "EDIT");
         detours.back().back(*drawing);
