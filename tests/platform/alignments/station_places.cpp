@@ -66,12 +66,13 @@ TEST_F(StationPlacesTest, StayOnTheGroundOrOnTheirElement) {
     }
 }
 
+/// A road with a bend between tangents that meet after 300.
+AlignmentPath roadWith(double radius, double turn = 0.5) {
+    const double tangent = 300 - radius * std::tan(turn / 2);
+    return {{0, 0}, 0, 0, {{tangent}, {radius * turn, 1 / radius, 1 / radius}, {tangent}}};
+}
+
 TEST_F(StationPlacesTest, KeepTheirDistancesWhereABendGetsAnotherRadius) {
-    constexpr double turn = 0.5, corner = 300; // between the same two tangents
-    const auto roadWith = [&](double radius) {
-        const double tangent = corner - radius * std::tan(turn / 2);
-        return AlignmentPath{{0, 0}, 0, 0, {{tangent}, {radius * turn, 1 / radius, 1 / radius}, {tangent}}};
-    };
     places = StationPlaces(AlignmentCurve(roadWith(200)));
     const std::vector<double> before = stations = {239, 246, 300, 400}; // the first two on the tangent
     followed(roadWith(250));
@@ -80,6 +81,16 @@ TEST_F(StationPlacesTest, KeepTheirDistancesWhereABendGetsAnotherRadius) {
     EXPECT_NEAR(stations[3],
                 before[3] + AlignmentCurve(roadWith(250)).length() - AlignmentCurve(roadWith(200)).length(), 1e-6);
     EXPECT_EQ(followed(roadWith(200)), before);
+}
+
+TEST_F(StationPlacesTest, StayTogetherInABendThatIsMadeMuchTighterWithOtherElements) {
+    places = StationPlaces(AlignmentCurve(roadWith(200, 1.5)));
+    stations = {255, 265}; // about the middle of the bend
+    AlignmentPath tight = roadWith(50, 1.5);
+    tight.elements.front().length -= 20;
+    tight.elements.insert(tight.elements.begin(), {20});
+    followed(tight);
+    EXPECT_NEAR(stations[1] - stations[0], 12, 1);
 }
 
 TEST_F(StationPlacesTest, GoTheSameWayAlongALineThatIsMeasuredOnceMoreInBetween) {
