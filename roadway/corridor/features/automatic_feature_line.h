@@ -143,6 +143,9 @@ private:
     /// Edits all stretches that the line follows.
     void editStretches(const std::function<void(FollowedStretch&)>& edit);
     void replaceVertices(std::vector<FeatureVertex> vertices);
+    /// Lets the line go along with its road, course by course, as if it kept its offset there. Who has places along it
+    /// then finds them on what the road builds next.
+    void goAlongWith(const RvcDbAlignment& road);
     /// Notes which elevation points users have added and removed since the line took over its vertices. `shown` are
     /// those that it had until now; it must be without any, so that it tells its own elevations.
     void noteElevationPoints(const std::vector<ElevationPoint>& shown, const RvcDbAlignment& road);

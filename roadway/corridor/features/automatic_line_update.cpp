@@ -1,5 +1,6 @@
 // How automatic feature lines find their points in a corridor again.
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/line_beside.h"
 #include "platform/alignments/station_places.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/command_line.h"
@@ -155,12 +156,13 @@ void RvcDbAutoCorridorFeatureLine::replaceVertices(std::vector<FeatureVertex> ve
     const auto road = open<RvcDbAlignment>(getBaselineAlignmentId(), Access::read);
     if (!road) return FeatureLineEdit(*this).setVertices(std::move(vertices));
     auto& points = imp().enteredPoints;
+    const std::vector<ElevationPoint> shown = imp().elevationPoints();
+    for (FeatureLineEdit edit(*this); !imp().elevationPoints().empty();)
+        edit.removeElevationPoint(0);
+    noteElevationPoints(shown, *road);
+    goAlongWith(*road);
     {
         FeatureLineEdit edit(*this);
-        const std::vector<ElevationPoint> shown = imp().elevationPoints();
-        while (!imp().elevationPoints().empty())
-            edit.removeElevationPoint(0);
-        noteElevationPoints(shown, *road);
         edit.setVertices(std::move(vertices));
         for (EnteredElevationPoint& point : points)
             point.shown = placeOnLine(point, *road);
@@ -170,6 +172,28 @@ void RvcDbAutoCorridorFeatureLine::replaceVertices(std::vector<FeatureVertex> ve
     for (EnteredElevationPoint& point : points) // the edit has dropped those without room
         if (!std::ranges::count(imp().elevationPoints(), point.shown)) point.shown = {};
     imp().road = road->path();
+}
+
+void RvcDbAutoCorridorFeatureLine::goAlongWith(const RvcDbAlignment& road) {
+    AlignmentCurve old(imp().road);
+    road.eachCourseSince(imp().road, [&](const AlignmentCurve& now) {
+        const LineBeside beside(old, RvcDbAlignment::fromCurve(*this)->curve());
+        const StationMove move = moveAlong(now, old);
+        std::vector<FeatureVertex> vertices = imp().vertices();
+        const CurvePath pieces = planPath();
+        double length = 0;
+        for (size_t i = 0; i < vertices.size(); ++i) {
+            if (const auto place = beside.placeOf(length)) {
+                const double station = std::clamp(move(place->station), now.startStation(), now.endStation());
+                const CxGePoint3d point = *now.pointAt(station, move.isReversed ? -place->offset : place->offset);
+                vertices[i].point = {point.x, point.y, vertices[i].point.z};
+            }
+            if (i < pieces.size()) length += lengthOf(pieces[i]);
+        }
+        FeatureLineEdit(*this).setVertices(std::move(vertices));
+        tellRelated();
+        old = now;
+    });
 }
 
 void RvcDbAutoCorridorFeatureLine::noteElevationPoints(const std::vector<ElevationPoint>& shown,

@@ -486,6 +486,36 @@ TEST_F(AutomaticLine, LeadsNoRoadInACircle) {
     EXPECT_TRUE(rebuildCorridorsInDependencyOrder(drawing, true));
 }
 
+// Edits may add up before the road is built again. A region from 25 to 35 along its edge stays beside the same part.
+TEST_F(AutomaticLine, KeepsPlacesAlongItBesideTheirPartOfTheRoad) {
+    lineId = addLine(edge());
+    corridor.close();
+    const auto [alignment, profile] = createFromFeatureLine(lineId, {}, "Path", "0");
+    auto path = drawing.add(std::make_unique<RvcDbCorridor>());
+    path->addBaseline(lineId, true);
+    path->setBaselineAlignment(0, alignment);
+    path->setBaselineProfile(0, profile);
+    path->insertRegionWithRange(0, assembly, RvcRegionFrequency::ofDrawing(&drawing), {25, 35});
+    const CxDbObjectId pathId = path->objectId();
+    path.close();
+    {
+        const CommandScope command(drawing, "EDIT");
+        AlignmentPath turned = open<RvcDbAlignment>(road.alignment, Access::read)->path();
+        turned.start = {0, 500};
+        turned.direction = std::numbers::pi / 2;
+        open<RvcDbAlignment>(road.alignment, Access::write)->setPath(turned);
+        open<RvcDbCorridor>(id, Access::write)->deleteRegion(0, 0);
+    }
+    {
+        const CommandScope command(drawing, "REBUILD");
+        rebuildCorridorsInDependencyOrder(drawing, false);
+    }
+    const auto line = open<RvcDbAlignment>(alignment, Access::read);
+    const auto along = open<RvcDbCorridor>(pathId, Access::read);
+    EXPECT_TRUE(line->pointAt(along->regionStartStation(0, 0)->station)->isEqualTo({4, 525, 0}, 1e-6));
+    EXPECT_TRUE(line->pointAt(along->regionEndStation(0, 0)->station)->isEqualTo({4, 535, 0}, 1e-6));
+}
+
 TEST_F(AutomaticLine, LetsAnOffsetBaselineRunAlongIt) {
     lineId = addLine(edge());
     const auto [alignment, profile] = createFromFeatureLine(lineId, {}, "Path", "0");
