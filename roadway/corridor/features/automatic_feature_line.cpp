@@ -192,6 +192,15 @@ CxDbObjectIdArray RvcDbAutoCorridorFeatureLine::placedBy() const {
     return isLinked() ? CxDbObjectIdArray{getCorridorId()} : CxDbObjectIdArray();
 }
 
+Crvx::ErrorStatus RvcDbAutoCorridorFeatureLine::subTransformBy(const CxGeMatrix3d& transform) {
+    const auto status = RvcDbBridgeImpl::subTransformBy(transform);
+    const auto corridor = open<RvcDbCorridor>(isLinked() ? getCorridorId() : CxDbObjectId(), Access::read);
+    const bool isCarried = corridor && transform.uprightScale() == 1; // alignments refuse all else
+    if (status || !isCarried || !followedPoints(*corridor).empty()) return status;
+    imp().road.transformBy(transform);
+    return transformGeometry(transform);
+}
+
 void RvcDbAutoCorridorFeatureLine::setLinked(bool linked) {
     const auto corridor = open<RvcDbCorridor>(linked && !isLinked() ? getCorridorId() : CxDbObjectId(), Access::read);
     if (!corridor || canFollow(objectId(), *corridor, getBaselineIndex())) storeField(*this, imp().isLinked, linked);

@@ -102,6 +102,8 @@ public:
     bool isLinked() const override;
     /// The corridor, as long as the line is linked to it.
     CxDbObjectIdArray placedBy() const override;
+    /// Moves also what goes along with a corridor that does not have the line now.
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     /// Links the line to its corridor, or takes the link away. It gets none while the corridor is built from it.
     void setLinked(bool linked);
 

@@ -359,6 +359,32 @@ TEST_F(AutomaticLine, StaysAsItIsWhenItsSourceIsGone) {
     EXPECT_NE(printed.text().find("Pick Method:All"), std::string::npos) << printed.text();
 }
 
+TEST_F(AutomaticLine, MovesWithARoadThatDoesNotFormItAnew) {
+    follow();
+    const std::pair<const char*, void (*)(RvcDbCorridor&)> reasons[]{
+        {"frozen", [](auto& road) { road.setCorridorStatic(true); }},
+        {"switched off", [](auto& road) { road.setBaselineEnabled(0, false); }}};
+    for (const auto& [what, stop] : reasons) {
+        SCOPED_TRACE(what);
+        {
+            const CommandScope command(drawing, "EDIT");
+            const auto road = open<RvcDbCorridor>(id, Access::write);
+            stop(*road);
+            road->markForRebuild();
+        }
+        {
+            const CxDbObjectIdArray all = objectsOf<CxDbEntity>(&drawing);
+            const CommandScope command(drawing, "MOVE", all);
+            for (const CxDbObjectId each : all)
+                open<CxDbEntity>(each, Access::write)->subTransformBy(CxGeMatrix3d::translation({0, -100, 0}));
+        }
+        EXPECT_EQ(offsetOf(lineId), 104);
+        drawing.undo().undo();
+        EXPECT_EQ(offsetOf(lineId), 4);
+        drawing.undo().undo();
+    }
+}
+
 TEST_F(AutomaticLine, KeepsItsBaselineWhenAnotherOneGoes) {
     addRoad({assembly});
     rebuild();
