@@ -113,6 +113,7 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
         if (corner != corners.end() && corner->station <= section.station + onCorner) {
             const bool hasRoadBefore = corner->station - onCorner > stations.front(),
                        hasRoadBehind = corner->station + onCorner < stations.back();
+            section.isAtCorner = hasRoadBefore;
             section.before = hasRoadBefore ? corner->before : corner->after;
             section.after = hasRoadBehind ? corner->after : corner->before;
             if (hasRoadBefore && hasRoadBehind) section.turn = corner->turn;

@@ -318,7 +318,8 @@ private:
         const std::span<const Ray> rays = raysOf(meeting.first, meeting.last);
         if (rays.size() == 1 || !isBeside(meeting.place, rays)) { // each for itself
             for (const Ray& each : rays)
-                if (each.by || each.isAtCorner) put(each, {each.station, each.station, each.station, each.end()}, ends);
+                if (each.by || of_.sections[each.first].isAtCorner)
+                    put(each, {each.station, each.station, each.station, each.end()}, ends);
             return;
         }
         // Two corners closer together than the road is wide end their sections in one place, at the height that the

@@ -14,6 +14,7 @@ struct UnmeasuredSection {
     CxGePoint2d centre;
     PlanVector before, after;   // directions of the alignment: two at a corner that the road passes
     double turn = 0;            // there
+    bool isAtCorner = false;    // also at one where the road ends; one that begins there stands straight
     double heading = 0;         // how far the alignment has turned up to it, left positive
     size_t first = 0, last = 0; // sections of its region
 

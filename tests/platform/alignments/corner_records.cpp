@@ -787,6 +787,14 @@ TEST(CornerRecords, MeetAtACornerBetweenTwoRegionsThatGetNarrower) {
 }
 
 /// The corner lies at the end of a region that has nothing on one side, or a hair behind it.
+TEST(CornerRecords, EndSquareToTheRoadBeforeACornerAtWhichThatEnds) {
+    const Road road({{.length = 40}, {.length = 40, .corner = 0.5}}, {{40, 3, 3}});
+    const CornerRecords ends = cornerRecords(road.alignment, road);
+    ASSERT_TRUE(ends.left.back() && ends.right.back());
+    EXPECT_LT(ends.left.back()->point.distanceTo({40, 3}), 1e-6);
+    EXPECT_LT(ends.right.back()->point.distanceTo({40, -3}), 1e-6);
+}
+
 TEST(CornerRecords, LeaveARegionWithoutWidthAloneThatEndsAtACorner) {
     for (const double before : {1e-9, 0.00005}) {
         Road road({{.length = 40}, {.length = 40, .corner = 1}}, {{40, 0, 5}, {80, 3, 5}});
