@@ -10,7 +10,7 @@
 
 CxDbObjectIdArray ChangedObjects::take() {
     const uint64_t before = std::exchange(lastLook_, LatestChanges::look());
-    CxDbObjectIdArray changed = std::exchange(open_, {});
+    CxDbObjectIdArray changed;
     const auto takeOwn = [&](CxDbObjectId id) {
         const CxRxClass* type = id.runtimeClass();
         if (type && type->derivesFrom(type_) && id.database() == &drawing_) changed.push_back(id);
@@ -22,7 +22,5 @@ CxDbObjectIdArray ChangedObjects::take() {
             if (objectBehind(id)->lastChange() > before) changed.push_back(id);
     std::ranges::sort(changed);
     changed.erase(std::ranges::unique(changed).begin(), changed.end());
-    for (const CxDbObjectId id : changed)
-        if (const CxDbObject* object = objectBehind(id); object && object->isOpenForWrite()) open_.push_back(id);
     return changed;
 }

@@ -12,13 +12,12 @@ class ChangedObjects {
 public:
     ChangedObjects(const CxRxClass* type, CxDbDatabase& drawing) : type_(type), drawing_(drawing) {}
 
-    /// The objects that are new, have changed, were erased or came back; at first all. One that is open for write comes
-    /// again next time, for it may go on changing.
+    /// The objects that are new, have changed, were erased or came back; at first all. One that was open for write
+    /// comes once more when it has closed, for it may have gone on changing.
     CxDbObjectIdArray take();
 
 private:
     const CxRxClass* type_;
     CxDbDatabase& drawing_;
     uint64_t lastLook_ = 0; // 0: nobody has asked
-    CxDbObjectIdArray open_;
 };

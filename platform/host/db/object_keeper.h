@@ -24,8 +24,11 @@ public:
     static void revert(CxDbObject& object, uint64_t undoMark);
     /// Lets nobody be told of what was changed in an object up to now.
     static void forgetChange(CxDbObject& object) { object.modified_ = false; }
-    static void countChange(CxDbObject& object) {
+    static void noteChange(CxDbObject& object) {
         object.lastChange_ = LatestChanges::note(object.id_, object.lastChange_);
+    }
+    static void countChange(CxDbObject& object) {
+        noteChange(object);
         ++object.class_->changeCount_;
     }
     static void setErased(CxDbObject& object, bool erased) {

@@ -38,7 +38,9 @@ void ObjectKeeper::close(CxDbObject& object, Access access) {
         contain([&] { object.subClose(); });
     }
     object.writers_ -= access == Access::write;
-    if (--object.readers_ == 0 && (object.modified_ || object.fresh_)) contain([&] { tell(object); });
+    if (--object.readers_ > 0 || !(object.modified_ || object.fresh_)) return;
+    noteChange(object); // it may have gone on changing since it said so
+    contain([&] { tell(object); });
 }
 
 Crvx::ErrorStatus ObjectKeeper::raise(CxDbObject& object) {
