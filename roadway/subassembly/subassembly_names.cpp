@@ -4,25 +4,10 @@
 #include "platform/framework/name_index.h"
 #include "platform/framework/resource_texts.h"
 #include "platform/settings/name_templates.h"
-#include "roadway/common/numbered_name.h"
+#include "platform/settings/object_names.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
-#include <unordered_set>
-
-namespace {
-
-/// The names of all subassemblies of the drawing but this one, until one of them changes.
-std::unordered_set<std::string_view> otherNames(const RvcDbSubassembly& subassembly) {
-    std::unordered_set<std::string_view> names;
-    for (const CxDbObjectId id : RvcDbSubassembly::getAllSubassemblyIds(subassembly.database())) {
-        if (id == subassembly.objectId()) continue;
-        if (const auto other = open<RvcDbSubassembly>(id, Access::read)) names.insert(other->imp().subassemblyName);
-    }
-    return names;
-}
-
-} // namespace
 
 std::string RvcDbSubassembly::subassemblyName() const {
     assertReadEnabled();
@@ -30,7 +15,9 @@ std::string RvcDbSubassembly::subassemblyName() const {
 }
 
 bool RvcDbSubassembly::isNameUnique(std::string_view name) const {
-    return !database() || std::ranges::none_of(getAllSubassemblyIds(database()), [&](CxDbObjectId id) {
+    if (!database()) return true;
+    const auto& alike = ObjectNames::of(desc<RvcDbSubassembly>(), *database()).having(name); // but for letter case
+    return std::ranges::none_of(alike, [&](CxDbObjectId id) {
         const auto other = open<RvcDbSubassembly>(id, Access::read);
         return id != objectId() && other && other->imp().subassemblyName == name;
     });
@@ -47,9 +34,9 @@ std::optional<std::string> RvcDbSubassembly::makeUniqueName(std::string_view nam
         constexpr ResourceText subassembly{1436};
         wanted = resourceText(subassembly);
     }
-    if (imp().nameNumberingOff || !imp().assemblyId.isNull() || !database() || !hasBeenName(wanted)) return wanted;
-    const auto others = otherNames(*this);
-    return numberedName(wanted, [&](const std::string& each) { return others.contains(each); });
+    if (imp().nameNumberingOff || !imp().assemblyId.isNull() || !hasBeenName(wanted) || isNameUnique(wanted))
+        return wanted;
+    return TakenNames(desc<RvcDbSubassembly>(), database(), objectId()).freeName(wanted);
 }
 
 bool RvcDbSubassembly::setSubassemblyName(std::string_view name) {
