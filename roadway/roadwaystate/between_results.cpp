@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <unordered_map>
 #include <utility>
 
@@ -39,18 +40,37 @@ struct Rows {
     }
 };
 
+/// Gives the numbers of points or shapes in the order in which these lie: they were drawn in it.
+template <class Element> auto orderOf(const std::vector<Element>& elements) {
+    return std::views::iota(0u, static_cast<uint32_t>(elements.size()));
+}
+/// Gives the numbers of links in the order in which these lead on from each other. The rest of a link that a user has
+/// split has the last number of all.
+std::vector<uint32_t> orderOf(const std::vector<RvcSubassemblyLinkData>& links) {
+    std::vector<uint32_t> order;
+    for (uint32_t i = 0; i < links.size(); ++i) {
+        const auto leadsHere = [&](uint32_t other) {
+            const IndexList &from = links[other].pointIndices, &to = links[i].pointIndices;
+            return !from.empty() && !to.empty() && from.back() == to.front();
+        };
+        const auto before = std::ranges::find_if(order, leadsHere);
+        order.insert(before == order.end() ? before : std::next(before), i);
+    }
+    return order;
+}
+
 /// Pairs the elements with the same codes that have no partner yet.
 template <class Element>
 void pairByCodes(const RvcSubassemblyData& here, const RvcSubassemblyData& there, const std::vector<Element>& elements,
                  const std::vector<Element>& others, SectionPairs::Partners& partners) {
     std::unordered_map<CodeList, Rows> alike;
-    for (uint32_t i = 0; i < elements.size(); ++i) {
+    for (const uint32_t i : orderOf(elements)) {
         if (partners.ofHere[i] != noIndex) continue;
         Rows& rows = alike[elements[i].codes];
         rows.here.push_back(i);
         rows.reachHere.push_back(reachOf(here, elements[i]));
     }
-    for (uint32_t i = 0; i < others.size(); ++i) {
+    for (const uint32_t i : orderOf(others)) {
         if (partners.ofThere[i] != noIndex) continue;
         Rows& rows = alike[others[i].codes];
         rows.there.push_back(i);

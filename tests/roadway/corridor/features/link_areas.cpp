@@ -55,12 +55,30 @@ TEST_F(LinkAreas, LeaveNoGroundOutWhereLinksComeAndGo) {
     stepped.removeLink(0, true);
     EXPECT_NEAR(covered(), 20 * 3, 1e-9) << "and removed a half of it";
 
-    stepped = RvcSubassemblyData();
-    for (const auto& [offset, elevation] : {std::pair(0, 0), {1, -1}, {2, -1}, {4, -3}})
-        if (const uint32_t point = stepped.addPoint(offset, elevation); point > 0)
-            stepped.addLinkWithCodes(point - 1, point, "Top");
-    stepped.link(1)->addCode("Berm");
+    using Place = std::tuple<const char*, double, double>; // a code, an offset and an elevation
+    const auto draw = [&](double station, std::initializer_list<Place> places) {
+        RvcSubassemblyData& section = *region(0, 0).dataAtStationForWrite(station)->getSubassemblyData(lane);
+        section = RvcSubassemblyData();
+        for (const auto& [code, offset, elevation] : places)
+            if (const uint32_t point = section.addPoint(offset, elevation, code); point > 0)
+                section.addLinkWithCodes(point - 1, point, "Top");
+        return &section;
+    };
+    draw(10, {{"", 0, 0}, {"", 1, -1}, {"", 2, -1}, {"", 4, -3}})->link(1)->addCode("Berm");
     EXPECT_NEAR(covered(), 20 * 4, 1e-9) << "a slope with a berm between plain ones";
+
+    for (const uint32_t link : {0, 1, 2}) {
+        draw(10, {{"Hinge", 0, 0}, {"In", 1, -1}, {"Out", 2, -1}, {"Back", 3, 0}, {"End", 4, 1}})
+            ->splitLink(link, "Mine");
+        draw(20, {{"Hinge", 0, 0},
+                  {"In", 1, -1},
+                  {"Out", 2, -1},
+                  {"Back", 3, 0},
+                  {"Rock", 3.2, 3},
+                  {"Bench", 3.6, 3},
+                  {"End", 4, 4}});
+        EXPECT_NEAR(covered(), 20 * 4, 1e-9) << "link " << link << " is split beside a cut through rock";
+    }
 }
 
 TEST_F(LinkAreas, MeetAtABorderInWhateverOrderTheRegionsAreListed) {
