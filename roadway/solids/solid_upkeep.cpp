@@ -103,6 +103,36 @@ findEarlier(const std::vector<GeneratedSolid>& solids,
     return earlier;
 }
 
+/// Gives regions that are away, and have no solids, their part of those that reach into them: they were split off. Each
+/// part comes back with its region as a user has left the whole.
+void partHidden(const RvcDbCorridor& corridor, const std::set<Guid>& shownRegions,
+                std::vector<RvcCorridorSolidRecord>& solids) {
+    std::set<Guid> known;
+    for (const RvcCorridorSolidRecord& record : solids)
+        known.insert(record.regionGuid);
+    std::vector<RvcCorridorSolidRecord> parts;
+    for (const CorridorBaseline& baseline : corridor.imp().baselines)
+        for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
+            const Guid& region = baseline.regions[i].stations.guid;
+            if (shownRegions.contains(region) || known.contains(region)) continue;
+            const StationSpan span = baseline.regionSpan(i);
+            for (const RvcCorridorSolidRecord& whole : solids) {
+                const auto& reach = whole.making.reach;
+                const auto there =
+                    reach && whole.baselineGuid == baseline.guid ? intersectRanges(reach->span, span) : std::nullopt;
+                if (!there) continue;
+                RvcCorridorSolidRecord& part = parts.emplace_back(whole);
+                part.regionGuid = region;
+                part.isAddition = true;
+                part.making = {.isMade = false, .reach = PieceReach{*there, reach->isWhole}, .rank = whole.making.rank};
+                part.leaveEntity();
+                if (whole.isRemoved()) part.lookAway.reset(); // without an entity it stays away
+                part.restoreEntity(*corridor.database());
+            }
+        }
+    std::ranges::move(parts, std::back_inserter(solids));
+}
+
 SolidBases basesOf(const RvcDbCorridor& corridor) {
     RvcSignature ofCorridor;
     ofCorridor.add(corridor.name());
@@ -224,6 +254,7 @@ void RvcDbCorridorSolidMgr::followReplacements(const RvcDbCorridor& corridor, So
 void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& solids, const std::set<Guid>& regions,
                                      const std::set<Guid>& asBefore) {
     followReplacements(corridor, solids);
+    partHidden(corridor, regions, solids);
     GeneratedSolids generated;
     const auto settings = settingsByCorridor_.find(corridor.objectId());
     const bool isSelected = settings != settingsByCorridor_.end(); // else the export was undone

@@ -540,6 +540,13 @@ TEST_F(SolidExport, WhatUsersChangeOfSolidsHoldsWhateverBecomesOfTheirRegion) {
         show(again, true);
         EXPECT_EQ(layers(again), (std::vector<std::string>{"M", "M", "--"}));
     }
+
+    volumeAfterSplit(1, 15);
+    for (const uint32_t region : {0, 1, 2}) {
+        open<RvcDbCorridor>(id, Access::write)->setRegionVisible(0, region, true);
+        rebuildWith(0.5, true);
+    }
+    EXPECT_EQ(layers(id), (std::vector<std::string>{"M", "M", "M", "--"})) << "split while it was hidden";
 }
 
 TEST_F(SolidExport, RegionsThatAreSplitAgainAfterUndoHaveTheirSolidsOnce) {
