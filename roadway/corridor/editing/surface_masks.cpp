@@ -245,24 +245,20 @@ MaskArea RvcImpCorridor::maskArea(const SurfaceMask& mask) const {
 
 CxGePoint3dArray RvcImpCorridor::maskPolygon(const SurfaceMask& mask) const {
     constexpr double sameStation = 0.001;
-    const double tolerance = CxGeContext::gTol.equalPoint;
     CxGePoint3dArray polygon = mask.polygon;
     for (const RvcFeatureLineReference& reference : mask.references) {
         const RvcCorridorFeatureLine* line = getFeatureLine(reference.address);
         if (!line) continue;
+        std::vector<RvcCorridorFeatureLine::Point> points =
+            line->part({reference.fromStart ? everywhere.start : reference.span.start,
+                        reference.toEnd ? everywhere.end : reference.span.end});
+        if (reference.isReversed) std::ranges::reverse(points);
         std::optional<double> last;
-        const auto add = [&](const RvcCorridorFeatureLine::Point& point) {
-            if (last && RvcGeUtils::fuzzyEqual(point.station, *last, sameStation)) return;
+        for (const RvcCorridorFeatureLine::Point& point : points) {
+            if (last && RvcGeUtils::fuzzyEqual(point.station, *last, sameStation)) continue;
             last = point.station;
-            const bool isBefore = RvcGeUtils::fuzzyLessThan(point.station, reference.span.start, tolerance);
-            const bool isBehind = RvcGeUtils::fuzzyGreaterThan(point.station, reference.span.end, tolerance);
-            if ((!reference.fromStart && isBefore) || (!reference.toEnd && isBehind)) return;
             if (polygon.empty() || !polygon.back().isEqualTo(point.location)) polygon.push_back(point.location);
-        };
-        if (reference.isReversed)
-            std::for_each(line->points.rbegin(), line->points.rend(), add);
-        else
-            std::ranges::for_each(line->points, add);
+        }
     }
     if (polygon.size() < 4) return {};
     if (!polygon.front().isEqualTo(polygon.back())) polygon.push_back(polygon.front());

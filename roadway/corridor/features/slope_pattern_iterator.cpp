@@ -23,30 +23,19 @@ std::optional<CxGePoint3d> placeAt(const Point& a, const Point& b, double statio
 RvcCorridorSlopePatternIterator::RvcCorridorSlopePatternIterator(const RvcCorridorFeatureLine& upper,
                                                                  const RvcCorridorFeatureLine& lower,
                                                                  const StationSpan& span)
-    : upper_(upper.points),
-      lower_(lower.points),
-      span_(span) {
-    for (size_t i = 1; i < upper_.size(); ++i)
-        length_ += upper_[i - 1].location.planDistanceTo(upper_[i].location);
-}
-
-bool RvcCorridorSlopePatternIterator::isSegmentInRange() const {
-    return span_.covers({upper_[segment_].station, upper_[segment_ + 1].station});
-}
+    : upper_(upper.part(span)),
+      lower_(lower.points) {}
 
 void RvcCorridorSlopePatternIterator::start() {
-    travelled_ = intoSegment_ = 0;
+    intoSegment_ = 0;
     segment_ = lowerSegment_ = 0;
-    while (segment_ + 1 < upper_.size() && !isSegmentInRange())
-        ++segment_;
-    isDone_ = segment_ + 1 >= upper_.size();
+    isDone_ = upper_.size() < 2;
     if (!isDone_) findLine();
 }
 
 void RvcCorridorSlopePatternIterator::next(double spacing) {
     constexpr double atEnd = 0.0001;
     if (isDone_) return;
-    travelled_ += spacing;
     intoSegment_ += spacing;
     for (double length = segmentLength(); length <= 0 || intoSegment_ > length + atEnd; length = segmentLength()) {
         intoSegment_ -= length;
@@ -54,8 +43,7 @@ void RvcCorridorSlopePatternIterator::next(double spacing) {
         isDone_ = true;
         return;
     }
-    isDone_ = !isSegmentInRange();
-    if (!isDone_) findLine();
+    findLine();
 }
 
 void RvcCorridorSlopePatternIterator::findLine() {

@@ -5,16 +5,16 @@
 #include "roadway/corridor/model/feature_lines.h"
 
 /// Walks the upper feature line and finds the place on the lower one that has the same station. Gaps of either line
-/// have no pattern lines. Both lines must outlive it, and count their stations along the same alignment.
+/// have no pattern lines. The lower line must outlive it, and both count their stations along the same alignment.
 class RvcCorridorSlopePatternIterator : public RvcSlopePatternIterator {
 public:
-    /// Makes the pattern between two stations: only segments of the upper line that lie wholly between them count.
+    /// Makes the pattern between two stations.
     RvcCorridorSlopePatternIterator(const RvcCorridorFeatureLine& upper, const RvcCorridorFeatureLine& lower,
                                     const StationSpan& span);
 
     void start() override;
     void next(double spacing) override;
-    bool isPastEnd() const override { return travelled_ > length_; }
+    bool isPastEnd() const override { return isDone_; }
     bool isDone() const override { return isDone_; }
     bool getCurrentLine(CxGePoint3d& upper, CxGePoint3d& lower) const override;
     bool getPatternGlyph(std::vector<CxGePoint3d>& points, const CxGePoint3d& at, double length,
@@ -24,15 +24,13 @@ private:
     using Points = std::vector<RvcCorridorFeatureLine::Point>;
 
     double segmentLength() const { return upper_[segment_].location.planDistanceTo(upper_[segment_ + 1].location); }
-    bool isSegmentInRange() const;
     /// Finds the pattern line at the present place.
     void findLine();
 
-    const Points &upper_, &lower_;
-    const StationSpan span_;
-    double length_ = 0, travelled_ = 0; // along the upper line, in plan
-    size_t segment_ = 0;                // of the upper line
-    double intoSegment_ = 0;
+    const Points upper_; // between the stations
+    const Points& lower_;
+    size_t segment_ = 0;      // of the upper line
+    double intoSegment_ = 0;  // in plan
     size_t lowerSegment_ = 0; // in which the last line ended: the next one does so there or soon behind
     CxGePoint3d from_, to_;   // where the present line runs; two equal points: there is no line
     bool isDone_ = true;

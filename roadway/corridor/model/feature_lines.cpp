@@ -15,7 +15,7 @@ namespace {
 std::optional<std::pair<Line::Point, Line::Point>> clipToStations(const Line::Point& a, const Line::Point& b,
                                                                   const StationSpan& span) {
     const auto [low, high] = std::minmax(a.station, b.station); // along an alignment that runs the other way they fall
-    if (high <= span.start || low >= span.end) return {};
+    if (high <= span.start || low >= span.end || span.start > span.end) return {};
     const auto inside = [&](const Line::Point& end) {
         const double station = std::clamp(end.station, span.start, span.end);
         if (station == end.station) return end;
@@ -62,6 +62,19 @@ RvcCorridorFeatureLine::piecesOf(std::span<const Point> points, const StationSpa
         first = std::find_if(last, points.end(), isInside);
     }
     return all;
+}
+
+std::vector<RvcCorridorFeatureLine::Point> RvcCorridorFeatureLine::part(const StationSpan& span) const {
+    std::vector<Point> part;
+    for (size_t i = 0; i < points.size(); ++i) {
+        const bool isInside = span.covers(points[i].station);
+        if (isInside) part.push_back(points[i]);
+        if (i + 1 == points.size() || points[i].endsPiece) continue;
+        const auto cut = clipToStations(points[i], points[i + 1], span);
+        if (cut && !isInside) part.push_back(cut->first);
+        if (cut && !span.covers(points[i + 1].station)) part.push_back(cut->second);
+    }
+    return part;
 }
 
 std::span<const RvcCorridorFeatureLine::Point> RvcCorridorFeatureLine::pieceNear(const CxGePoint3d& place) const {

@@ -30,6 +30,8 @@ struct RvcCorridorFeatureLine {
     }
     static std::vector<std::span<const Point>> piecesOf(std::span<const Point> points, const StationSpan& span,
                                                         size_t leastPoints = 1);
+    /// The points between two stations. Where one of these lies between two points of a piece, there is one, too.
+    std::vector<Point> part(const StationSpan& span) const;
     /// The piece beside a place; in a gap the next one.
     std::span<const Point> pieceNear(const CxGePoint3d& place) const;
     static CxGePoint3dArray placesOf(std::span<const Point> points);

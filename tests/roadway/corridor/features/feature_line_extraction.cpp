@@ -92,7 +92,7 @@ TEST_F(FeatureLineExtraction, PatternLinesRunDownTheSlope) {
     EXPECT_EQ(walk(everywhere),
               (Lines{{0, true}, {15, true}, {30, true}, {45, false}, {60, true}, {75, true}, {90, true}}));
     EXPECT_EQ(walk({40, 100}), (Lines{{40, false}, {55, true}, {70, true}, {85, true}, {100, true}}));
-    EXPECT_TRUE(walk({50, 90}).empty());
+    EXPECT_EQ(walk({65, 95}), (Lines{{65, true}, {80, true}, {95, true}})) << "between two cross-sections";
 
     RvcCorridorSlopePatternIterator pattern(upper, lower, everywhere);
     CxGePoint3dArray glyph;

@@ -201,11 +201,12 @@ TEST_F(CorridorSurfaces, HaveMasksAlongFeatureLines) {
         addResult(station, 3);
     model.updateCodeSetStylesAndFeatureLines(true);
     RvcFeatureLineReference crown{.address = {.code = "Crown"}, .fromStart = true, .toEnd = true};
-    RvcFeatureLineReference edge{.address = {.code = "Edge"}, .isReversed = true, .span = {50, 90}};
+    RvcFeatureLineReference edge{.address = {.code = "Edge"}, .isReversed = true, .span = {20, 80}};
     const auto polygon = model.maskPolygon({.references = {crown, edge}});
-    ASSERT_EQ(polygon.size(), 6u); // 0, 50, 90 and back from 90 to 50, closed
+    ASSERT_EQ(polygon.size(), 7u); // 0, 50, 90 and back from 80 over 50 to 20, closed
     EXPECT_EQ(polygon.front(), polygon.back());
-    EXPECT_NEAR(polygon[3].x, 90, 1e-9);
+    EXPECT_NEAR(polygon[3].x, 80, 1e-9) << "between two cross-sections";
+    EXPECT_NEAR(polygon[5].x, 20, 1e-9);
     EXPECT_TRUE(model.maskPolygon({.references = {crown}}).empty());
 }
 
