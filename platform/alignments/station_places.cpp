@@ -137,11 +137,21 @@ std::optional<double> movedBetween(const KeptPlaces& kept, double station) {
     return std::lerp(now, behind->second, (station - then) / (behind->first - then));
 }
 
+/// Whether a bend turns by as much as before: it lies beside its old course then, and was not cut or made longer.
+bool turnsAsBefore(const AlignmentElement& now, const AlignmentElement& then) {
+    const auto turnOf = [](const AlignmentElement& each) {
+        return each.length * (each.startCurvature + each.endCurvature) / 2;
+    };
+    return !now.isTangent() && std::abs(turnOf(now) - turnOf(then)) <= parallel;
+}
+
 /// Moves a place with its element. The first and the last one may have got another length, too: there it keeps its
 /// distance from where the element has not changed, as after one change and then the other. If there is no other
 /// element, that is the end that has moved less along the road.
 Followed movedWithElement(const AlignmentCurve& line, const AlignmentCurve& old, const ElementPlace& place,
                           double station) {
+    if (turnsAsBefore(line.path().elements[place.element], old.path().elements[place.element]))
+        return {*line.stationAt(place)};
     const size_t last = line.path().elements.size() - 1;
     const auto movedAlong = [&](double now, double before) {
         const AlignmentFrame frame = *old.frameAt(before);

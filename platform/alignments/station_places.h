@@ -33,8 +33,9 @@ struct StationMove {
 };
 
 /// What becomes of all stations along a line that had another course. A place that still lies on the line stays where
-/// it is. Else it stays at its share of its element, and on the first and the last one at its distance from the others;
-/// among other elements it goes to the nearest place. A line that was moved as a whole takes all places along.
+/// it is. Else it stays at its share of its element, and on the first and the last one at its distance from the others,
+/// unless that is a bend which turns as before; among other elements it goes to the nearest place. A line that was
+/// moved as a whole takes all places along.
 ///
 /// What lies on a piece that the line has lost at its end keeps its distance from there, beyond the end. Good as long
 /// as both lines.
