@@ -10,7 +10,8 @@
 //     drawing_days --late                          days on which roads are built after each edit or only at the end
 //     drawing_days --detours                       days on which things are changed and changed back by hand
 //
-// A day that fails is told in its shortest form: steps are left out as long as it still fails.
+// A day that fails is told in its shortest form: steps are left out as long as it still fails. With chosen steps a good
+// one is told, too: a number stands for another day as soon as there is a new kind of edit.
 
 #include "platform/host/db/database.h"
 #include "roadway/module/host_program.h"
@@ -77,7 +78,11 @@ std::string playDay(uint32_t number, const Options& options, std::unique_ptr<CxD
     if (!options.only.empty())
         std::erase_if(day, [&](const Step& step) { return !options.only.contains(step.number); });
     Played outcome = playAside(*options.play, day, drawing);
-    if (outcome.fault.empty()) return "";
+    if (outcome.fault.empty()) {
+        if (!options.only.empty()) std::printf("Day %u is good:%s\n", number, outcome.story.c_str());
+        std::fflush(stdout); // the process that plays the day ends without it
+        return "";
+    }
     if (options.only.empty()) outcome = shorten(*options.play, day, outcome, drawing);
     std::string names, numbers;
     for (const Step& step : day) {
