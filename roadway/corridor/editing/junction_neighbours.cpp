@@ -302,7 +302,9 @@ private:
         const auto findOther = [&](bool isNearest) {
             Member* found = nullptr;
             for (Member& each : members_) {
-                if (&each == &members_[member] || isCovered(*each.region) || !isIn(each.held(), lost)) continue;
+                const StationSpan held = each.held(); // over what is left, too: then one region lies above the other
+                if (&each == &members_[member] || isCovered(*each.region) || !isIn(held, lost) || isIn(held, now))
+                    continue;
                 if (!found || (each.own.start < found->own.start) == (isNearest != isStart)) found = &each;
             }
             return found;

@@ -1128,6 +1128,7 @@ TEST_F(IntersectionCreation, GivesRegionsTheirOwnEndsBackWhenItLeaves) {
     ASSERT_EQ(create(wanted), Crvx::eOk);
     const CxDbObjectId ofUser =
         addCorridorAlong(main, std::vector<StationSpan>{{100, 287}, {313, 318}, {318, 323}, {330, 500}});
+    const CxDbObjectId aboveAnother = addCorridorAlong(main, std::vector<StationSpan>{{100, 500}, {313, 500}});
     const auto moveSide = [&](CxDbDatabase& where, double by) {
         const CommandScope command(where, "MOVE");
         moveBy(where.getCxDbObjectId(side.handle()), by);
@@ -1135,10 +1136,12 @@ TEST_F(IntersectionCreation, GivesRegionsTheirOwnEndsBackWhenItLeaves) {
     const std::string before = stretchesOf(ofUser);
     moveSide(drawing, 20);
     EXPECT_EQ(stretchesOf(ofUser), "Main 100-307\nMain 318-318\nMain 318-318\nMain 333-500\n");
+    EXPECT_EQ(stretchesOf(aboveAnother), "Main 100-500\nMain 333-500\n");
     const auto later = reopened(drawing);
     moveSide(*later, -20);
     const CxDbObjectId again = later->getCxDbObjectId(ofUser.handle());
     EXPECT_EQ(stretchesOf(again), before);
+    EXPECT_EQ(stretchesOf(later->getCxDbObjectId(aboveAnother.handle())), "Main 100-500\nMain 313-500\n");
     moveSide(*later, -250); // past the first one, then past three
     moveSide(*later, 310);
     EXPECT_EQ(stretchesOf(again), "Main 100-313\nMain 313-318\nMain 318-323\nMain 330-347\nMain 373-500\n");
