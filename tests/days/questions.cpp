@@ -34,6 +34,7 @@ Drawing opened(CxDbDatabase& drawing) {
 }
 
 bool isReopening(const Step& step) { return nameOf(step) == "Saved and opened"; }
+bool isRebuild(const Step& step) { return nameOf(step) == "Rebuild"; }
 bool isEdit(const Step& step) { return step.kind < allEdits().size(); }
 
 Made makeEdit(CxDbDatabase& drawing, const Step& step) {
@@ -261,9 +262,10 @@ std::string playDetours(const Day& day, Drawing drawing, const std::function<voi
         }
         if (isReopening(step)) {
             drawing = opened(*drawing);
-        } else if (!isEdit(step)) {
+        } else if (isRebuild(step)) {
             rebuild(*drawing);
-        } else {
+        } else if (isEdit(step)) {
+            if (std::ranges::count(takingWhatIsBuilt, nameOf(step)) > 0) rebuild(*drawing);
             const size_t done = drawing->undo().undoCount();
             Made made = makeEdit(*drawing, step);
             tell(": " + made.what);

@@ -103,6 +103,21 @@ void takeDownPicture(Note& made, const Picture& picture) {
     }
 }
 
+/// Leaves out the points at which a line runs straight on. Where a cut through a plane has some depends on how that
+/// falls into triangles, and this on last digits.
+CxGePoint2dArray withoutStraightPoints(const CxGePoint2dArray& line) {
+    constexpr double straight = 1e-6;
+    CxGePoint2dArray bends;
+    for (size_t i = 0; i < line.size(); ++i) {
+        if (i > 0 && i + 1 < line.size()) {
+            const auto before = line[i] - bends.back(), behind = line[i + 1] - bends.back();
+            if (std::abs(before.cross(behind)) <= straight * behind.length()) continue;
+        }
+        bends.push_back(line[i]);
+    }
+    return bends;
+}
+
 /// Takes down how an entity is drawn in plan and in space.
 void takeDownPicture(Note made, CxDbEntity& entity) {
     takeDownPicture(made, drawOne(entity));
@@ -355,7 +370,8 @@ private:
         const CxDbObjectId source = section.imp().source.objectId();
         Note made =
             note("section " + section.name(), open<RvcDbCorridor>(source, Access::read) ? source : CxDbObjectId());
-        made << section.imp().lines();
+        for (const CxGePoint2dArray& line : section.imp().lines())
+            made << withoutStraightPoints(line);
         if (const auto* cut = dynamic_cast<const RvcDbSectionCorridor*>(&section))
             cut->forEachSection([&](const RvcSectionCorridorDataKey& key, const RvcRoadwayStateData& result) {
                 made.about("codes, names or links").rest(key.baselineIndex).rest(key.regionIndex);
