@@ -177,7 +177,7 @@ private:
             const CorridorBaseline& baseline = corridor.imp().baselines[number];
             const std::string line = nameOf(corridor, number);
             for (size_t i = 0; i < baseline.regions.size(); ++i)
-                lookAt(corridor, baseline, baseline.regions[i], line + ", region " + std::to_string(i + 1));
+                lookAt(corridor, baseline, baseline.regions[i], line + ", region " + numberOf(baseline, i));
             for (const auto& set : baseline.featureLines)
                 for (const auto& [code, lines] : set.linesByCode)
                     for (const RvcCorridorFeatureLine& each : lines) {
@@ -189,6 +189,17 @@ private:
     }
     static std::string nameOf(const RvcDbCorridor& corridor, size_t baseline) {
         return corridor.name() + ", baseline " + std::to_string(baseline + 1);
+    }
+    /// Counts the regions of a baseline along that. Its list has those of a junction in the order in which the road ran
+    /// when they were made.
+    static std::string numberOf(const CorridorBaseline& baseline, size_t region) {
+        const auto placeOf = [&](size_t i) {
+            return std::pair(std::round(baseline.regions[i].stations.range.start() * 1000), i);
+        };
+        size_t number = 1;
+        for (size_t i = 0; i < baseline.regions.size(); ++i)
+            number += placeOf(i) < placeOf(region);
+        return std::to_string(number);
     }
     void lookAtSettings(const RvcDbCorridor& corridor) {
         const RvcImpCorridor& model = corridor.imp();
@@ -256,7 +267,8 @@ private:
         std::erase_if(layers, [](const TargetLayers& each) { return !each.subassembly.isAlive(); });
         std::ranges::sort(layers, {},
                           [](const TargetLayers& each) { return std::tie(each.subassembly, each.parameter); });
-        Note made = note(nameOf(corridor, b) + ", region " + std::to_string(r + 1), corridor.objectId(), true);
+        const std::string number = numberOf(corridor.imp().baselines[b], r);
+        Note made = note(nameOf(corridor, b) + ", region " + number, corridor.objectId(), true);
         const bool isLaidOut = corridor.isRegionFromIntersection(b, r);
         made.about(isLaidOut ? identity : "name")
             .rest(region.name)
@@ -267,7 +279,7 @@ private:
             std::visit([&](auto member) { made << region.stations.*member; }, setting.member);
         // Places on an alignment that is made from a line have other stations while that is out of date.
         const bool isOnMadeLine = !corridor.imp().baselines[b].sourceId.isNull();
-        const std::string ends = nameOf(corridor, b) + ", ends of region " + std::to_string(r + 1);
+        const std::string ends = nameOf(corridor, b) + ", ends of region " + number;
         Note placed = note(ends, corridor.objectId(), !isOnMadeLine);
         placed << corridor.regionStartStation(b, r)->station << corridor.regionEndStation(b, r)->station;
         auto away = params; // of parts that the region had under another assembly
@@ -282,7 +294,7 @@ private:
             made.rest(offset.key).rest(offset.offsetAlignmentId).rest(offset.offsetProfileId);
             placed << offset.range.in(corridor.imp().baselines[b].regionSpan(r));
         }
-        made.about(identity).rest(region.stations.guid);
+        made.about(identity).rest(region.stations.guid).rest(r);
     }
     void lookAt(const RvcDbCorridor& corridor, const CorridorBaseline& baseline, const CorridorRegion& region,
                 const std::string& name) {
@@ -336,7 +348,7 @@ private:
     void lookAt(const RvcDbAlignment& alignment) {
         const AlignmentPath& path = alignment.curve().path();
         Note made = note("alignment " + alignment.name());
-        made << path.start << path.direction << path.startStation;
+        made << path.start << std::cos(path.direction) << std::sin(path.direction) << path.startStation;
         for (const AlignmentElement& each : path.elements)
             made << each.length << each.startCurvature << each.endCurvature << each.corner << each.parallel;
     }
