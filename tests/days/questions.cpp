@@ -71,7 +71,7 @@ bool takesPlacesFromRoad(CxDbDatabase& drawing, const std::string& edit) {
         return std::ranges::any_of(corridor->imp().baselines, [&](const CorridorBaseline& baseline) {
             return !baseline.sourceId.isNull() &&
                    (edit.find(" of " + corridor->name()) != std::string::npos ||
-                    (edit + " ").find(" " + nameOf(baseline.alignmentId) + " ") != std::string::npos);
+                    (" " + edit + " ").find(" " + nameOf(baseline.alignmentId) + " ") != std::string::npos);
         });
     });
 }
