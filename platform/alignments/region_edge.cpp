@@ -156,6 +156,7 @@ private:
     void endAtOthers(size_t number) {
         constexpr double ownLeg = 0.1; // a corner's section ends those on its legs, also where slopes grow behind it
         const Ray& ray = rays_[number];
+        const double cornerReach = 2 * longest_ * std::tan(largestTurn / 2);
         for (const int step : {-1, 1}) {
             double clear = ray.station;                                   // up to here the road is too far away
             for (size_t k = number + step; k < rays_.size(); k += step) { // below 0 it is greater than any other
@@ -171,8 +172,11 @@ private:
                 if (ray.isAtCorner && behind < ownLeg) continue;
                 // Each part of the road ends only what lies on this side of it, not the next round of a winding ramp.
                 if (other.way.dot(ray.centre - other.centre) < 0) continue;
-                if (upTo + behind >= 0) endAtRay(number, k, upTo); // at a corner it stands half way through the turn
-                if (behind >= 0) endBetween(number, other, next, behind);
+                // Legs farther apart than any corner reaches share the ground half way, like those of a hairpin.
+                const double least = std::abs(other.station - ray.station) > cornerReach ? std::numbers::pi : 0;
+                if (upTo + behind >= 0) // at a corner it stands half way through the turn
+                    endAtRay(number, k, std::max(upTo, least));
+                if (behind >= 0) endBetween(number, other, next, std::max(behind, least));
             }
         }
     }

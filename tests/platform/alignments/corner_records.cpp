@@ -513,6 +513,23 @@ TEST(CornerRecords, EndNoSectionHalfWayToALegThatEndsBeforeIt) {
     EXPECT_FALSE(cornerRecords(road.alignment, road).left.front());
 }
 
+/// Between both legs the road has turned by less than half a circle, but no corner reaches 330 m.
+TEST(CornerRecords, EndNoSectionHalfWayToAFarLegThatIsNarrow) {
+    Road road({{125, -1 / 120.0, -1 / 120.0},
+               {18, 1 / 12.0, 1 / 12.0},
+               {50, 1 / 120.0, 1 / 120.0},
+               {18, 1 / 12.0, 1 / 12.0},
+               {125, 1 / 300.0, 1 / 300.0, 0.3},
+               {18, -1 / 12.0, -1 / 12.0},
+               {.length = 50}},
+              {{135, 1, 0}, {404, 0, 0}});
+    for (size_t i = 0; road.widths[i].left < 0; ++i)
+        road.widths[i].left = -10 - 0.055 * road.where[i];
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+    for (size_t i = 0; road.where[i] < 100; ++i)
+        EXPECT_FALSE(ends[i]) << road.where[i];
+}
+
 /// The sections before a bend lead away from those around the two corners behind it.
 TEST(CornerRecords, EndNoSectionHalfWayToALegFromWhichItLeadsAway) {
     Road road({{181.25, -1 / 360.0, -1 / 360.0},
