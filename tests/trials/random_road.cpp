@@ -215,15 +215,14 @@ void widen(RvcDbCorridor& corridor, Choices& choices) {
 void changeSection(RvcDbCorridor& corridor, Choices& choices) {
     struct Change {
         const char* told;
-        void (*make)(RvcDbCorridor& corridor, const RvcDbCorridor::StationElement& firstLink);
+        void (*make)(RvcDbCorridor& corridor, const RvcDbCorridor::StationElement& link);
     };
     static constexpr Change changes[]{
-        {"has another point on its first link",
-         [](auto& corridor, auto& link) { corridor.splitLinkAtStation(link, "Mine"); }},
-        {"lies 0.3 higher", [](auto& corridor, auto& link) { corridor.movePointsAtStation(link, {}, 0, 0.3); }},
-        {"lies farther to the right",
+        {"has another point on link %u", [](auto& corridor, auto& link) { corridor.splitLinkAtStation(link, "Mine"); }},
+        {"has link %u 0.3 higher", [](auto& corridor, auto& link) { corridor.movePointsAtStation(link, {}, 0, 0.3); }},
+        {"has link %u farther to the right",
          [](auto& corridor, auto& link) { corridor.movePointsAtStation(link, {}, 0.4, 0); }},
-        {"lacks its first link", [](auto& corridor, auto& link) { corridor.removeLinkAtStation(link); }},
+        {"lacks link %u", [](auto& corridor, auto& link) { corridor.removeLinkAtStation(link); }},
         {"is removed", [](auto& corridor, auto& link) { corridor.removeSubassemblyAtStation(link); }},
     };
     const auto number = static_cast<uint32_t>(choices.below(*corridor.regionCount(0)));
@@ -232,8 +231,12 @@ void changeSection(RvcDbCorridor& corridor, Choices& choices) {
     const double station = std::next(region.stationData().begin(), choices.below(region.stationData().size()))->first;
     const size_t part = choices.below(parts.size());
     const Change& change = choices.oneOf(changes);
-    change.make(corridor, {0, station, parts[part], 0, number});
-    choices.tell(formatText("At %.6f in region %u part %zu %s", station, number + 1, part + 1, change.told));
+    const RvcSubassemblyData* drawn = region.dataAtStation(station)->getSubassemblyData(parts[part]);
+    const uint32_t links = drawn ? drawn->linkCount() : 0,
+                   link = static_cast<uint32_t>(choices.below(std::max(links, 1u)));
+    change.make(corridor, {0, station, parts[part], link, number});
+    choices.tell(formatText("At %.6f in region %u part %zu ", station, number + 1, part + 1) +
+                 formatText(change.told, link + 1));
 }
 
 /// Gives a corridor the surfaces of its pavement and of the formation, as wide as the works. Links that are no
