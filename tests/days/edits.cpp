@@ -1324,8 +1324,8 @@ constexpr Edit edits[]{
 std::span<const Edit> allEdits() {
     static const std::vector<Edit> all = [] {
         std::vector<Edit> joined(std::begin(edits), std::end(edits));
-        for (const std::span<const Edit> further :
-             {editsOfSurroundings(), editsOfDetails(), editsOfNewLines(), editsOfNeighbours(), editsOfDialogs()})
+        for (const std::span<const Edit> further : {editsOfSurroundings(), editsOfDetails(), editsOfNewLines(),
+                                                    editsOfNeighbours(), editsOfDialogs(), editsOfOtherModules()})
             std::ranges::copy(further, std::back_inserter(joined));
         return joined;
     }();

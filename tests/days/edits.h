@@ -50,3 +50,5 @@ std::span<const Edit> editsOfDetails();
 std::span<const Edit> editsOfNewLines();
 /// The edits that dialogs and picks make, see dialogs.cpp.
 std::span<const Edit> editsOfDialogs();
+/// The edits that the product's other modules offer, see other_modules.cpp.
+std::span<const Edit> editsOfOtherModules();
