@@ -264,7 +264,11 @@ std::string playDetours(const Day& day, Drawing drawing, const std::function<voi
     constexpr size_t firstDetour = 5; // what comes before it stays
     std::optional<Sight> before;
     std::set<CxDbHandle> layers;
-    std::vector<Made> detours;
+    struct Detour {
+        Made made;
+        bool concernsWhatIsBuilt;
+    };
+    std::vector<Detour> detours;
     for (const Step& step : day) {
         tell("\n  " + nameOf(step));
         if (!before && step.number >= firstDetour) {
@@ -279,14 +283,15 @@ std::string playDetours(const Day& day, Drawing drawing, const std::function<voi
         } else if (isRebuild(step)) {
             rebuild(*drawing);
         } else if (isEdit(step)) {
-            if (std::ranges::count(takingWhatIsBuilt, nameOf(step)) > 0) rebuild(*drawing);
+            const bool concernsWhatIsBuilt = std::ranges::count(takingWhatIsBuilt, nameOf(step)) > 0;
+            if (concernsWhatIsBuilt) rebuild(*drawing);
             const size_t done = drawing->undo().undoCount();
             Made made = makeEdit(*drawing, step);
             tell(": " + made.what);
             if (!before) continue;
             if (made.back && !made.what.empty()) {
                 tell(", and back in the end");
-                detours.push_back(std::move(made));
+                detours.push_back({std::move(made), concernsWhatIsBuilt});
             } else {
                 tell(", and undone");
                 undoDownTo(*drawing, done);
@@ -294,10 +299,11 @@ std::string playDetours(const Day& day, Drawing drawing, const std::function<voi
         }
     }
     for (; !detours.empty(); detours.pop_back()) {
-        if (takesPlacesFromRoad(*drawing, detours.back().what)) rebuild(*drawing);
+        const auto& [made, concernsWhatIsBuilt] = detours.back();
+        if (concernsWhatIsBuilt || takesPlacesFromRoad(*drawing, made.what)) rebuild(*drawing);
         const WorkingDatabase working(drawing.get());
         const CommandScope command(*drawing, "EDIT");
-        detours.back().back(*drawing);
+        made.back(*drawing);
     }
     if (!before) return "";
     rebuild(*drawing);
