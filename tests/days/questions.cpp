@@ -269,6 +269,9 @@ std::string playDetours(const Day& day, Drawing drawing, const std::function<voi
         bool concernsWhatIsBuilt;
     };
     std::vector<Detour> detours;
+    // A road with other pieces has lost places. Once the drawing was saved, who enters the station again that a sample
+    // line got instead means the place that this has now.
+    bool hasOtherPieces = false;
     for (const Step& step : day) {
         tell("\n  " + nameOf(step));
         if (!before && step.number >= firstDetour) {
@@ -289,7 +292,8 @@ std::string playDetours(const Day& day, Drawing drawing, const std::function<voi
             Made made = makeEdit(*drawing, step);
             tell(": " + made.what);
             if (!before) continue;
-            if (made.back && !made.what.empty()) {
+            if (made.back && !made.what.empty() && !(hasOtherPieces && nameOf(step) == "Sample line moved")) {
+                hasOtherPieces |= nameOf(step) == "Pieces of a line";
                 tell(", and back in the end");
                 detours.push_back({std::move(made), concernsWhatIsBuilt});
             } else {
