@@ -105,11 +105,17 @@ Made moveEdge(Drawing& drawing, Dice& dice) {
     data.offset *= dice.between(0.8, 1.6);
     return edge->setOffsetData(data) ? "" : Made{say("%s lies %.3f out", edge->name(), data.offset), back};
 }
+/// Sets the points of a profile again that somebody has designed. One that follows others takes its points from these
+/// with each of their changes.
+std::function<void(Drawing&)> pointsAgain(const RvcDbVAlignment& profile) {
+    if (profile.offsetData() || profile.curbReturnData()) return {};
+    return again(profile, &RvcDbVAlignment::setPoints, profile.points());
+}
 Made moveProfile(Drawing& drawing, Dice& dice) {
     const auto profile = any<RvcDbVAlignment>(drawing, dice);
     if (!profile || profile->points().empty()) return "";
     std::vector<ProfilePoint> points = profile->points();
-    const auto back = again(*profile, &RvcDbVAlignment::setPoints, points);
+    const auto back = pointsAgain(*profile);
     ProfilePoint& point = dice.oneOf(points);
     point.elevation += dice.between(-1, 1);
     const std::string text =
@@ -170,7 +176,7 @@ Made changePieces(Drawing& drawing, Dice& dice) {
     const auto profile = any<RvcDbVAlignment>(drawing, dice);
     if (!profile || profile->points().size() < 2) return "";
     std::vector<ProfilePoint> points = profile->points();
-    const auto back = again(*profile, &RvcDbVAlignment::setPoints, points);
+    const auto back = pointsAgain(*profile);
     const size_t at = 1 + dice.below(points.size() - 1);
     if (points.size() > 3 && dice.oneIn(2))
         points.erase(points.begin() + at - 1);
