@@ -108,10 +108,11 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
     if (isMade && !followedBaseline(index) && refreshBaselineFromFeatureLine(index)) return outdated();
     if (modified.isA()->derivesFrom(desc<RvcDbAlignment>()))
         relocateBaselineStationReferences(index, static_cast<const RvcDbAlignment&>(modified));
+    bool isAffected = false; // regions may also aim at the line along which they run
     if (id == baseline.alignmentId)
-        return markChangedRegions(index, &CorridorRegion::hasAlignmentChanged, BuildState::partly);
+        isAffected = markChangedRegions(index, &CorridorRegion::hasAlignmentChanged, BuildState::partly);
     if (id == baseline.profileId)
-        return markChangedRegions(index, &CorridorRegion::hasProfileChanged, BuildState::outOfDate);
+        isAffected = markChangedRegions(index, &CorridorRegion::hasProfileChanged, BuildState::outOfDate);
 
     const bool isSubassembly = modified.isA()->derivesFrom(desc<RvcDbSubassembly>());
     const SoughtObject sought(id);
@@ -130,7 +131,7 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
         const bool isApplied = isSubassembly && region.subassembliesOfStations().contains(id);
         if (isTarget || isApplied) affected.push_back(i);
     }
-    return markRegions(index, affected, BuildState::outOfDate);
+    return markRegions(index, affected, BuildState::outOfDate) || isAffected;
 }
 
 bool RvcImpCorridor::markRegions(uint32_t index, const std::vector<uint32_t>& changed, BuildState mark) {

@@ -590,6 +590,18 @@ TEST_F(ChangedInputs, IncludeAStretchOfTheRoadThatComesNearerToATarget) {
     EXPECT_FALSE(region(0, 0).stationSet.contains(13)) << "the target turns beside the other stretch";
 }
 
+TEST_F(ChangedInputs, IncludeALineAlongWhichARegionRunsAndAtWhichItAims) {
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    aim(0, 0, ParamKind::elevationTargets, "Height", ParamType::objects, road.profile);
+    finish();
+    edit<RvcDbVAlignment>(road.profile, [](auto& profile) {
+        std::vector<ProfilePoint> points = profile.points();
+        points.back().elevation += 1; // behind all regions
+        profile.setPoints(points);
+    });
+    EXPECT_EQ(marks(), "1(200)0(0)");
+}
+
 TEST_F(ChangedInputs, LeaveAPathToItsRegionWhenTheRoadComesBackToIt) {
     addPathLane(first, 20);
     corridor = open<RvcDbCorridor>(id, Access::write);
