@@ -235,7 +235,10 @@ std::string playBuiltLate(const Day& day, Drawing drawing, const std::function<v
         tell("\n  " + nameOf(step));
         if (nameOf(step) == "Feature line" && hasWaitingLine(*builtOften)) continue;
         if (isEdit(step)) {
-            if (std::ranges::count(takingWhatIsBuilt, nameOf(step)) > 0) rebuild(*builtLate);
+            // Regions of junctions that wait are laid out anew by the next rebuild, whatever is changed of them before.
+            if (std::ranges::count(takingWhatIsBuilt, nameOf(step)) > 0 ||
+                std::ranges::any_of(RvcDbCorridor::getAllCorridorIds(builtLate.get()), hasWaitingRegions))
+                rebuild(*builtLate);
             alignHandles(*builtOften, *builtLate);
             const size_t before = builtOften->undo().undoCount(), beforeThere = builtLate->undo().undoCount();
             std::string what = makeInBoth(*builtOften, *builtLate, step);
