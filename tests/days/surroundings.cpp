@@ -444,12 +444,14 @@ Made addTransition(Drawing& drawing, Dice& dice) {
     group.saName = subassembly->subassemblyName();
     group.stationLock = dice.oneIn(2);
     if (dice.oneIn(2)) group.saByRegion.emplace((*region).stations.guid, id);
-    group.transitions = {{.param = "Width",
-                          .startStation = start,
-                          .endStation = end,
-                          .startValue = dice.between(2, 5),
-                          .endValue = dice.between(2, 5),
-                          .transitionType = type}};
+    group.transitions = {
+        {.param = "Width",
+         .startStation = start,
+         .endStation = end,
+         .startValue = dice.between(2, 5),
+         .endValue = dice.between(2, 5),
+         .transitionType = type,
+         .saSide = subassembly->side() == SubassemblySide::left ? RvcTransitionSide::left : RvcTransitionSide::right}};
     if (!region.corridor->setTransitionGroups(baseline, groups)) return "";
     return {say("of %s from %.3f to %.3f on baseline %d of %s", group.saName, start, end, region.baseline + 1,
                 region.corridor->name()),
