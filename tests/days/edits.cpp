@@ -143,8 +143,9 @@ Made changeFeatureLine(Drawing& drawing, Dice& dice) {
     auto* follower = dynamic_cast<RvcDbAutoCorridorFeatureLine*>(line.get());
     if (follower && (follower->isLinked() || dice.oneIn(3))) {
         follower->setLinked(!follower->isLinked());
-        return {line->name() + (follower->isLinked() ? " follows its corridor" : " follows no corridor"),
-                again(*follower, &RvcDbAutoCorridorFeatureLine::setLinked, !follower->isLinked())};
+        if (follower->isLinked()) return line->name() + " follows its corridor"; // and has lost its own course
+        return {line->name() + " follows no corridor",
+                again(*follower, &RvcDbAutoCorridorFeatureLine::setLinked, true)};
     }
     std::vector<FeatureVertex> vertices = line->imp().vertices();
     if (vertices.empty()) return "";

@@ -426,8 +426,12 @@ private:
             if (const auto* seen = dynamic_cast<const CxDbEntity*>(&object))
                 made.rest(seen->layerId()).rest(seen->color().rgb());
             if (entity) made.rest(entity->name()).rest(entity->description()).rest(entity->styleId());
-        } else
+        } else {
+            // A line without a link also remembers along which alignment it counted when it had one.
+            if (dynamic_cast<const RvcDbAutoCorridorFeatureLine*>(&object))
+                made.rest(entity->styleId()).rest(entity->layerId()).about(waiting);
             made.filed([&](FieldList& file) { object.fields(file); });
+        }
     }
     /// Takes down what users have set on the cross-section of a corridor: what undo has of it, and its labels as files
     /// have them, without those in erased views.
