@@ -842,6 +842,20 @@ TEST(CornerRecords, LeaveSidesAloneThatOnlyPointAtEachOther) {
     }
 }
 
+/// The edges would meet where the road would be if it went on.
+TEST(CornerRecords, StayWithinARoadThatEndsCloseBehindACorner) {
+    for (const double turn : {0.8, 1.5}) {
+        const Road road({{.length = 40}, {.length = 1, .corner = turn}}, {{41, 6, 0}});
+        const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+        const auto last = road.alignment.frameAt(41);
+        for (const auto& end : ends)
+            if (end) {
+                ASSERT_LT(last->direction.inPlan().dot(end->point - last->point.inPlan()), 1e-6) << turn;
+            }
+        EXPECT_EQ(road.crossings(), 0) << turn;
+    }
+}
+
 // The sides of a curve that is tighter than the road is wide would meet beyond the end.
 TEST(CornerRecords, StayWithinARoadThatEndsInATightBend) {
     const Road road({{.length = 30}, {std::numbers::pi, 0.5, 0.5}}, {{30 + std::numbers::pi, 10, 3}});
