@@ -47,7 +47,8 @@ std::vector<AlignmentCorner> cornersBetween(const AlignmentCurve& curve, double 
 }
 
 /// Finds stations between which the road runs nearly straight: all corners, places in bends, and places on the legs
-/// between two turns. There one of the places stays free of both turns, if there is any such.
+/// between two turns. There one of the places stays free of both turns, if there is any such. Without it sections would
+/// end far beyond a road that begins close to a corner.
 std::vector<double> stationsOfTurns(const AlignmentCurve& curve, double from, double to, double width) {
     constexpr double greatestTurn = 0.1, partsOfLeg = 16;
     const auto& elements = curve.path().elements;
@@ -120,10 +121,7 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
         }
         if (i > 0) {
             const Section& last = sections[i - 1];
-            const bool isSameCorner =
-                section.turn != 0 && last.turn != 0 && section.station - last.station <= 2 * onCorner;
-            section.heading =
-                isSameCorner ? last.heading : last.heading + last.turn + last.after.turnTo(section.before);
+            section.heading = last.heading + last.turn + last.after.turnTo(section.before);
         }
         section.first = beginsRegion(i) ? i : sections[i - 1].first;
     }

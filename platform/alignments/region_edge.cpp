@@ -104,6 +104,7 @@ private:
         const UnmeasuredSection& section = of_.sections[number];
         const bool isAtCorner = section.turn != 0;
         if (!rays_.empty()) {
+            // Regions may end a hair before a corner and begin a hair behind it: both sections stand on it.
             const bool isSameCorner = isAtCorner && rays_.back().isAtCorner;
             if (section.station - rays_.back().station <= SectionLine::onCorner * (isSameCorner ? 2 : 1)) {
                 rays_.back().last = number;
@@ -183,7 +184,7 @@ private:
     /// The share of its way that another ray goes at most. The road turns so far between them.
     static double reachOf(const Ray& other, double turn) { return turn > largestTurn ? other.built : 1; }
     /// Ends a ray where it crosses another one that has come there before, or a neighbour: in a tight bend both end,
-    /// also where the road gets wider.
+    /// also where the road gets wider. The section of a corner is no such neighbour: the next one may stand far behind.
     void endAtRay(size_t number, size_t k, double turn) {
         const Ray &ray = rays_[number], &other = rays_[k];
         const bool areNeighbours = k + 1 == number || number + 1 == k;
@@ -191,7 +192,7 @@ private:
             crossingOf(ray.centre, ray.way, other.centre, other.way * (other.isAtCorner ? beyondCorner : 1));
         if (met && met->other <= reachOf(other, turn) + rounding &&
             (met->other <= met->one + rounding || (areNeighbours && !other.isAtCorner)))
-            end(number, met->one, turn, areNeighbours || other.isAtCorner);
+            end(number, met->one, turn, true);
     }
     /// Ends a ray where it meets the edge between two neighbours, if that grows outwards as fast as the ray does until
     /// it is as far out as they reach.
@@ -219,8 +220,8 @@ private:
         tryAt(c / q);
         tryAt(q / a);
     }
-    /// Ends a ray at a share of its way, unless it does so before. Whether it also counts that it only touches others
-    /// with its end: along a straight kerb beside a corner all ends touch the edge.
+    /// Ends a ray at a share of its way, unless it does so before. Whether it also counts that only its end touches
+    /// what it meets: so it does with another ray, but along a straight kerb beside a corner all ends touch the edge.
     void end(size_t number, double share, double turn, bool mayTouch = false) {
         // In the centre of a hairpin many meet at once. There the neighbours count, which are asked first.
         constexpr double nearer = 1e-6;
