@@ -856,6 +856,23 @@ TEST(CornerRecords, StayWithinARoadThatEndsCloseBehindACorner) {
     }
 }
 
+/// The next section stands far behind the corner, or the first one lacks its outer parts.
+TEST(CornerRecords, DrawNoSectionBeyondARoadThatBeginsCloseToACorner) {
+    Road far({{.length = 0.66}, {.length = 113, .corner = -2.08}}, {});
+    far.where = {0, 0.66, 13.5, 27, 40.5, 113.66};
+    for (const double station : far.where)
+        far.widths.push_back({0, 10.74 + 0.115 * station});
+    EXPECT_FALSE(cornerRecords(far.alignment, far).right[2]);
+
+    Road lacking({{.length = 6.3}, {.length = 175, .corner = -1.214}}, {});
+    lacking.where = {0, 6.3, 13.5, 27, 40.5, 181.3};
+    lacking.widths.assign(lacking.where.size(), {0, 21.37});
+    lacking.widths[0].right = 1;
+    const auto end = cornerRecords(lacking.alignment, lacking).right[1];
+    ASSERT_TRUE(end);
+    EXPECT_GT(end->point.x, 0);
+}
+
 // The sides of a curve that is tighter than the road is wide would meet beyond the end.
 TEST(CornerRecords, StayWithinARoadThatEndsInATightBend) {
     const Road road({{.length = 30}, {std::numbers::pi, 0.5, 0.5}}, {{30 + std::numbers::pi, 10, 3}});
