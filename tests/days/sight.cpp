@@ -63,7 +63,11 @@ public:
         thing_.parts.push_back({what});
         return *this;
     }
-    Note& rest(CxDbObjectId id) { return rest(id.handle().value); }
+    /// Takes down which object it is. Roads make the layers that they need when they are built: these have names.
+    Note& rest(CxDbObjectId id) {
+        const auto layer = open<LayerRecord>(id, Access::read);
+        return layer ? rest(layer->name) : rest(id.handle().value);
+    }
     void markLeftOver() { thing_.isLeftOver = true; }
     void markUnseen() { thing_.isUnseen = true; }
     /// Takes down what a file would have of it, with ids as handles.
@@ -398,8 +402,10 @@ private:
         const auto* entity = dynamic_cast<const RvcDbEntity*>(&object);
         // What follows something may be made again by a rebuild, as another object.
         const bool isMade = follows(object) || dynamic_cast<const RvcDbAssocPviLocking*>(&object);
-        const std::string number = isMade ? "" : " #" + object.objectId().handle().getIntoAsciiBuffer();
-        Note made = note(object.isA()->name() + (entity ? " " + entity->name() : "") + number, {}, true);
+        const auto* layer = dynamic_cast<const LayerRecord*>(&object);
+        const std::string name = layer ? " " + layer->name : entity ? " " + entity->name() : "";
+        const std::string number = isMade || layer ? "" : " #" + object.objectId().handle().getIntoAsciiBuffer();
+        Note made = note(object.isA()->name() + name + number, {}, true);
         if (dynamic_cast<const RvcDbAssocPviLocking*>(&object)) made.markUnseen();
         // An empty assembly stands beside all that was built when it was made. No road shows anything of it.
         const auto* assembly = dynamic_cast<const RvcDbAssembly*>(&object);
