@@ -72,7 +72,9 @@ bool AlignmentPath::isValid() const {
 }
 
 bool AlignmentPath::isNearly(const AlignmentPath& other) const {
-    const auto isSamePlace = [](double one, double other) { return std::abs(one - other) < 1e-9; };
+    // The coordinates of a country leave fewer digits for what lies behind the point.
+    const double rounding = 1e-9 + 1e-15 * std::max(std::abs(start.x), std::abs(start.y));
+    const auto isSamePlace = [&](double one, double other) { return std::abs(one - other) < rounding; };
     const auto isSameTurn = [](double one, double other) { return std::abs(one - other) < 1e-13; }; // acts far away
     const auto isSameElement = [&](const AlignmentElement& one, const AlignmentElement& other) {
         return isSamePlace(one.length, other.length) && isSamePlace(one.parallel, other.parallel) &&

@@ -287,12 +287,19 @@ TEST_F(StationPlacesTest, AreRememberedUntilTheyAreSettled) {
 }
 
 TEST_F(StationPlacesTest, ComeBackWithALineThatRoundingHasChanged) {
-    stations = {60, 100}; // where it begins to bend
-    AlignmentPath moved = path;
-    moved.start.x = -60;
-    followed(moved);
-    moved.start.x = 1e-14;
-    EXPECT_EQ(followed(moved), (std::vector<double>{60, 100}));
+    for (const auto& [east, rounding] : {std::pair(0.0, 1e-14), {5398765.432, 3e-9}}) { // also far away
+        AlignmentPath moved = path;
+        moved.start.x = east;
+        places = StationPlaces(AlignmentCurve(moved));
+        stations = {60, 100}; // where it begins to bend
+        moved.start.x = east - 60;
+        followed(moved);
+        moved.start.x = east + rounding;
+        EXPECT_EQ(followed(moved), (std::vector<double>{60, 100}));
+        moved.start.x = east + 30;
+        moved.elements[0].length += rounding;
+        EXPECT_EQ(followed(moved), (std::vector<double>{60, 100})) << "moved as a whole";
+    }
 }
 
 TEST_F(StationPlacesTest, NeverBecomeOne) {
