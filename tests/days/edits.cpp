@@ -1033,10 +1033,22 @@ Made changeSolid(Drawing& drawing, Dice& dice) {
     const auto solid = any<BodyEntity>(drawing, dice);
     if (!solid) return "";
     if (dice.oneIn(3)) return solid->erase() || solid->erase(false) ? "" : "erased and brought back";
-    const int colour = 1 + static_cast<int>(dice.below(6));
-    const auto back = again(*solid, &CxDbEntity::setColor, solid->color());
-    solid->setColor(CxCmColor::index(colour));
-    return {say("one gets the colour %d", colour), back};
+    const int number = 1 + static_cast<int>(dice.below(6));
+    const CxCmColor old = solid->color(), colour = CxCmColor::index(number);
+    solid->setColor(colour);
+    // Files leave out solids that their road does not give just now. These come back as other objects, in their place.
+    const auto isIt = [colour, place = solid->body().extents()](const BodyEntity& now) {
+        const CxDbExtents there = now.body().extents();
+        return now.color() == colour && there.minPoint().isEqualTo(place.minPoint(), 0.001) &&
+               there.maxPoint().isEqualTo(place.maxPoint(), 0.001);
+    };
+    const auto back = [=](Drawing& later) {
+        const CxDbObjectIdArray solids = objectsOf<BodyEntity>(&later);
+        const auto found =
+            std::ranges::find_if(solids, [&](CxDbObjectId id) { return isIt(*open<BodyEntity>(id, Access::read)); });
+        if (found != solids.end()) open<BodyEntity>(*found, Access::write)->setColor(old);
+    };
+    return {say("one gets the colour %d", number), back};
 }
 Made exportSolids(Drawing& drawing, Dice& dice) {
     const auto corridor = any<RvcDbCorridor>(drawing, dice);
