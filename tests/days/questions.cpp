@@ -3,6 +3,7 @@
 #include "platform/host/db/tables.h"
 #include "platform/host/db/text.h"
 #include "platform/profiles/profile.h"
+#include "platform/sections/sample_line.h"
 #include "platform/settings/name_templates.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/baseline.h"
@@ -160,7 +161,7 @@ void forgetDetails(Sight& sight, CxDbDatabase& drawing) {
 
 /// Takes back what users have changed of things that are made anew as soon as one of their roads changes, or the crown
 /// that goes on through a junction: regions that a junction lays out, edges of roads that reach for a curb return which
-/// was erased, and points of profiles that follow others.
+/// was erased, sections that are missing beside a sample line, and points of profiles that follow others.
 void dropPassingEdits(CxDbDatabase& drawing) {
     const WorkingDatabase working(&drawing);
     std::map<CxDbObjectId, OffsetProfileData> edges;
@@ -175,6 +176,8 @@ void dropPassingEdits(CxDbDatabase& drawing) {
         }
     }
     const CommandScope command(drawing, "EDIT");
+    for (const CxDbObjectId id : objectsOf<RvcDbSampleLine>(&drawing))
+        open<RvcDbSampleLine>(id, Access::write)->assertWriteEnabled();
     for (const CxDbObjectId id : objectsOf<RvcDbIntersection>(&drawing)) {
         const auto junction = open<RvcDbIntersection>(id, Access::write);
         junction->updateFromAlignments();
