@@ -4,6 +4,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
+#include "platform/framework/relations.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/undo.h"
@@ -572,7 +573,7 @@ private:
         size_t undone = 0, redone = 0;
         for (size_t wanted = 1 + choices_.below(4); undone < wanted && stack.undoCount() > whole_; ++undone)
             stack.undo();
-        const auto junctions = [&] { return RvcDbIntersection::getIntersectionIds(file_.get()); };
+        const auto junctions = [&] { return dependentsOf(roads_.front(), desc<RvcDbIntersection>()); };
         for (const size_t wanted = choices_.below(undone + 1); redone < undone; ++redone) {
             if (redone >= wanted && !junctions().empty()) break;
             stack.redo();
