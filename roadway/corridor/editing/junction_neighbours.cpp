@@ -291,20 +291,31 @@ private:
             for (const RangeEnd which : {RangeEnd::start, RangeEnd::end})
                 leaveToOthers(i, which);
     }
+    /// Where a region lies. The trace of one that a junction covers counts at that end of its own place which no other
+    /// region has got since.
+    StationSpan standOf(const Member& member) const {
+        const StationSpan now = placeOf(*member.region);
+        const auto hasIt = [&](const Member& other) {
+            return &other != &member && !isCovered(*other.region) && isIn(other.held(), now);
+        };
+        if (!isCovered(*member.region) || std::ranges::none_of(members_, hasIt)) return now;
+        const double end = isSame(now.end, member.own.end) ? member.own.start : member.own.end;
+        return {end, end};
+    }
     /// Lets a region end where users have laid others since in what a junction has taken of it there. The last of these
     /// ends where it has ended itself.
     void leaveToOthers(size_t member, RangeEnd which) {
         const bool isStart = which == RangeEnd::start;
-        const StationSpan own = members_[member].own, now = placeOf(*members_[member].region),
+        const StationSpan own = members_[member].own, now = standOf(members_[member]),
                           lost = isStart ? StationSpan{own.start, std::min(now.start, own.end)}
                                          : StationSpan{std::max(now.end, own.start), own.end};
         if (lost.end - lost.start <= corridorTolerance) return;
         const auto findOther = [&](bool isNearest) {
             Member* found = nullptr;
             for (Member& each : members_) {
-                const StationSpan held = each.held(); // over what is left, too: then one region lies above the other
+                const StationSpan held = each.held();
                 if (&each == &members_[member] || isCovered(*each.region) || !isIn(held, lost) || isIn(held, now))
-                    continue;
+                    continue; // one that lies over both does so on purpose
                 if (!found || (each.own.start < found->own.start) == (isNearest != isStart)) found = &each;
             }
             return found;
