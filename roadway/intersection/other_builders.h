@@ -10,7 +10,7 @@ class RvcDbIntersection;
 struct LeftJunction {
     CxDbObjectIdArray curbReturns; // also of earlier ones in the same place
     CxDbObjectIdArray abandoned;   // curb returns that stand where the same roads do not meet anymore
-    CxDbObjectId id;               // null: there was none, or nobody knows it, as the drawing was closed since
+    CxDbObjectIdArray known;       // the erased intersections, unless the drawing was closed since
     RvcImpIntersection data;
 };
 /// Finds the junction that was here before this one: its corners are the latest curb returns between the same arms of

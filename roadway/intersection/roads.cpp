@@ -50,8 +50,11 @@ std::optional<IntersectionQuadrant::Legs> IntersectionQuadrant::legs() const {
 }
 
 Crvx::ErrorStatus IntersectionQuadrant::setLegs(const Legs& legs) {
-    for (const CxDbObjectId leg : {legs.incoming, legs.outgoing})
-        if (const auto status = checkReference(leg, desc<RvcDbAlignment>())) return status;
+    for (const CxDbObjectId leg : {legs.incoming, legs.outgoing}) // one of an erased junction may be erased itself
+        if (!leg.isValid())
+            return Crvx::eNullId;
+        else if (!leg.runtimeClass()->derivesFrom(desc<RvcDbAlignment>()))
+            return Crvx::eWrongClass;
     legs_ = legs;
     return Crvx::eOk;
 }

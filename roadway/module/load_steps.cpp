@@ -111,7 +111,7 @@ std::vector<HookEntry>& answersAboutJunctions() {
 }
 void answerAboutJunctions() {
     answersAboutJunctions().push_back(intersectionHooks().ofRegion.set(findIntersectionOfRegion));
-    answersAboutJunctions().push_back(intersectionHooks().hasLaidOut.set(isRegionLaidOutByIntersection));
+    answersAboutJunctions().push_back(intersectionHooks().laidOutBy.set(findIntersectionThatLaidOut));
     answersAboutJunctions().push_back(intersectionHooks().noteSplit.set(noteSplitOfRegion));
     answersAboutJunctions().push_back(intersectionHooks().updateRegions.set(updateRegionsOfIntersections));
     answersAboutJunctions().push_back(intersectionHooks().hasWaitingRegions.set(hasWaitingRegions));

@@ -38,8 +38,8 @@ public:
     void edit() {
         const CommandScope command(*file_, "EDIT");
         using Edit = void (Village::*)();
-        constexpr std::array<Edit, 4> edits{&Village::move, &Village::split, &Village::move,
-                                            &Village::eraseOrBringBack};
+        constexpr std::array<Edit, 5> edits{&Village::move, &Village::split, &Village::move, &Village::eraseOrBringBack,
+                                            &Village::replace};
         (this->*choices_.oneOf(edits))();
     }
     void goHome() {
@@ -51,8 +51,10 @@ public:
         choices_.tell("All go home");
     }
 
-    /// Says where the street is not built once. Where junctions lie on each other each of them is built.
+    /// Says where the street is not built once. Where junctions lie on each other each of them is built. What an erased
+    /// one leaves below another one is not asked for: it stays there until that is moved.
     std::string faults() const {
+        if (std::ranges::any_of(sides_, [](const Side& each) { return each.junction.isErased(); })) return "";
         std::vector<StationSpan> built, taken;
         std::vector<double> borders;
         for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(file_.get()))
@@ -96,14 +98,21 @@ private:
     }
     void addJunction(double place) {
         const CommandScope command(*file_, "MAKE");
-        const CxDbObjectId road = addRoad(sideAt(place));
-        auto wanted = RvcIntersectionCreationData::ofDrawing({street_, road}, {});
+        sides_.push_back({{}, {}, place, place});
+        makeJunction(sides_.back());
+    }
+    /// Makes a side road and its junction with the street.
+    void makeJunction(Side& side, double radius = 0) {
+        side.road = addRoad(sideAt(side.place));
+        auto wanted = RvcIntersectionCreationData::ofDrawing({street_, side.road}, {});
+        for (auto& corner : wanted.curbReturns)
+            if (radius > 0) corner.form.radius = radius;
         wanted.newCorridor = corridor_.isNull();
         wanted.corridorId = corridor_;
         const CxDbObjectId settings = commandSettings(file_.get(), createIntersectionSettings);
         RvcIntersectionCreator::createIntersection(wanted, *open<RvcDbSettings>(settings, Access::read), file_.get());
         corridor_ = wanted.corridorId;
-        sides_.push_back({road, RvcDbIntersection::getIntersectionIds(file_.get()).back(), place, place});
+        side.junction = RvcDbIntersection::getIntersectionIds(file_.get()).back();
     }
     void layStreet(bool isOneCorridor) {
         const CommandScope command(*file_, "BUILD");
@@ -152,6 +161,20 @@ private:
         erase(side, isThere);
     }
 
+    /// Makes another side road and junction in the place of one.
+    void replace() {
+        Side& side = choices_.oneOf(sides_);
+        // It would take the place of an erased one that lies there, too, and leave none for that when it comes back.
+        if (std::ranges::any_of(sides_, [](const Side& each) { return each.junction.isErased(); })) return;
+        const bool isRoadErased = choices_.oneIn(2);
+        const double radius = choices_.between(6.5, 14.5, 4);
+        choices_.tell(formatText("The junction at %g is erased%s. Another side road gets one there with a radius of %g",
+                                 side.place, isRoadErased ? " with its side road" : "", radius));
+        erase(side, true);
+        if (isRoadErased) open<RvcDbAlignment>(side.road, Access::write)->erase();
+        makeJunction(side, radius);
+    }
+
     std::unique_ptr<CxDbDatabase> file_ = std::make_unique<CxDbDatabase>();
     WorkingDatabase working_{file_.get()};
     Choices& choices_;
@@ -164,8 +187,10 @@ private:
 std::string playStreets(Choices& choices) {
     Village village(choices);
     if (const std::string faults = village.faults(); !faults.empty()) return "At first " + faults;
-    for (size_t count = choices.below(12); count > 0; --count)
+    for (size_t count = choices.below(12); count > 0; --count) {
         village.edit();
+        if (const std::string faults = village.faults(); !faults.empty()) return "Then " + faults;
+    }
     village.goHome();
     return village.faults();
 }

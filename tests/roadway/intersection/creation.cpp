@@ -526,8 +526,9 @@ TEST_F(IntersectionCreation, LeavesItsRegionsToTheStreetWhenItIsErased) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
     auto wanted = request(main, side);
     ASSERT_EQ(create(wanted), Crvx::eOk);
-    const CxDbObjectId erased = intersectionId(), id = wanted.corridorId;
-    wanted = request(main, addRoad("Other side", {{150, -300}, 90 * degree, 0, {{600}}}, 50, 50));
+    const CxDbObjectId erased = intersectionId(), id = wanted.corridorId,
+                       other = addRoad("Other side", {{150, -300}, 90 * degree, 0, {{600}}}, 50, 50);
+    wanted = request(main, other);
     wanted.newCorridor = false;
     wanted.corridorId = id;
     ASSERT_EQ(create(wanted), Crvx::eOk);
@@ -542,6 +543,10 @@ TEST_F(IntersectionCreation, LeavesItsRegionsToTheStreetWhenItIsErased) {
         const CommandScope command(drawing, "REVERSE");
         open<RvcDbAlignment>(main, Access::write)->reverse();
     }
+    EXPECT_EQ(stretchesOf(id), before);
+    moveBy(other, -140);
+    EXPECT_NE(stretchesOf(id).find("Main 287-297\n"), std::string::npos) << "another junction lies over them";
+    moveBy(other, 140);
     EXPECT_EQ(stretchesOf(id), before);
 }
 
@@ -662,20 +667,22 @@ TEST_F(IntersectionCreation, LeavesAFrozenRoadToItsThawWhateverHappensToThatMean
 
 TEST_F(IntersectionCreation, IsFollowedAlsoWhereOneOfAnotherRoadWasErased) {
     const CxDbObjectId main = addStraight("Main", 0);
-    const auto addJunction = [&] {
+    const auto addJunction = [&](double radius) {
         const CxDbObjectId side = addStraight("Side", 90);
         auto wanted = request(main, side);
+        for (auto& corner : wanted.curbReturns)
+            corner.form.radius = radius;
         EXPECT_EQ(create(wanted), Crvx::eOk);
         return side;
     };
     const auto start = [&] {
         return open<RvcDbIntersection>(intersectionId(), Access::read)->getStationRange(main)->start;
     };
-    const CxDbObjectId first = addJunction();
+    const CxDbObjectId first = addJunction(10);
     const CxDbObjectId ofUser = addCorridorAlong(main, {{{100, start()}}});
     open<RvcDbIntersection>(intersectionId(), Access::write)->erase();
     open<RvcDbAlignment>(first, Access::write)->erase();
-    moveBy(addJunction(), 20);
+    moveBy(addJunction(6), 20);
     EXPECT_NEAR(open<RvcDbCorridor>(ofUser, Access::read)->regionEndStation(0, 0)->station, start(), 1e-6);
 }
 
