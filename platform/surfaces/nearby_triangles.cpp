@@ -259,7 +259,7 @@ std::optional<std::vector<CxGePoint3dArray>> NearbyTriangles::cutAlong(const CxG
         const std::vector<BoundaryEffects::Edge> edges = boundaries_.edgesTouching(area);
         if (edges.size() > pointsLeft_) break;
         pointsLeft_ -= edges.size();
-        triangles.cut(mesh, edges);
+        triangles.cut(edges);
         triangles.leaveOutBeyond(area);
         triangles.deleteHidden([&](const CxGePoint2d& place) { return boundaries_.isVisible(place); });
         return SurfaceMesh(triangles.mesh()).cutAlong(from, to);

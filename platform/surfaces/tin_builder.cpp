@@ -218,14 +218,18 @@ void TinBuilder::leaveOutNeedlesOnBorder() {
         }
 }
 
-void TinBuilder::cut(const TriangleMesh& mesh, std::span<const std::array<CxGePoint2d, 2>> edges) {
+void TinBuilder::deleteAsIn(const TriangleMesh& mesh) {
     const std::vector<uint32_t> counted = countedTriangles();
     for (size_t i = 0; i < counted.size(); ++i)
         if (mesh.triangles[i].isDeleted) triangles_.setTag(counted[i], deleted);
+}
+
+void TinBuilder::cut(std::span<const std::array<CxGePoint2d, 2>> edges) {
+    if (triangles_.triangles().empty()) return;
     uncut_ = places_.size();
     leaveOutNeedlesOnBorder();
     std::vector<PlanBox> boxes;
-    for (const uint32_t number : counted) {
+    for (uint32_t number = 0; number < triangles_.triangles().size(); ++number) {
         const auto& triangle = triangles_.triangles()[number];
         for (size_t side = 0; side < 3 && isCounted(triangle); ++side) {
             const uint32_t neighbour = triangle.neighbours[side];

@@ -29,9 +29,10 @@ public:
     /// The triangles as they are. Those outside the hull of the data do not count.
     TriangleMesh mesh() const;
 
-    /// Takes over which triangles of the mesh have been deleted meanwhile, and cuts all of them along the edges of
-    /// polygons without changing the shape of the surface.
-    void cut(const TriangleMesh& mesh, std::span<const std::array<CxGePoint2d, 2>> edges);
+    /// Deletes the triangles that have been deleted in a mesh that mesh() has given.
+    void deleteAsIn(const TriangleMesh& mesh);
+    /// Cuts all triangles along the edges of polygons without changing the shape of the surface.
+    void cut(std::span<const std::array<CxGePoint2d, 2>> edges);
     /// Leaves out what reaches beyond a box. Areas may go on there that edges outside the box would separate.
     void leaveOutBeyond(const PlanBox& box);
     /// Deletes what the cuts separate, area by area. `isVisible` is asked for a point inside each.

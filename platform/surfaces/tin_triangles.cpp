@@ -12,14 +12,17 @@ void TinTriangles::make() const {
         made->endLines();
         uncut = made;
     }
-    TriangleMesh mesh = uncut->mesh();
+    const bool areLimited = widestAngle || longestSide;
+    TriangleMesh mesh;
+    if (areLimited || boundaries.empty()) mesh = uncut->mesh();
     if (widestAngle) mesh.deleteWideAngles(*widestAngle);
     if (longestSide) mesh.deleteLongSides(*longestSide);
-    if (!boundaries.empty() && !mesh.triangles.empty()) {
+    if (!boundaries.empty()) {
         source_.uncut = uncut;
         TinBuilder builder = *uncut;
+        if (areLimited) builder.deleteAsIn(mesh);
         const BoundaryEffects effects(boundaries);
-        builder.cut(mesh, effects.edges());
+        builder.cut(effects.edges());
         builder.deleteHidden([&](const CxGePoint2d& place) { return effects.isVisible(place); });
         mesh = builder.mesh();
     }
