@@ -20,6 +20,19 @@ CxGePoint3d between(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint2
     return {place.x, place.y, std::lerp(a.z, b.z, share)};
 }
 
+/// Sorts numbers by a key below a limit. Those with the same key stay in their order.
+template <class Key>
+std::vector<uint32_t> sortedBy(const Key& keyOf, size_t limit, const std::vector<uint32_t>& numbers) {
+    std::vector<uint32_t> places(limit + 1); // where the numbers with each key begin
+    for (const uint32_t number : numbers)
+        ++places[keyOf(number) + 1];
+    std::partial_sum(places.begin(), places.end(), places.begin());
+    std::vector<uint32_t> sorted(numbers.size());
+    for (const uint32_t number : numbers)
+        sorted[places[keyOf(number)]++] = number;
+    return sorted;
+}
+
 } // namespace
 
 TinBuilder::TinBuilder(std::span<const CxGePoint3d> points, const PlanGrid& grid) : grid_(grid), triangles_({}) {
@@ -95,18 +108,22 @@ void TinBuilder::addLine(size_t first, size_t count) {
 
 std::vector<uint32_t> TinBuilder::countedTriangles() const {
     const auto& triangles = triangles_.triangles();
-    const auto orderOf = [&](const Triangulation::Triangle& triangle) {
-        const auto [a, b, c] = triangle.vertices;
-        return std::min({triangles_.orderOf(a), triangles_.orderOf(b), triangles_.orderOf(c)});
+    const auto ordersOf = [&](uint32_t number) {
+        const auto [a, b, c] = triangles[number].vertices;
+        return std::array{triangles_.orderOf(a), triangles_.orderOf(b), triangles_.orderOf(c)};
     };
-    std::vector<uint32_t> places(places_.size() + 1); // where the triangles begin that come with each vertex
-    for (const auto& triangle : triangles)
-        if (isCounted(triangle)) ++places[orderOf(triangle) + 1];
-    std::partial_sum(places.begin(), places.end(), places.begin());
-    std::vector<uint32_t> counted(places.back());
+    const auto firstOf = [&](uint32_t number) { return std::ranges::min(ordersOf(number)); };
+    const auto secondFromEndOf = [&](uint32_t number) {
+        const auto [a, b, c] = ordersOf(number);
+        return places_.size() - 1 - std::max(std::min(a, b), std::min(std::max(a, b), c));
+    };
+    std::vector<uint32_t> counted;
+    counted.reserve(triangles.size());
     for (uint32_t number = 0; number < triangles.size(); ++number)
-        if (isCounted(triangles[number])) counted[places[orderOf(triangles[number])]++] = number;
-    return counted;
+        if (isCounted(triangles[number])) counted.push_back(number);
+    // Of the triangles that begin at one vertex those that reach farthest ahead come first: boxes around neighbours in
+    // the list are smaller then, and whoever searches them looks into fewer.
+    return sortedBy(firstOf, places_.size(), sortedBy(secondFromEndOf, places_.size(), counted));
 }
 
 TriangleMesh TinBuilder::mesh() const {
