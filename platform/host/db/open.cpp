@@ -91,16 +91,13 @@ News& news() {
 } // namespace
 
 void ObjectKeeper::tell(CxDbObject& object) {
-    if (drawingOf(object).reader_) {
-        object.modified_ = false;
-        return;
-    }
-    if (!object.newsWaits_ && !news().isWorthTelling()) {
+    News& all = news();
+    if (drawingOf(object).reader_ || (!object.newsWaits_ && !all.isWorthTelling())) {
         object.modified_ = false;
         return;
     }
     if (!object.newsWaits_) {
-        news().waiting.push_back({object.id_, news().depth + 1});
+        all.waiting.push_back({object.id_, all.depth + 1});
         object.newsWaits_ = true;
     }
     tellWaiting();
@@ -115,13 +112,14 @@ void ObjectKeeper::tellAtOnce(CxDbObject& object) {
 }
 
 void ObjectKeeper::tellWaiting() {
-    if (news().isTold) return; // all is told there
+    News& all = news();
+    if (all.isTold) return; // there
     {
-        const ValueScope telling(news().isTold, true);
-        while (!news().waiting.empty()) {
-            const auto [id, depth] = news().waiting.front();
-            news().waiting.pop_front();
-            const ValueScope depthNow(news().depth, int(depth));
+        const ValueScope telling(all.isTold, true);
+        while (!all.waiting.empty()) {
+            const auto [id, depth] = all.waiting.front();
+            all.waiting.pop_front();
+            const ValueScope depthNow(all.depth, int(depth));
             CxDbObject* object = find(id); // null: its drawing has closed
             if (object && object->newsWaits_) tellNow(*object);
         }
