@@ -107,14 +107,14 @@ findEarlier(const std::vector<GeneratedSolid>& solids,
 /// part comes back with its region as a user has left the whole.
 void partHidden(const RvcDbCorridor& corridor, const std::set<Guid>& shownRegions,
                 std::vector<RvcCorridorSolidRecord>& solids) {
-    std::set<Guid> known;
-    for (const RvcCorridorSolidRecord& record : solids)
-        known.insert(record.regionGuid);
+    const auto hasSolids = [&](const Guid& region) {
+        return std::ranges::count(solids, region, &RvcCorridorSolidRecord::regionGuid) > 0;
+    };
     std::vector<RvcCorridorSolidRecord> parts;
     for (const CorridorBaseline& baseline : corridor.imp().baselines)
         for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
             const Guid& region = baseline.regions[i].stations.guid;
-            if (shownRegions.contains(region) || known.contains(region)) continue;
+            if (shownRegions.contains(region) || hasSolids(region)) continue;
             const StationSpan span = baseline.regionSpan(i);
             for (const RvcCorridorSolidRecord& whole : solids) {
                 const auto& reach = whole.making.reach;
