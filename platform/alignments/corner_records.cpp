@@ -203,7 +203,8 @@ private:
                std::abs(sections_[number].station - sections_[wide.number].station) <= 2 * wide.line.length() &&
                !wide.isOver(sections_[number].centre);
     }
-    /// The same for those of one region.
+    /// The same for those of one region, up to the first that is not below the wider one: around a rounded corner those
+    /// behind it may lie over its line again.
     void endOn(const Leaning& wide, size_t first, size_t last, int step) {
         size_t end = first;
         while (end != last + step && isBelow(end, wide) && wide.isOver(endOf(end)))

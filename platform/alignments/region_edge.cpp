@@ -258,7 +258,7 @@ private:
     }
     /// Whether the last ray of a meeting crosses the first one of the next.
     bool cross(const Meeting& one, const Meeting& next) const {
-        constexpr double touches = 1e-6;
+        constexpr double touches = 1e-6; // those of a hairpin with rounded corners may end in one place
         const CxGePoint2d &from = rays_[one.last].centre, &to = rays_[next.first].centre;
         const auto met = crossingOf(from, one.place - from, to, next.place - to);
         return met && std::max(met->one, met->other) < 1 - touches && std::min(met->one, met->other) > rounding;
