@@ -121,6 +121,7 @@ bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignme
     record->setAlignment(alignment, imp().stationReferenceKind);
     for (uint32_t region = 0; region < record->regions.size(); ++region) {
         record->regions[region].endsAtJunctions = {};
+        record->regions[region].partOf = {};
         noteJunctions(*this, baseline, region);
     }
     imp().structureChanged(baseline);

@@ -19,8 +19,13 @@ void noteJunction(RvcDbCorridor& corridor, CxDbObjectId road, CxDbObjectId junct
 
 /// Whether regions of a baseline reach up to a junction.
 bool reachesJunction(const RvcDbCorridor& corridor, uint32_t baseline, CxDbObjectId junction);
-/// Lets a region do without the part that a junction has cut off, when users delete the region that builds this.
-void leaveOut(RvcDbCorridor& corridor, uint32_t baseline, uint32_t part);
+/// Lets a region that builds the part of another one beyond a junction be one of its own, before users divide it.
+void becomeWhole(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region);
+/// Lets an end of a region be its own before users move it, or delete the region: what others build for that beyond a
+/// junction there is a region of its own from then on.
+void endForItself(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, RangeEnd which);
+/// Gives the second part of a region that is divided what the region has to do with junctions at its end.
+void handOver(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, uint32_t made);
 /// Whether a junction covers a region, which has kept a trace of its length there, see followJunction.
 bool isCovered(const CorridorRegion& region);
 /// Lets the regions that reached up to a junction reach up to where it lies now, and those give way that lie there:

@@ -126,7 +126,8 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
 bool RvcDbCorridor::deleteRegion(uint32_t baseline, uint32_t region) {
     assertReadEnabled();
     if (!imp().regionAt(baseline, region)) return false;
-    leaveOut(*this, baseline, region);
+    for (const RangeEnd which : {RangeEnd::start, RangeEnd::end})
+        endForItself(*this, baseline, region, which);
     recordChange(ChangeCode::regionDeleted, {baseline, region});
     return imp().deleteRegion(baseline, region);
 }

@@ -19,19 +19,18 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     if (!settings) return {};
 
     const RvcDbCorridor::RegionEnd end = *corridor->regionEndStation(b, old);
-    const auto endAtJunction = corridor->imp().regionAt(b, old)->endsAtJunctions.back();
-    corridor->setRegionEndStation(b, old, station, false);
+    becomeWhole(*corridor, b, old);
     constexpr ResourceText copy{1508};
     const std::string name = *corridor->regionName(b, old) + " " + resourceText(copy);
     const auto made = insertRegion(id, b, *settings, name, {station, range.span.end});
     if (*made <= old) ++old;
     corridor->setRegionEndStation(b, *made, end.station, end.follows);
+    handOver(*corridor, b, old, *made);
+    corridor->setRegionEndStation(b, old, station, false);
     applyRegionSettings(id, b, *made, *settings);
     CorridorRegion& first = *corridor->imp().editRegion(b, old);
     CorridorRegion& second = *corridor->imp().editRegion(b, *made);
     second.editFlags = first.editFlags;
-    second.endsAtJunctions.back() = endAtJunction;
-    noteJunctions(*corridor, b, *made); // it belongs where it lies when it had this part from a junction only
     second.lostTargets = first.lostTargets;
     second.assemblyData = first.assemblyData; // until the next rebuild, what was entered at stations is for this one
     for (const double each : first.StationMap::stations())

@@ -292,10 +292,15 @@ void TargetLayers::fields(FieldList& file) {
 }
 
 void EndAtJunction::fields(FieldList& file) {
+    const bool hasOneId = file.version() < 1238; // of either
+    bool reachesUpToIt = !junction.isNull();
+    if (hasOneId && !reachesUpToIt) std::swap(junction, keptBy);
     file.softPointer(junction);
+    if (!hasOneId) file.softPointer(keptBy);
     file.value(own);
     file.value(follows);
-    file.value(adjoins);
+    if (hasOneId) file.value(reachesUpToIt);
+    if (hasOneId && !reachesUpToIt) std::swap(junction, keptBy);
 }
 
 std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVantrelParamValue& now) {
@@ -456,5 +461,6 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
         if (file.version() >= 1230) file.optional(end);
     if (withResults && file.version() >= 1232) fileResults(file, entriesAway);
     if (file.version() >= 1235) file.softPointers(passedBelow);
+    if (file.version() >= 1238) file.value(partOf);
     if (file.version() >= 1236) fileOffsetBaselines(file, offsetsAway, kind, false);
 }

@@ -485,14 +485,18 @@ TEST_F(IntersectionCreation, IsFollowedByItsNeighboursAlsoPastAnotherJunction) {
         };
         const std::pair once{1, 1};
         ASSERT_EQ(built(), once);
-        for (const IntersectionQuadrant& corner : open<RvcDbIntersection>(junctions[1], Access::read)->getQuadrants()) {
-            const CommandScope command(drawing, "WIDEN");
-            const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::write);
-            CurbReturn data = *line->curbReturnData();
-            data.form.radius += 5;
-            EXPECT_EQ(line->setCurbReturnData(data), Crvx::eOk);
-        }
-        EXPECT_EQ(built(), once) << "wider corners";
+        const auto widen = [&](double by) {
+            const auto junction = open<RvcDbIntersection>(junctions[1], Access::read);
+            for (const IntersectionQuadrant& corner : junction->getQuadrants()) {
+                const CommandScope command(drawing, "WIDEN");
+                const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::write);
+                CurbReturn data = *line->curbReturnData();
+                data.form.radius += by;
+                EXPECT_EQ(line->setCurbReturnData(data), Crvx::eOk);
+            }
+            EXPECT_EQ(built(), once) << "corners are wider by " << by;
+        };
+        widen(5);
         const CxDbObjectId ofStreet = objectsOf<RvcDbCorridor>(&drawing).back();
         const std::string before = stretchesOf(ofStreet);
         const std::pair<size_t, double> moves[]{{1, 30}, {1, -300}, {0, 150}, {1, 270}, {0, -170}, {0, 20}};
@@ -507,13 +511,26 @@ TEST_F(IntersectionCreation, IsFollowedByItsNeighboursAlsoPastAnotherJunction) {
             for (const auto& region : collectBaselineRegionStationRanges(ofStreet, line, false))
                 if (region.span.covers(station)) splitRegionAtStation(region, station);
         };
-        for (const auto& [first, second, place] : {std::tuple(100, -180, 315), {0, -190, 230}, {210, 160, 425}}) {
-            move(0, first);
-            move(1, second);
-            split(place);
-            move(0, -first);
-            move(1, -second);
-            EXPECT_EQ(built(), once) << "divided at " << place << ":\n" << stretchesOf(ofStreet);
+        widen(-5);
+        constexpr size_t divided = 2; // in place of the junction that moves
+        const std::vector<std::pair<size_t, double>> days[]{
+            {{0, -100}, {divided, 115}, {0, 280}, {1, -300}, {0, -280}},
+            {{1, 90}, {0, -100}, {0, 330}, {divided, 395}, {divided, 445}},
+            {{0, 100}, {1, -180}, {divided, 315}},
+            {{1, -190}, {divided, 230}},
+            {{0, 210}, {1, 160}, {divided, 425}}};
+        for (const auto& day : days) {
+            std::array<double, 2> home{};
+            for (const auto& [i, value] : day) {
+                if (i == divided)
+                    split(value);
+                else
+                    move(i, value), home[i] -= value;
+                EXPECT_GE(built().first, 1) << "open after " << i << ", " << value << ":\n" << stretchesOf(ofStreet);
+            }
+            move(0, home[0]);
+            move(1, home[1]);
+            EXPECT_EQ(built(), once) << stretchesOf(ofStreet);
         }
         for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&drawing))
             open<RvcDbCorridor>(id, Access::write)->erase();
