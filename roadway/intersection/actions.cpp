@@ -61,7 +61,7 @@ Crvx::ErrorStatus RvcDbAssocIxCorridor::onEvaluate() {
     const auto intersection = open<RvcDbIntersection>(ownerId(), Access::write);
     if (!intersection) return Crvx::eOk;
     const auto corridor = open<RvcDbCorridor>(intersection->corridorId(), Access::read);
-    intersection->setRegionUpdateInProgress(true);
+    intersection->beginRegionUpdate();
     intersection->updateCorridorRegions(corridor && corridor->isMarkedForRebuild());
     return Crvx::eOk;
 }

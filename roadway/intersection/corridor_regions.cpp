@@ -25,6 +25,12 @@ void RvcIxRegionInfo::fields(FieldList& file) {
     file.valueSince(1227, parts, {});
 }
 
+void RvcIxBaselineInfo::makeAnew() {
+    guid = {};
+    for (RvcIxRegionInfo& region : regions)
+        region.makeAnew();
+}
+
 bool RvcIxBaselineInfo::hasRegion(const Guid& region) const {
     return !region.isNull() && std::ranges::any_of(regions, [&](const RvcIxRegionInfo& each) {
         return std::ranges::count(each.inCorridor(), region) > 0;

@@ -52,6 +52,12 @@ struct RvcIxRegionInfo {
 
     /// The regions that the corridor has in its place.
     std::vector<Guid> inCorridor() const { return parts.empty() ? std::vector{guid} : parts; }
+    /// Whether the region is still to be made. One that was made and is not in its corridor has been deleted.
+    bool isNew() const { return guid.isNull() && parts.empty(); }
+    void makeAnew() {
+        guid = {};
+        parts.clear();
+    }
     /// Says what the region is for when its road runs the other way. A road that passes a tee has its open side in one
     /// piece, which lies on both sides of the junction.
     void turnAround(bool passesTee);
@@ -65,6 +71,8 @@ struct RvcIxBaselineInfo {
     Guid guid;
     CxDbObjectId alignmentId;
 
+    /// Lets the baseline be made again, with all its regions.
+    void makeAnew();
     /// Whether a region lies in the place of one of these.
     bool hasRegion(const Guid& region) const;
     /// Sorts the regions by their starts; those that start together keep their order.

@@ -93,6 +93,9 @@ public:
     /// change.
     bool isRegionUpdateInProgress() const { return model().isRegionUpdateInProgress; }
     void setRegionUpdateInProgress(bool isInProgress);
+    /// Has the regions laid out anew with the next update. Those that users have deleted before come back then, and
+    /// those that they delete while the update waits stay away.
+    void beginRegionUpdate();
     using RegionAssemblies = std::vector<RvcImpIntersection::REGION_ASSEMBLY>;
     /// Makes the regions in a corridor, with the assemblies for them; subassemblies that want a surface aim at the
     /// given one. When the intersection manages regions in another corridor these go; in this one they stay, with what

@@ -31,6 +31,7 @@
 #include <map>
 #include <ranges>
 #include <set>
+#include <span>
 #include <tuple>
 #include <utility>
 
@@ -109,6 +110,18 @@ CxDbObjectId surfaceOf(const RvcImpCorridor& corridor) {
     return most == regions.end() ? lost : most->first;
 }
 
+/// Whether a baseline has a region of a junction, or a part of it. One that has gone with its assembly counts: it comes
+/// back with that.
+bool hasRegion(const CorridorBaseline& baseline, const Region& region) {
+    const std::vector<Guid> parts = region.inCorridor();
+    const auto isPart = [&](const CorridorRegion& each) { return std::ranges::count(parts, each.stations.guid) > 0; };
+    return std::ranges::any_of(baseline.regions, isPart) || std::ranges::any_of(baseline.regionsAway, isPart);
+}
+/// Whether a baseline has gone with its line, and comes back with that.
+bool isAway(const RvcDbCorridor& corridor, const Baseline& baseline) {
+    return std::ranges::count(corridor.imp().baselinesAway, baseline.guid, &CorridorBaseline::guid) > 0;
+}
+
 /// Works on the corridor, which is open for write, and on one baseline of it after the other.
 class CorridorUpkeep {
 public:
@@ -131,12 +144,14 @@ public:
             if (const auto r = corridor_.regionIndexFromGuid(*b, guid)) corridor_.deleteRegion(*b, *r);
     }
 
-    /// Gives the place of the baseline in the corridor; makes the baseline when it is not there. None: the corridor
-    /// cannot run along its alignment.
+    /// Gives the place of the baseline in the corridor; makes the baseline when it is new, or has gone with its line.
+    /// None: a user has deleted it, or the corridor cannot run along its alignment.
     std::optional<uint32_t> provideBaseline(Baseline& baseline) {
-        const auto known = baseline.guid.isNull() ? std::nullopt : corridor_.baselineIndexFromGuid(baseline.guid);
-        if (known) return known;
-        baseline.guid = {};
+        if (!baseline.guid.isNull()) {
+            if (const auto known = corridor_.baselineIndexFromGuid(baseline.guid)) return known;
+            if (!isAway(corridor_, baseline)) return {};
+        }
+        baseline.makeAnew();
         const uint32_t b = corridor_.addBaseline(baseline.alignmentId);
         if (b == RvcDbCorridor::noIndex) return {};
         baseline.guid = *corridor_.getBaselineGuid(b);
@@ -151,7 +166,7 @@ public:
     void makeRoom(uint32_t b, const Baseline& managed) {
         std::vector<StationSpan> stretches;
         for (const Region& wanted : managed.regions)
-            stretches.push_back({wanted.start, wanted.end});
+            if (wanted.isNew() || isThere(b, wanted)) stretches.push_back({wanted.start, wanted.end});
         mergeStationRanges(stretches);
         for (const StationSpan& stretch : stretches) {
             const CorridorBaseline& baseline = corridor_.imp().baselines[b];
@@ -161,32 +176,34 @@ public:
         }
     }
 
-    /// Whether the baseline has a region, or a part of it.
-    bool isThere(uint32_t b, const Region& region) const {
-        return std::ranges::any_of(
-            region.inCorridor(), [&](const Guid& guid) { return corridor_.regionIndexFromGuid(b, guid).has_value(); });
-    }
+    bool isThere(uint32_t b, const Region& region) const { return hasRegion(corridor_.imp().baselines[b], region); }
 
-    /// Lays out a region in its new place. `isAssigned`: one that is there takes the assembly for it.
+    /// Lets a region that is there, or its parts, lie in its new place. `isAssigned`: it takes the assembly for it.
     void layOut(uint32_t b, bool isCurbReturn, Region& wanted, bool isAssigned) {
         std::vector<Region> parts = partsOf(b, wanted);
-        if (parts.empty()) {
-            wanted.parts.clear();
-            if (!moveRegion(b, wanted))
-                createRegion(b, isCurbReturn, wanted);
-            else if (isAssigned)
-                assign(b, isCurbReturn, wanted);
+        for (Region& each : parts.empty() ? std::span(&wanted, 1) : std::span(parts)) {
+            moveRegion(b, each);
+            if (isAssigned) assign(b, isCurbReturn, each);
         }
-        for (Region& part : parts) {
-            moveRegion(b, part);
-            if (isAssigned) assign(b, isCurbReturn, part);
-        }
+    }
+
+    void createRegion(uint32_t b, bool isCurbReturn, Region& wanted) {
+        uint32_t position = 0;
+        while (position < *corridor_.regionCount(b) &&
+               corridor_.regionStartStation(b, position)->station < wanted.start)
+            ++position;
+        const uint32_t r =
+            corridor_.insertRegionWithRange(b, wanted.assemblyId, frequency_, {wanted.start, wanted.end}, position);
+        wanted.guid = *corridor_.getRegionGuid(b, r);
+        addStations(b, r, wanted);
+        nameRegion(b, r);
+        aim(b, r, isCurbReturn, wanted);
     }
 
 private:
     /// The parts into which a user has split a region, each with its share of the new place. They get equal shares when
     /// one has lost its length: on a road that got another course, the border between two parts may have come to lie
-    /// beyond an end of both. None: the region is whole, or all parts were deleted.
+    /// beyond an end of both. None: the region is whole.
     std::vector<Region> partsOf(uint32_t b, const Region& wanted) const {
         std::vector<Region> parts;
         for (const Guid& guid : wanted.parts)
@@ -212,20 +229,17 @@ private:
         return parts;
     }
 
-    /// Moves a region to its new place. False: it is new, or a user has deleted it.
-    bool moveRegion(uint32_t b, const Region& wanted) {
-        const auto r = corridor_.regionIndexFromGuid(b, wanted.guid);
-        if (!r) return false;
+    void moveRegion(uint32_t b, const Region& wanted) {
+        const uint32_t r = *corridor_.regionIndexFromGuid(b, wanted.guid);
         if (wanted.type == RegionType::curbReturnSection) dropOldStations(b, wanted);
         const auto differs = [](const std::optional<RvcDbCorridor::RegionEnd>& end, double station) {
             return end->follows || std::abs(end->station - station) > corridorTolerance;
         };
-        if (differs(corridor_.regionStartStation(b, *r), wanted.start))
-            corridor_.setRegionStartStation(b, *r, wanted.start, false);
-        if (differs(corridor_.regionEndStation(b, *r), wanted.end))
-            corridor_.setRegionEndStation(b, *r, wanted.end, false);
-        addStations(b, *r, wanted);
-        return true;
+        if (differs(corridor_.regionStartStation(b, r), wanted.start))
+            corridor_.setRegionStartStation(b, r, wanted.start, false);
+        if (differs(corridor_.regionEndStation(b, r), wanted.end))
+            corridor_.setRegionEndStation(b, r, wanted.end, false);
+        addStations(b, r, wanted);
     }
 
     /// Gives a region that was there before the assembly for it, and the surface. What else a user aims at stays,
@@ -237,19 +251,6 @@ private:
             aim(b, r, isCurbReturn, wanted);
         } else if (hasNewSurface_)
             aim(b, r, isCurbReturn, wanted, ParamKind::surface);
-    }
-
-    void createRegion(uint32_t b, bool isCurbReturn, Region& wanted) {
-        uint32_t position = 0;
-        while (position < *corridor_.regionCount(b) &&
-               corridor_.regionStartStation(b, position)->station < wanted.start)
-            ++position;
-        const uint32_t r =
-            corridor_.insertRegionWithRange(b, wanted.assemblyId, frequency_, {wanted.start, wanted.end}, position);
-        wanted.guid = *corridor_.getRegionGuid(b, r);
-        addStations(b, r, wanted);
-        nameRegion(b, r);
-        aim(b, r, isCurbReturn, wanted);
     }
 
     /// Gives the subassemblies of a region their targets, or only those of one kind.
@@ -333,7 +334,7 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
         noteAdjoiningRegions(*this, left);
         takeLeftRegions(*this, left, corridor);
     }
-    if (corridor.isCorridorStatic()) return setRegionUpdateInProgress(true);
+    if (corridor.isCorridorStatic()) return;
     if (imp().corridorRegions.areLeft) removeLeftRegions(*this, left, corridor);
     auto assigned = std::exchange(imp().assigned, {});
     if (assigned) imp().regionAssemblies = std::move(assigned->assemblies);
@@ -369,10 +370,10 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
             if (!b) continue;
             // Regions that reach up to the junction make room by themselves, and come back when it leaves.
             if (isNew || !reachesJunction(corridor, *b, objectId())) upkeep.makeRoom(*b, baseline);
-            for (const bool isThere : {true, false}) // new ones find their places among those that have moved
-                for (Region& region : baseline.regions)
-                    if (upkeep.isThere(*b, region) == isThere)
-                        upkeep.layOut(*b, baseline.isCurbReturn, region, assigned.has_value());
+            for (Region& region : baseline.regions)
+                if (upkeep.isThere(*b, region)) upkeep.layOut(*b, baseline.isCurbReturn, region, assigned.has_value());
+            for (Region& region : baseline.regions) // new ones find their places among those that have moved
+                if (region.isNew()) upkeep.createRegion(*b, baseline.isCurbReturn, region);
         }
         std::erase_if(layout.baselines, [](const Baseline& baseline) { return baseline.guid.isNull(); });
     });
@@ -408,6 +409,7 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
     if (surface.isNull() && !isOther && imp().assigned) surface = imp().assigned->surface;
     imp().assigned = {std::move(assemblies), surface};
     imp().corridorId = corridorId;
+    beginRegionUpdate();
     reportMissingProfiles(*this);
     layOutCorridorRegions(*corridor);
     provideActions();
@@ -451,6 +453,19 @@ void RvcDbIntersection::renamePlace(CxDbObjectId corridor, const Guid& old, cons
     }
 }
 
+void RvcDbIntersection::beginRegionUpdate() {
+    if (const auto corridor = open<RvcDbCorridor>(imp().corridorId, Access::read)) {
+        assertWriteEnabled();
+        for (Baseline& each : imp().corridorRegions.baselines)
+            if (const auto b = corridor->baselineIndexFromGuid(each.guid)) {
+                for (Region& region : each.regions)
+                    if (!hasRegion(corridor->imp().baselines[*b], region)) region.makeAnew();
+            } else if (!isAway(*corridor, each))
+                each.makeAnew();
+    }
+    setRegionUpdateInProgress(true);
+}
+
 /// The intersections that did not yet lay out regions of a corridor, or move those that adjoin them, after their latest
 /// changes.
 static CxDbObjectIdArray intersectionsAheadOf(CxDbObjectId corridor) {
@@ -483,6 +498,7 @@ Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
         setRegionUpdateInProgress(false);
         return corridor ? Crvx::eInvalidInput : corridor.status();
     }
+    if (!isRegionUpdateInProgress()) beginRegionUpdate();
     layOutCorridorRegions(*corridor);
     return Crvx::eOk;
 }

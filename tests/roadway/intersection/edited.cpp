@@ -833,6 +833,36 @@ TEST_F(EditedJunction, LacksTheRegionThatAUserHasDeletedAlsoInAnotherDrawing) {
     EXPECT_EQ(stretchesOf(RvcDbCorridor::getAllCorridorIds(&other).at(0)), stretchesOf(corridorId));
 }
 
+TEST_F(EditedJunction, LacksWhatAUserHasDeletedWhileItWaitedForARebuildUntilItChangesAgain) {
+    make();
+    const auto corridor = [&] { return open<RvcDbCorridor>(corridorId, Access::write); };
+    const auto deleteOnMain = [&] {
+        const auto there = corridor();
+        uint32_t b = 0;
+        while (there->baselineAlignmentId(b) != main)
+            ++b;
+        there->deleteRegion(b, 2);
+    };
+    const auto deleteCorner = [&] { corridor()->deleteBaselines({*corridor()->getBaselineGuid(0)}); };
+    const auto count = [&] { return std::ranges::count(stretchesOf(corridorId), '\n'); };
+    const auto all = count();
+    for (const bool isFrozen : {false, true})
+        for (const auto& [what, erase] :
+             {std::pair<const char*, std::function<void()>>{"region", deleteOnMain}, {"corner", deleteCorner}}) {
+            SCOPED_TRACE(what);
+            junction(Access::write)->setRegionUpdate(isFrozen);
+            corridor()->setCorridorStatic(isFrozen);
+            moveSide(20);
+            erase();
+            corridor()->setCorridorStatic(false);
+            corridor()->rebuildAll(false);
+            EXPECT_EQ(count(), all - 1) << isFrozen;
+            moveSide(-20);
+            corridor()->rebuildAll(false);
+            expectLikeFresh("moved again");
+        }
+}
+
 TEST_F(EditedJunction, FindsOutHowTheRoadsRunInOldDrawings) {
     const auto corners = [](CxDbObjectId id) {
         std::string all;
