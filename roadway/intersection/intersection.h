@@ -194,6 +194,8 @@ bool hasWaitingRegions(CxDbObjectId corridor);
 /// Tells the intersection that has laid out a region that a user has split it, and made another one from its end. Both
 /// are the user's own from now on, and stay in its place.
 void noteSplitOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region, const Guid& made);
+/// Has the regions along a baseline laid out anew with the next rebuild: a user has led it along another line.
+void updateRegionsAlong(CxDbObjectId corridor, const Guid& baseline);
 bool IsIntersectionOfCorridor(CxDbObjectId intersection, CxDbObjectId corridor);
 /// Whether a region is managed, and follows every change of its intersection.
 bool IsRegionUpdateOnForCorridorRegion(const Guid& baseline, const Guid& region, CxDbObjectId corridor);

@@ -3,6 +3,7 @@
 // What belongs together is found by what it is for: a region by the road that it runs along, its type and on which side
 // of the junction it ends. So its assembly, frequencies, targets and stations that a user has changed stay with it.
 
+#include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
@@ -160,6 +161,21 @@ public:
         if (!name.empty()) corridor_.setBaselineName(b, expandTemplate(name, corridor_, {.first = b, .text = name}));
         corridor_.setBaselineProfile(b, baseline.profileId);
         return b;
+    }
+
+    /// Lets the regions of a baseline that a user has led along another line lie there straight beside their road.
+    /// Where that line does not run beside the road they keep their stations.
+    void carryOver(uint32_t b, Baseline& baseline) const {
+        const auto road = open<RvcDbAlignment>(baseline.alignmentId, Access::read),
+                   line = open<RvcDbAlignment>(*corridor_.baselineAlignmentId(b), Access::read);
+        if (!road || !line || road->objectId() == line->objectId()) return;
+        const auto carry = [&](double& station) { station = road->stationOn(*line, station).value_or(station); };
+        for (Region& region : baseline.regions) {
+            carry(region.start);
+            carry(region.end);
+            if (region.start > region.end) std::swap(region.start, region.end);
+            std::ranges::for_each(region.addedStations, carry);
+        }
     }
 
     /// Frees the stretch of a new layout from regions that the intersection does not manage.
@@ -368,6 +384,7 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
         for (Baseline& baseline : layout.baselines) {
             const auto b = upkeep.provideBaseline(baseline);
             if (!b) continue;
+            upkeep.carryOver(*b, baseline);
             // Regions that reach up to the junction make room by themselves, and come back when it leaves.
             if (isNew || !reachesJunction(corridor, *b, objectId())) upkeep.makeRoom(*b, baseline);
             for (Region& region : baseline.regions)
@@ -464,6 +481,17 @@ void RvcDbIntersection::beginRegionUpdate() {
                 each.makeAnew();
     }
     setRegionUpdateInProgress(true);
+}
+
+void updateRegionsAlong(CxDbObjectId corridor, const Guid& baseline) {
+    for (const CxDbObjectId id : dependentsOf(corridor, desc<RvcDbIntersection>())) {
+        const auto isIts = [&](const auto& each) {
+            return each && each->corridorId() == corridor &&
+                   std::ranges::count(each->getCorridorRegionData().baselines, baseline, &Baseline::guid) > 0;
+        };
+        if (isIts(open<RvcDbIntersection>(id, Access::read)))
+            open<RvcDbIntersection>(id, Access::write)->setRegionUpdateInProgress(true);
+    }
 }
 
 /// The intersections that did not yet lay out regions of a corridor, or move those that adjoin them, after their latest

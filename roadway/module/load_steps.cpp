@@ -113,6 +113,7 @@ void answerAboutJunctions() {
     answersAboutJunctions().push_back(intersectionHooks().ofRegion.set(findIntersectionOfRegion));
     answersAboutJunctions().push_back(intersectionHooks().laidOutBy.set(findIntersectionThatLaidOut));
     answersAboutJunctions().push_back(intersectionHooks().noteSplit.set(noteSplitOfRegion));
+    answersAboutJunctions().push_back(intersectionHooks().noteOtherLine.set(updateRegionsAlong));
     answersAboutJunctions().push_back(intersectionHooks().updateRegions.set(updateRegionsOfIntersections));
     answersAboutJunctions().push_back(intersectionHooks().hasWaitingRegions.set(hasWaitingRegions));
     answersAboutJunctions().push_back(intersectionHooks().stretchesOn.set(stretchesOfJunctions));

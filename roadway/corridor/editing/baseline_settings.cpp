@@ -3,6 +3,7 @@
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/editing/junction_neighbours.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/intersection_hooks.h"
 #include "roadway/corridor/model/made_from.h"
 #include "roadway/styles/code_set_style.h"
 
@@ -103,7 +104,9 @@ bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bo
     keepLines(madeLinesOf(*record));
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
     if (!isFeatureLine && !record->sourceId.isNull()) markFollowingAlignment(record->alignmentId, false);
-    return imp().setBaselineSource(baseline, source, isFeatureLine);
+    imp().setBaselineSource(baseline, source, isFeatureLine);
+    intersectionHooks().noteOtherLine(objectId(), imp().baselines[baseline].guid);
+    return true;
 }
 
 bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignment) {
@@ -125,6 +128,7 @@ bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignme
         noteJunctions(*this, baseline, region);
     }
     imp().structureChanged(baseline);
+    intersectionHooks().noteOtherLine(objectId(), record->guid);
     return true;
 }
 

@@ -14,6 +14,8 @@ struct IntersectionHooks {
     Hook<CxDbObjectId(CxDbObjectId corridor, const Guid& baseline, const Guid& region)> laidOutBy;
     /// Tells the intersection that has laid out a region that a user has split it: both parts are his own from now on.
     Hook<void(CxDbObjectId corridor, const Guid& baseline, const Guid& region, const Guid& made)> noteSplit;
+    /// Tells the intersections that have regions along a baseline that a user has led it along another line.
+    Hook<void(CxDbObjectId corridor, const Guid& baseline)> noteOtherLine;
     /// Lets intersections lay out those regions of a corridor that did not follow the latest changes.
     Hook<void(CxDbObjectId corridor)> updateRegions;
     /// Whether there are such regions.

@@ -276,6 +276,32 @@ TEST_F(IntersectionCreation, FollowsItsRoadsAndKeepsWhatAUserChanged) {
     EXPECT_EQ(objectsOf<RvcDbIntersectionLocationLabel>(&drawing).size(), 1u);
 }
 
+TEST_F(IntersectionCreation, StaysBesideItsRoadWhereItsBaselineRunsAlongAnotherLine) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const auto corridor = [&] { return open<RvcDbCorridor>(wanted.corridorId, Access::write); };
+    const auto regionOnMain = [&](CxDbObjectId line) { // as places along the main road
+        corridor()->rebuildAll(false);
+        const uint32_t b = baselineAlong(*corridor(), line);
+        const auto along = open<RvcDbAlignment>(line, Access::read);
+        return std::pair(std::lround(along->pointAt(corridor()->regionStartStation(b, 0)->station)->x),
+                         std::lround(along->pointAt(corridor()->regionEndStation(b, 0)->station)->x));
+    };
+    const auto [start, end] = regionOnMain(main);
+    const CxDbObjectId other = addRoad("Variant", {{-200, 5}, 0, 0, {{500}}}, 50, 49);
+    corridor()->setBaselineSource(baselineAlong(*corridor(), main), other, false);
+    EXPECT_EQ(regionOnMain(other), std::pair(start, end));
+    {
+        const CommandScope command(drawing, "EDIT");
+        AlignmentPath path = open<RvcDbAlignment>(other, Access::read)->path();
+        path.startStation = 1000;
+        open<RvcDbAlignment>(other, Access::write)->setPath(path);
+    }
+    moveBy(side, 20);
+    EXPECT_EQ(regionOnMain(other), std::pair(start + 20, end + 20));
+}
+
 TEST_F(IntersectionCreation, LabelsTheJunction) {
     const CxDbObjectId main = addStraight("Main", 0);
     auto wanted = request(main, addStraight("Side", 90));
