@@ -273,7 +273,8 @@ std::optional<double> CrossSection::offsetOf(const Target& target, int towards) 
 
 double CrossSection::width(const Target& edge, const Length& otherwise, int towards) const {
     const std::optional<double> offset = offsetOf(edge, towards);
-    return offset ? std::max(towards * *offset, 0.0) : (*this)[otherwise];
+    if (offset) return std::max(towards * *offset, 0.0);
+    return isAlongCurbReturn() && !run_.object(edge).isEmpty() ? 0 : (*this)[otherwise];
 }
 
 std::optional<double> CrossSection::elevationOf(const Target& target) const {

@@ -231,8 +231,8 @@ public:
     /// How far out a target lies, straight across the road; `towards` as above. None: nothing was chosen, or it does
     /// not reach this station.
     std::optional<double> offsetOf(const Target& target, int towards = 1) const;
-    /// The width of a subassembly: as far as a target lies away, else as the user says. A target behind
-    /// the point where the subassembly hangs leaves no width: nothing folds back over what is there.
+    /// The width of a subassembly: as far as a target lies away, else as the user says. It has none where the target
+    /// lies behind the point where it hangs, or where a curb return misses it: a road has moved under its pavement.
     double width(const Target& edge, const Length& otherwise, int towards = 1) const;
     /// The elevation of a target straight across the road; of a profile the one at its station beside the road.
     std::optional<double> elevationOf(const Target& target) const;
