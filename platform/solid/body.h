@@ -29,6 +29,7 @@ using Tags = std::vector<int32_t>;
 struct Vertex {
     CxGePoint3d position;
     Tags tags;
+    bool dividesEdge = false; // the edges on both sides are parts of one, which other sections may have undivided
 };
 struct Edge {
     Vertex start, end;
@@ -122,9 +123,10 @@ private:
 enum class Loft { solid, sheet };
 /// Sweeps from section to section: a solid has closed ones and gets a cap at both ends.
 ///
-/// Edge follows edge, from the first on. Where two neighbouring sections differ in number, edges of the smaller one are
-/// halved, first to last and round after round, until they agree; so what lies between two sections depends on these
-/// two alone. Nothing checks whether the result crosses itself. The cost grows with the number of edges.
+/// Edge follows edge, from the first on; the parts of a divided one follow those that the other section has of it.
+/// Where two neighbouring sections differ in number, edges of the smaller one are halved, first to last and round after
+/// round, until they agree; so what lies between two sections depends on these two alone. Nothing checks whether the
+/// result crosses itself. The cost grows with the number of edges.
 ///
 /// Vertices and edges of the sections keep their tags. An edge between two sections has those that both of its ends
 /// have, a face those of all its edges in the sections that have any.

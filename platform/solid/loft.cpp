@@ -2,6 +2,7 @@
 #include "platform/solid/skin.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace Kgm {
 
@@ -35,13 +36,63 @@ std::vector<Piece> piecesOf(size_t edgeCount, size_t count) {
     return pieces;
 }
 
+/// The lengths of the parts of each edge that counts as one, see Vertex::dividesEdge.
+std::vector<std::vector<double>> partsOf(const Wire& wire) {
+    std::vector<std::vector<double>> parts;
+    for (const Edge& edge : wire.edges) {
+        if (parts.empty() || !edge.start.dividesEdge) parts.emplace_back();
+        parts.back().push_back(edge.start.position.distanceTo(edge.end.position));
+    }
+    return parts;
+}
+
+/// The pieces of an undivided edge that follow the parts of another one, as long in proportion as these.
+std::vector<Piece> piecesLike(const std::vector<double>& parts, uint32_t edge) {
+    const double length = std::accumulate(parts.begin(), parts.end(), 0.0);
+    std::vector<Piece> pieces;
+    double end = 0;
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const double from = pieces.empty() ? 0 : pieces.back().to;
+        end += parts[i];
+        const double to = i + 1 == parts.size() ? 1 : length > 0 ? end / length : double(i + 1) / double(parts.size());
+        pieces.push_back({edge, from, to});
+    }
+    return pieces;
+}
+
+/// The pieces of two neighbouring sections, of which each of the one leads to that of the other.
+std::pair<std::vector<Piece>, std::vector<Piece>> matchingPieces(const Wire& section, const Wire& next) {
+    const auto parts = partsOf(section), nextParts = partsOf(next);
+    const auto agree = [](const auto& a, const auto& b) {
+        return a.size() == b.size() || a.size() == 1 || b.size() == 1;
+    };
+    if (!std::ranges::equal(parts, nextParts, agree)) {
+        const size_t count = std::max(section.edges.size(), next.edges.size());
+        return {piecesOf(section.edges.size(), count), piecesOf(next.edges.size(), count)};
+    }
+    std::pair<std::vector<Piece>, std::vector<Piece>> all;
+    const auto add = [](std::vector<Piece>& pieces, const auto& own, const auto& others) {
+        const uint32_t first = pieces.empty() ? 0 : pieces.back().edge + 1;
+        if (own.size() < others.size())
+            std::ranges::copy(piecesLike(others, first), std::back_inserter(pieces));
+        else
+            for (uint32_t i = 0; i < own.size(); ++i)
+                pieces.push_back({first + i});
+    };
+    for (size_t i = 0; i < parts.size(); ++i) {
+        add(all.first, parts[i], nextParts[i]);
+        add(all.second, nextParts[i], parts[i]);
+    }
+    return all;
+}
+
 /// The points and lines of one section in the skin. A point where only one of the neighbours halves an edge lies on an
 /// undivided edge for the other.
 class Section {
 public:
     Section(const Wire& wire, bool isClosed) : wire_(wire), isClosed_(isClosed), divisions_(wire.edges.size(), {0}) {}
 
-    size_t edgeCount() const { return wire_.edges.size(); }
+    const Wire& wire() const { return wire_; }
 
     void divide(const std::vector<Piece>& pieces) {
         for (const Piece& piece : pieces) {
@@ -116,11 +167,9 @@ public:
     Skin build() {
         std::vector<std::pair<std::vector<Piece>, std::vector<Piece>>> steps;
         for (size_t i = 0; i + 1 < sections_.size(); ++i) {
-            Section &section = sections_[i], &next = sections_[i + 1];
-            const size_t count = std::max(section.edgeCount(), next.edgeCount());
-            steps.emplace_back(piecesOf(section.edgeCount(), count), piecesOf(next.edgeCount(), count));
-            section.divide(steps.back().first);
-            next.divide(steps.back().second);
+            steps.push_back(matchingPieces(sections_[i].wire(), sections_[i + 1].wire()));
+            sections_[i].divide(steps.back().first);
+            sections_[i + 1].divide(steps.back().second);
         }
         for (Section& section : sections_)
             section.addTo(skin_, tags_);

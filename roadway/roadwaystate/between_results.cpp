@@ -210,7 +210,7 @@ public:
     /// Gives the section with its points in their places in the assembly.
     RvcSubassemblyData section() const {
         RvcSubassemblyData section = here_.data;
-        section.clearMarks();
+        if (loose_ == LooseParts::shrink) section.clearMarks(); // solids have to know which links were split
         const CxGePoint3dArray places = placesInOther(here_, there_, pairs_.points.ofHere);
         for (uint32_t i = 0; i < section.pointCount(); ++i) {
             const CxGePoint3d from = here_.points[i];

@@ -47,6 +47,23 @@ bool repeatEdits(const RvcSubassemblyData& edited, RvcSubassemblyData& section) 
     return true;
 }
 
+uint32_t splitCount(const RvcSubassemblyData& section) {
+    const auto isPart = [](const RvcSubassemblyLinkData& link) {
+        return link.isMarked() && link.pointIndices.size() >= 2;
+    };
+    const auto divides = [&](uint32_t point, const RvcSubassemblyLinkData& rest) {
+        return isPart(rest) && rest.pointIndices[0] == point &&
+               std::ranges::any_of(section.links(), [&](const RvcSubassemblyLinkData& link) {
+                   return isPart(link) && link.pointIndices[1] == point;
+               });
+    };
+    uint32_t count = 0;
+    while (count < std::min(section.pointCount(), section.linkCount()) &&
+           divides(section.pointCount() - 1 - count, section.links()[section.linkCount() - 1 - count]))
+        ++count;
+    return count;
+}
+
 std::string nameOfWaiting(std::string_view parameter) { return "Entered" + std::string(parameter); }
 
 void repeatEntered(const RvcVantrelRoadwayParams& entered, RvcSubassemblyData& section) {

@@ -2,6 +2,7 @@
 
 #include "platform/geometry/polygon.h"
 #include "roadway/common/stopwatches.h"
+#include "roadway/sections/hand_edits.h"
 #include "roadway/sections/shape_boundary.h"
 #include "roadway/solids/diagnostics.h"
 #include "roadway/solids/outline_crossings.h"
@@ -166,6 +167,8 @@ private:
             edge->tags = tags;
             edge->start.tags = tagsOf(start->codes);
             edge->end.tags = tagsOf(end->codes);
+            edge->start.dividesEdge = points[i] >= firstOfSplits_;
+            edge->end.dividesEdge = points[i + 1] >= firstOfSplits_;
             edges.push_back(std::move(*edge));
             if (corners) corners->push_back({start->y, start->z});
         }
@@ -175,6 +178,7 @@ private:
     const PlacedSection& section_;
     const RvcSubassemblyData& data_;
     const SweepOptions& options_;
+    const uint32_t firstOfSplits_ = data_.pointCount() - splitCount(data_); // of the points that users have added
 };
 
 struct Stretch {

@@ -110,6 +110,18 @@ TEST_F(RegionSolidsTest, AreAsLargeAsTheirPrismatoidsInBendsToo) {
     EXPECT_NEAR(solids->bodies[0].body.volume(), expected, 1e-6 * expected);
 }
 
+TEST_F(RegionSolidsTest, StayAsLargeWhenAUserSplitsALink) {
+    for (const uint32_t link : {0, 1, 2, 3})
+        for (const uint32_t next : {0, 1, 2, 3}) {
+            model.baselines.clear();
+            addRegion(addBaseline(), {0, 30}, [&](RvcSubassemblyData& section, double station) {
+                addShape(section, layer(4), "Base");
+                if (station == 10 || station == 20) section.splitLink(station == 10 ? link : next, "Mine");
+            });
+            EXPECT_NEAR(volume(0), 4 * 0.3 * 30, 1e-9) << "link " << link << ", then " << next;
+        }
+}
+
 TEST_F(RegionSolidsTest, TaperToNothing) {
     addRegion(addBaseline(), {0, 20},
               [](RvcSubassemblyData& section, double station) { addShape(section, layer(0.2 * station), "Base"); });
