@@ -1,6 +1,7 @@
 #include "roadway/roadwaystate/between_results.h"
 
 #include "platform/geometry/pairing.h"
+#include "roadway/sections/hand_edits.h"
 #include "roadway/sections/shape_boundary.h"
 
 #include <algorithm>
@@ -393,6 +394,40 @@ void DrawnSection::add(const DrawnSection& other) {
     origins.insert(origins.end(), other.origins.begin(), other.origins.end());
 }
 
+void DrawnSection::divideLike(const DrawnSection& other) {
+    const std::vector<RvcSubassemblyLinkData>& split = other.data.links();
+    const uint32_t firstPoint = other.data.pointCount() - splitCount(other.data),
+                   firstLink = other.data.linkCount() - splitCount(other.data);
+    if (split.size() == firstLink || data.pointCount() - splitCount(data) != firstPoint ||
+        data.linkCount() - splitCount(data) != firstLink)
+        return;
+    for (uint32_t link = 0; link < firstLink; ++link) {
+        if (split[link].pointIndices.size() < 2 || data.links()[link].pointIndices.size() < 2) continue;
+        std::vector<uint32_t> way{split[link].pointIndices[0], split[link].pointIndices[1]}; // of the whole link
+        while (way.back() >= firstPoint && way.back() < other.data.pointCount() && way.size() <= split.size())
+            way.push_back(split[firstLink + way.back() - firstPoint].pointIndices[1]);
+        const uint32_t start = way.front(), end = way.back();
+        if (way.size() == 2 || std::max(start, end) >= firstPoint || data.links()[link].pointIndices[0] != start ||
+            data.links()[link].pointIndices[1] != end)
+            continue;
+        double length = 0, passed = 0;
+        for (size_t i = 1; i < way.size(); ++i)
+            length += other.points[way[i - 1]].distanceTo(other.points[way[i]]);
+        for (size_t i = 1; i + 1 < way.size(); ++i) {
+            passed += other.points[way[i - 1]].distanceTo(other.points[way[i]]);
+            const double share = length > 0 ? passed / length : 0;
+            const auto between = [&](const CxGePoint3d& from, const CxGePoint3d& to) {
+                return from + (to - from) * share;
+            };
+            RvcSubassemblyPointData& added = *data.point(data.splitLink(i == 1 ? link : data.linkCount() - 1, ""));
+            added.codes = other.data.points()[way[i]].codes;
+            added.setLocation(between(data.points()[start].position(), data.points()[end].position()));
+            points.push_back(between(points[start], points[end]));
+            owners.push_back(owners[start]);
+        }
+    }
+}
+
 std::vector<std::vector<size_t>> findTurns(std::span<const DrawnWhere> subassemblies) {
     const auto takesTurns = [&](const DrawnWhere& each) {
         return each.before != each.behind && std::ranges::any_of(subassemblies, [&](const DrawnWhere& other) {
@@ -420,7 +455,9 @@ RvcRoadwayStateData betweenResults(RvcRoadwayStateData before, RvcRoadwayStateDa
     result.set(RvcRoadwayStateData::usesRunParams, before.has(RvcRoadwayStateData::usesRunParams));
     for (const CxDbObjectIdArray& together : subassembliesOf(before, behind)) {
         const CxDbObjectId id = together.front();
-        const DrawnSection from = drawnBy(together, before), to = drawnBy(together, behind);
+        DrawnSection from = drawnBy(together, before);
+        const DrawnSection to = drawnBy(together, behind);
+        from.divideLike(to);
         const bool isInBoth = together.size() == 1 && from.data.pointCount() > 0 && to.data.pointCount() > 0;
         if ((!before.getSubassemblyData(id) && !behind.getSubassemblyData(id)) ||
             (loose == LooseParts::end && !isInBoth))

@@ -19,6 +19,9 @@ struct DrawnSection {
     DrawnSection(const RvcSubassemblyData& drawn, const CxGeVector3d& place, const CxGePoint3d& origin,
                  CxGePoint3dArray points);
     void add(const DrawnSection& other);
+    /// Divides the links that a user has split in another cross-section of the same subassembly, and in this one not,
+    /// where they are divided there. New points and links come last.
+    void divideLike(const DrawnSection& other);
 
     RvcSubassemblyData data;      // from where the first subassembly hangs
     CxGeVector3d place;           // of that in the assembly

@@ -75,7 +75,7 @@ private:
 struct LinkCodeAreas::Side {
     DrawnSection section;
     const Drawn& first;                             // whose station is that of all
-    std::vector<std::pair<Drawn*, uint32_t>> links; // by the subassemblies that drew them
+    std::vector<std::pair<Drawn*, uint32_t>> links; // by the subassemblies that drew them; `noIndex`: none did
 
     explicit Side(const Changed& changed) : section(changed.section), first(*changed.drawn) {
         addLinks(*changed.drawn);
@@ -84,9 +84,21 @@ struct LinkCodeAreas::Side {
         section.add(changed.section);
         addLinks(*changed.drawn);
     }
+    /// Divides links that the other side has divided. The areas that reach them end there, and new ones begin.
+    void divideLike(const Side& other) {
+        const uint32_t known = section.data.pointCount();
+        section.divideLike(other.section);
+        if (section.data.pointCount() == known) return;
+        links.resize(section.data.linkCount(), {links.front().first, noIndex});
+        for (uint32_t i = 0; i < links.size(); ++i)
+            if (std::ranges::any_of(section.data.links()[i].pointIndices,
+                                    [&](uint32_t point) { return point >= known; }))
+                links[i].second = noIndex;
+    }
     Swept::End endAt(uint32_t link, const LinkEnds& ends) const {
         const auto [drawn, number] = links[link];
-        return {section.points[ends.left], section.points[ends.right], drawn, &drawn->areas[number]};
+        return {section.points[ends.left], section.points[ends.right], drawn,
+                number == noIndex ? nullptr : &drawn->areas[number]};
     }
 
 private:
@@ -167,6 +179,7 @@ std::vector<LinkCodeAreas::Swept> LinkCodeAreas::sweep() {
             from.add(before.at(further));
             to.add(now.at(further));
         }
+        from.divideLike(to);
         if (from.section.data.pointCount() > 0 && to.section.data.pointCount() > 0) addChanged(from, to, all);
     }
     if (!std::ranges::is_sorted(all, {}, &Swept::place)) std::ranges::stable_sort(all, {}, &Swept::place);

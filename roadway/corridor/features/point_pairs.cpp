@@ -64,11 +64,15 @@ void pairPoints(std::span<const DrawnHere> before, std::span<const DrawnHere> no
             to.add(now, all[each].now);
         }
         if (!from.drawn || !to.drawn) continue;
+        from.drawn->divideLike(*to.drawn);
+        from.points.resize(from.drawn->points.size()); // no line leads to the new ones
         const SectionPairs::Partners partners = SectionPairs(from.drawn->data, to.drawn->data).points;
         const CxGePoint3dArray places = placesInOther(*from.drawn, *to.drawn, partners.ofHere),
                                placesBefore = placesInOther(*to.drawn, *from.drawn, partners.ofThere);
         for (size_t i = 0; i < partners.ofHere.size(); ++i)
-            if (partners.ofHere[i] != noIndex)
+            if (from.points[i] == DrawnPoint())
+                continue;
+            else if (partners.ofHere[i] != noIndex)
                 join(from.points[i], to.points[partners.ofHere[i]]);
             else if (const DrawnPoint* grown = to.pointAt(places[i]))
                 join(from.points[i], *grown);

@@ -66,9 +66,13 @@ TEST_F(BetweenResults, PartsGoOnAsThoseThatAreNearest) {
     }
 }
 
-TEST_F(BetweenResults, ASlopeThatGetsABermIsThereOnce) {
+TEST_F(BetweenResults, ASlopeThatGetsABermOrIsSplitIsThereOnce) {
     const RvcRoadwayStateData plain = slopeWithBerms(outer, {}), stepped = slopeWithBerms(outer, {8});
-    for (const auto& [from, to] : {std::pair(&plain, &stepped), {&stepped, &plain}}) {
+    RvcRoadwayStateData split = stepped, splitElsewhere = stepped; // by hand
+    split.getSubassemblyData(outer)->splitLink(0, "Mine");
+    splitElsewhere.getSubassemblyData(outer)->splitLink(2, "Mine");
+    for (const auto& [from, to] :
+         {std::pair(&plain, &stepped), {&stepped, &plain}, {&split, &splitElsewhere}, {&splitElsewhere, &split}}) {
         const RvcRoadwayStateData between = betweenResults(*from, *to, 0.5, LooseParts::shrink);
         const RvcSubassemblyData& section = between.records().at(0).second;
         double width = 0;

@@ -81,6 +81,35 @@ TEST_F(LinkAreas, LeaveNoGroundOutWhereLinksComeAndGo) {
     }
 }
 
+// All links of a ditch have the same codes, or each has another one beside.
+TEST_F(LinkAreas, StayAsLargeWhenAUserSplitsLinks) {
+    addRoad({addAssembly()});
+    corridor->rebuildAll(false);
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
+    const auto area = [&](std::array<uint32_t, 3> splits, bool isMixed) {
+        for (const uint32_t number : {0, 1, 2}) {
+            RvcSubassemblyData& section = *region(0, 0).dataAtStationForWrite(10 * number)->getSubassemblyData(lane);
+            section = RvcSubassemblyData();
+            for (const CxGePoint2d& corner : {CxGePoint2d{0, 0}, {1, -1}, {2, -1}, {6, 3}})
+                section.addPoint(corner.x, corner.y);
+            for (const uint32_t link : {0, 1, 2})
+                section.addLinkWithCodes(link, link + 1, "Top");
+            if (isMixed) section.addLinkCode(1, "Bottom");
+            section.splitLink(splits[number], "Mine");
+        }
+        double sum = 0;
+        for (const LinkCodeArea& each : areasOf(0))
+            sum += each.area(false);
+        return sum;
+    };
+    for (const bool isMixed : {false, true}) {
+        const double whole = area({noIndex, noIndex, noIndex}, isMixed);
+        for (const std::array<uint32_t, 3>& splits :
+             {std::array<uint32_t, 3>{noIndex, 2, 0}, {2, 1, 0}, {0, 1, noIndex}, {1, 1, 2}})
+            EXPECT_NEAR(area(splits, isMixed), whole, 1e-9) << splits[0] << ' ' << splits[1] << ' ' << splits[2];
+    }
+}
+
 TEST_F(LinkAreas, MeetAtABorderInWhateverOrderTheRegionsAreListed) {
     addRoad({addAssembly(2), addAssembly()});
     std::swap(region(0, 0), region(0, 1));
