@@ -11,6 +11,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/corridor/rebuild/cross_section.h"
+#include "roadway/roadwaystate/run_reports.h"
 #include "roadway/solids/region_solids.h"
 #include "roadway/solids/solid_properties.h"
 #include "roadway/styles/code_set_style.h"
@@ -211,6 +212,7 @@ public:
                     if (region.state != SolidChoice::none && region.regionIndex < baseline.regions.size() &&
                         !asBefore_.contains(baseline.regions[region.regionIndex].stations.guid))
                         addRegion(entry, group, region);
+            noteOverlaps(baseline);
         }
         const RvcCorridorSolidSettings user; // no drawing decides which files are written
         if (user.recordDebugInfo && !user.debugOutputFilePath.empty() && !report_.empty())
@@ -234,6 +236,22 @@ private:
                 if (auto section = sectionBetweenResults(baseline, region, station, LooseParts::end))
                     options.further.emplace(station, std::move(*section));
         return std::make_shared<const RegionSolids>(sweepRegion(baseline, entry.regionIndex, options));
+    }
+
+    /// Says where regions of a baseline lie over each other that both have solids there.
+    void noteOverlaps(const CorridorBaseline& baseline) {
+        constexpr ResourceText regionsOverlap{2241};
+        const auto regions = std::exchange(swept_, {});
+        const auto text = [&](double station) {
+            return stationText(baseline.alignmentId, station, corridor_.database());
+        };
+        for (auto region = regions.begin(); region != regions.end(); ++region)
+            for (auto other = regions.begin(); other != region; ++other)
+                if (const auto both = intersectRanges(other->second, region->second);
+                    both && other->first != region->first && both->end - both->start > corridorTolerance)
+                    result_.problems.push_back(resourceText(regionsOverlap, baseline.regions[other->first].name,
+                                                            baseline.regions[region->first].name, text(both->start),
+                                                            text(both->end)));
     }
 
     void addRegion(const RvcCorridorSolidBaselineEntry& ofBaseline, const RvcCorridorSolidRegionGroup& group,
@@ -263,6 +281,7 @@ private:
         report_ += reportOf(solids->problems);
         std::ranges::move(sentencesOf(solids->problems), std::back_inserter(result_.problems));
         if (!solids->problems.hasNoSections) result_.regions.insert(common.regionGuid);
+        if (!solids->bodies.empty()) swept_.emplace_back(entry.regionIndex, *intersectRanges(entry.span, whole));
         for (const SweptBody& swept : solids->failed)
             if (swept.body.fault() != Kgm::Fault::noVolume) // a layer without thickness is not there
                 result_.failed.push_back(recordOf(common, swept));
@@ -308,6 +327,8 @@ private:
     const SolidBaselines& selected_;
     const std::set<Guid>& asBefore_;
     GeneratedSolids result_;
+    std::vector<std::pair<uint32_t, StationSpan>>
+        swept_; // regions of the present baseline, as far as they were selected
     std::string report_;
 };
 

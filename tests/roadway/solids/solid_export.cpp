@@ -98,6 +98,23 @@ struct SolidExport : RebuildTest {
     }
 };
 
+TEST_F(SolidExport, SaysWhereRegionsLieOverEachOther) {
+    exportAndKeep();
+    EXPECT_TRUE(eventLog(&drawing).empty()) << "they only meet";
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->insertRegionWithRange(0, *corridor->regionAssembly(0, 0), {}, {5, 15});
+    for (const auto& [region, name] : {std::pair(0, "Road"), {2, "Again"}})
+        corridor->setRegionName(0, region, name);
+    corridor->rebuildAll(true);
+    corridor.close();
+    eventLog(&drawing).clear();
+    exportAndKeep();
+    ASSERT_EQ(eventLog(&drawing).size(), 1u);
+    EXPECT_TRUE(eventLog(&drawing)[0].message.starts_with(
+        "The regions \"Road\" and \"Again\" overlap from station 0+005.00 to station 0+015.00"))
+        << eventLog(&drawing)[0].message;
+}
+
 TEST_F(SolidExport, MakesSolidsOfShapesAndBodiesOfLinks) {
     RvcCorridorSolidExportRequest request(id);
     EXPECT_TRUE(exportSolids(request).empty()) << "nothing is selected";
