@@ -88,11 +88,23 @@ public:
         }
         return outline;
     }
+    /// Makes the outline of a link, together with the other parts when a user has split it.
     std::optional<Outline> link(uint32_t index) const {
-        const auto& link = data_.links()[index];
         std::vector<Kgm::Edge> edges;
-        addEdges(edges, link, {link.pointIndices.begin(), link.pointIndices.end()});
-        return outlineOf(makeWire(std::move(edges)), reachOf(link.pointIndices));
+        PlanBox reach;
+        for (std::optional<uint32_t> part = index; part && edges.size() <= data_.linkCount(); part = nextPart(*part)) {
+            const IndexList& points = data_.links()[*part].pointIndices;
+            addEdges(edges, data_.links()[*part], {points.begin(), points.end()});
+            reach.add(reachOf(points));
+        }
+        return outlineOf(makeWire(std::move(edges)), reach);
+    }
+    /// The link that follows another one as a part of the same, and has the same codes. What is cut has each alone.
+    std::optional<uint32_t> nextPart(uint32_t link) const {
+        const RvcSubassemblyLinkData& part = data_.links()[link];
+        if (options_.codes || part.pointIndices.empty() || part.pointIndices.back() < firstOfSplits_) return {};
+        const uint32_t next = data_.linkCount() - data_.pointCount() + part.pointIndices.back();
+        return next < data_.linkCount() && data_.links()[next].codes == part.codes ? std::optional(next) : std::nullopt;
     }
     std::optional<Outline> point(uint32_t index) const {
         const CxGePoint3d place = section_.locationOf(data_.points()[index]);
@@ -274,7 +286,10 @@ private:
             if (!outline && options_.codes) openShapes.push_back(i);
             add(section, ElementKind::shape, data.shapes()[i].codes, i, std::move(outline), std::move(defects));
         }
-        const std::vector<uint32_t> links = collectFreeLinkIndices(data, openShapes);
+        std::vector<uint32_t> links = collectFreeLinkIndices(data, openShapes), further;
+        for (const uint32_t link : links)
+            if (const auto next = outlines.nextPart(link)) further.push_back(*next);
+        std::erase_if(links, [&](uint32_t link) { return std::ranges::count(further, link) > 0; });
         for (uint32_t i = 0; i < links.size(); ++i)
             add(section, ElementKind::link, data.links()[links[i]].codes, i, outlines.link(links[i]), {});
         if (!options_.withPoints) return;

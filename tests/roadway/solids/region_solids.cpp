@@ -122,6 +122,23 @@ TEST_F(RegionSolidsTest, StayAsLargeWhenAUserSplitsALink) {
         }
 }
 
+TEST_F(RegionSolidsTest, SheetsGoOnWhenAUserSplitsTheirLink) {
+    addRegion(addBaseline(), {0, 30}, [](RvcSubassemblyData& section, double station) {
+        section.addLinkWithCodes(section.addPoint(4, 0), section.addPoint(8, 0), "Slope");
+        for (double count = station == 10 ? 2 : station == 20 ? 1 : 0; count > 0; --count)
+            section.splitLink(0, "Mine");
+    });
+    const auto solids = solidsOfRegion(model.baselines[0], 0);
+    ASSERT_EQ(solids->bodies.size(), 1u);
+    const Kgm::Mesh mesh = solids->bodies[0].body.mesh();
+    double area = 0;
+    for (size_t face = 0; face < mesh.faces.size(); face += 4) {
+        const auto corner = [&](size_t i) { return mesh.points[size_t(mesh.faces[face + i])]; };
+        area += std::abs((corner(2) - corner(1)).cross(corner(3) - corner(1)).z) / 2;
+    }
+    EXPECT_NEAR(area, 4 * 30, 1e-6);
+}
+
 TEST_F(RegionSolidsTest, TaperToNothing) {
     addRegion(addBaseline(), {0, 20},
               [](RvcSubassemblyData& section, double station) { addShape(section, layer(0.2 * station), "Base"); });
