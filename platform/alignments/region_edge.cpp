@@ -281,18 +281,21 @@ private:
         return std::ranges::max_element(rays, {}, &Ray::share)->end();
     }
     /// Keeps a meeting place within a road that ends close to the turn: it lies where the last section crosses the line
-    /// half way between both legs. A road that first bends away has its legs' corner beyond its end, and keeps its
-    /// width.
+    /// half way between both legs. The line from their corner to a place that belongs to another corner nearby leads
+    /// closer to the road, so the last section ends there no earlier than by itself. A road that first bends away has
+    /// its legs' corner beyond its end, and keeps its width.
     CxGePoint2d withinRoad(CxGePoint2d place, std::span<const Ray> rays) const {
         const UnmeasuredSection &before = of_.sections[rays.front().first], &behind = of_.sections[rays.back().last];
         const auto corner =
             lineCrossing(before.centre, before.centre + before.before, behind.centre, behind.centre + behind.after, 0);
-        const auto keepBefore = [&](const CxGePoint2d& end, const PlanVector& beyond) {
-            const double whole = beyond.dot(place - *corner), allowed = beyond.dot(end - *corner);
-            if (allowed > 0 && whole > allowed) place = *corner + (place - *corner) * (allowed / whole);
+        const auto keepBefore = [&](const Ray& last, const PlanVector& beyond) {
+            const double whole = beyond.dot(place - *corner), allowed = beyond.dot(last.centre - *corner);
+            if (allowed <= 0 || whole <= allowed) return;
+            place = *corner + (place - *corner) * (allowed / whole);
+            if (last.by && last.centre.distanceTo(place) < last.centre.distanceTo(last.end())) place = last.end();
         };
-        if (corner && of_.begins && rays.front().first == 0) keepBefore(before.centre, before.before * -1);
-        if (corner && of_.ends && rays.back().last + 1 == of_.sections.size()) keepBefore(behind.centre, behind.after);
+        if (corner && of_.begins && rays.front().first == 0) keepBefore(rays.front(), before.before * -1);
+        if (corner && of_.ends && rays.back().last + 1 == of_.sections.size()) keepBefore(rays.back(), behind.after);
         return place;
     }
     /// Whether one corner makes nearly the whole turn. Then others end on its section, to the millimetre: the edges

@@ -571,6 +571,21 @@ TEST(CornerRecords, EndHalfWayBetweenTheOuterLegsWhereTheRoadBeginsBesideTwoCorn
     EXPECT_NEAR(distanceFrom(0), distanceFrom(17.3), 1e-9);
 }
 
+/// The section at the last corner reaches beyond the start of the road, where nothing ends it.
+TEST(CornerRecords, EndHalfWayToTheOtherLegWhereTheRoadBeginsBesideANarrowEnd) {
+    constexpr double turn = 2.72, curvature = -20;
+    const Road road({{.length = 14},
+                     {turn / -curvature, curvature, curvature},
+                     {.length = 6},
+                     {.length = 8.4, .corner = 0.3},
+                     {.length = 4, .corner = -0.3}},
+                    {{32.4 + turn / -curvature, 0, 8.5}});
+    const auto end = cornerRecords(road.alignment, road).right.front();
+    ASSERT_TRUE(end);
+    const auto leg = road.alignment.frameAt(24);
+    EXPECT_NEAR(-end->point.y, std::abs(leg->direction.inPlan().cross(end->point - leg->point.inPlan())), 0.1);
+}
+
 /// The line half way between the outer legs comes to the last section on the other side of the leg between them.
 TEST(CornerRecords, LeadNoSectionOverTheRoadWhereThatEndsCloseBehindTwoCorners) {
     const Road road({{.length = 1.6}, {.length = 4.8, .corner = 0.63}, {.length = 0.5, .corner = 1.9}}, {{6.9, 9, 0}});
@@ -767,7 +782,8 @@ TEST(CornerRecords, DrawNoSectionOutToWhereThoseOfAWiderRegionMeet) {
     EXPECT_EQ(road.crossings(), 0);
     for (size_t i = 0; i < ends.size(); ++i)
         if (ends[i] && road.widths[i].left == -3.5) {
-            EXPECT_LT(road.alignment.pointAt(road.where[i])->inPlan().distanceTo(ends[i]->point), 5) << road.where[i];
+            const CxGePoint2d& end = ends[i]->point;
+            EXPECT_GT(road.alignment.stationOffsetOf({end.x, end.y, 0})->offset, -3.6) << road.where[i];
         }
 }
 
