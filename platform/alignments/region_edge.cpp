@@ -127,9 +127,13 @@ private:
 
     /// Finds out how much the road turns: the less it does, the closer together sections stand that meet.
     void measureTurns() {
-        range_ = std::ranges::max(rays_, {}, &Ray::leaves).leaves - std::ranges::min(rays_, {}, &Ray::arrives).arrives;
+        range_ = rangeOf(rays_);
         reach_ = of_.reach;
         if (range_ < std::numbers::pi) reach_ = std::min(reach_, 2 * beyondCorner * longest_ * std::tan(range_ / 2));
+    }
+    /// How far apart the directions are that the road has beside some rays.
+    static double rangeOf(std::span<const Ray> rays) {
+        return std::ranges::max(rays, {}, &Ray::leaves).leaves - std::ranges::min(rays, {}, &Ray::arrives).arrives;
     }
     /// Finds the loops in which the road comes back to its own line. A closed alignment is one, too.
     void findLoops() {
@@ -314,6 +318,12 @@ private:
         return std::ranges::all_of(rays,
                                    [&](const Ray& each) { return of_.sections[each.first].hasOnSide(side_, place); });
     }
+    /// Whether some rays stand around the turn for which they end. Those on one leg of a hairpin meet the other leg,
+    /// each for itself, also where the legs part and the road has not quite turned back between them.
+    static bool standAroundTurn(std::span<const Ray> rays) {
+        const double most = 2 * rangeOf(rays);
+        return std::ranges::none_of(rays, [most](const Ray& each) { return each.by && *each.by > most; });
+    }
     /// Where the edges before and behind some rays cross; none: the road turns back between them, or ends.
     std::optional<CxGePoint2d> crossingOfEdges(size_t first, size_t last) const {
         if (first == 0 || last + 1 == rays_.size() || rays_[last + 1].arrives - rays_[first - 1].leaves > largestTurn)
@@ -324,7 +334,7 @@ private:
     }
     void put(const Meeting& meeting, CornerRecords::Side& ends) const {
         const std::span<const Ray> rays = raysOf(meeting.first, meeting.last);
-        if (rays.size() == 1 || !isBeside(meeting.place, rays)) { // each for itself
+        if (rays.size() == 1 || !standAroundTurn(rays) || !isBeside(meeting.place, rays)) { // each for itself
             for (const Ray& each : rays)
                 if (each.by || of_.sections[each.first].isAtCorner)
                     put(each, {each.station, each.station, each.station, each.end()}, ends);
