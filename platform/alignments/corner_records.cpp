@@ -181,7 +181,10 @@ private:
 
         /// How far a place lies on that side, times the length of the line.
         double over(const CxGePoint2d& place) const { return line.cross(place - centre) * side; }
-        bool isOver(const CxGePoint2d& place) const { return over(place) > 1e-6 * line.length(); }
+        /// Whether the section itself leans over a place, not its line on the other side of the road.
+        bool isOver(const CxGePoint2d& place) const {
+            return over(place) > 1e-6 * line.length() && line.dot(place - centre) > 0;
+        }
     };
 
     /// Ends sections on a wider one that leans over them: those of its neighbour, and of further regions that begin

@@ -786,6 +786,16 @@ TEST(CornerRecords, LeaveEachRegionItsWidthHoweverWideItsNeighbourIs) {
             }
 }
 
+/// The first section of that region leads away from the hairpin. Only its line on the other side of the road runs
+/// through sections there.
+TEST(CornerRecords, LeaveTheOuterSideOfAHairpinItsWidthBeforeAWiderRegion) {
+    constexpr double tightest = -1 / 8.0, spiral = 7.8;
+    const Road road({{8}, {spiral, 0, tightest}, {3 * spiral, tightest, tightest}, {spiral, tightest, 0}, {50}},
+                    {{16, 3.2, 0}, {42, 3, 0}, {58 + 5 * spiral, 16, 0}});
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+    EXPECT_TRUE(std::ranges::none_of(ends, [](const auto& end) { return end.has_value(); }));
+}
+
 // The ground rises to the east, so that slopes get shorter along the road. Behind the corner they begin nearer to it.
 TEST(CornerRecords, DrawNoSectionOutToWhereThoseOfAWiderRegionMeet) {
     const Road road({{50}, {.length = 78, .corner = 1.5}, {.length = 70, .corner = 1.5}},
