@@ -365,6 +365,8 @@ TEST(LineBeside, IsMetByEachSectionAndNeverRunsBack) {
         {{{100, -1 / 60.0, -1 / 60.0}, {68.75, 1 / 120.0, 1 / 120.0, 2.2}, {50, -0.05, -0.05}, {106, 0, 0, -1.5}},
          215,
          -35},
+        // The road turns nearly back around the corner of the path.
+        {{{143.75, -1 / 300.0, -1 / 300.0}, {171.875, 1 / 120.0, 1 / 120.0, 2.2}}, 13.25, -30},
     };
     for (const Way& way : ways) {
         const AlignmentCurve road({{0, 0}, 0, 0, way.road});
