@@ -210,6 +210,7 @@ public:
             ++position;
         const uint32_t r =
             corridor_.insertRegionWithRange(b, wanted.assemblyId, frequency_, {wanted.start, wanted.end}, position);
+        if (r == RvcDbCorridor::noIndex) return; // its assembly was erased before the drawing was saved
         wanted.guid = *corridor_.getRegionGuid(b, r);
         addStations(b, r, wanted);
         nameRegion(b, r);

@@ -863,6 +863,25 @@ TEST_F(EditedJunction, LacksWhatAUserHasDeletedWhileItWaitedForARebuildUntilItCh
         }
 }
 
+TEST_F(EditedJunction, GoesWithoutTheRegionsWhoseAssemblyWasErasedBeforeItWasSaved) {
+    make();
+    const auto regions = [&](CxDbDatabase& of) {
+        std::set<Guid> all;
+        const auto junction = open<RvcDbIntersection>(of.getCxDbObjectId(id.handle()), Access::read);
+        for (const RvcIxBaselineInfo& baseline : junction->getCorridorRegionData().baselines)
+            for (const RvcIxRegionInfo& region : baseline.regions)
+                all.insert(region.guid);
+        return all;
+    };
+    const std::set<Guid> before = regions(drawing);
+    open<RvcDbAssembly>(junction()->imp().regionAssemblies[0].assemblyId, Access::write)->erase();
+    const auto saved = reopened(drawing);
+    open<RvcDbIntersection>(saved->getCxDbObjectId(id.handle()), Access::write)->updateCorridorRegions(true);
+    for (const Guid& each : regions(*saved))
+        EXPECT_TRUE(each.isNull() || before.contains(each));
+    EXPECT_EQ(stretchesOf(saved->getCxDbObjectId(corridorId.handle())), stretchesOf(corridorId));
+}
+
 TEST_F(EditedJunction, FindsOutHowTheRoadsRunInOldDrawings) {
     const auto corners = [](CxDbObjectId id) {
         std::string all;
