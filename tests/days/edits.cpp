@@ -117,9 +117,14 @@ Made moveProfile(Drawing& drawing, Dice& dice) {
     std::vector<ProfilePoint> points = profile->points();
     const auto back = pointsAgain(*profile);
     ProfilePoint& point = dice.oneOf(points);
-    point.elevation += dice.between(-1, 1);
-    const std::string text =
-        say("point at %.3f of %s to elevation %.3f", point.station, profile->name(), point.elevation);
+    const double old = point.station;
+    switch (dice.below(4)) {
+    case 0: point.station += dice.between(-20, 20); break;
+    case 1: point.curveLength = dice.between(0, 80); break;
+    default: point.elevation += dice.between(-1, 1);
+    }
+    const std::string text = say("point at %.3f of %s to station %.3f and elevation %.3f, with a curve of %.3f", old,
+                                 profile->name(), point.station, point.elevation, point.curveLength);
     return points == profile->points() || profile->setPoints(points) ? "" : Made{text, back};
 }
 Made moveGround(Drawing& drawing, Dice& dice) {
@@ -169,7 +174,11 @@ Made changePieces(Drawing& drawing, Dice& dice) {
             path.elements.erase(path.elements.begin() + at);
         else {
             const double curvature = dice.between(-1 / 300.0, 1 / 300.0);
-            path.elements.insert(path.elements.begin() + at, {dice.between(20, 60), curvature, curvature});
+            path.elements.insert(path.elements.begin() + at,
+                                 {.length = dice.between(20, 60),
+                                  .startCurvature = dice.oneIn(3) ? 0 : curvature, // else a clothoid
+                                  .endCurvature = curvature,
+                                  .corner = at > 0 && dice.oneIn(4) ? dice.between(-0.5, 0.5) : 0});
         }
         if (alignment->setPath(path)) return "";
         return {say("%s has %d elements", alignment->name(), int(path.elements.size())), back};
@@ -994,7 +1003,9 @@ Made changeLabel(Drawing& drawing, Dice& dice) {
         for (const Primitive& piece : drawOne(*section))
             if (section->isLabelMarker(piece.traits.marker)) labels.push_back(piece.traits.marker);
         if (labels.empty()) continue;
-        section->dragLabel(dice.oneOf(labels), {1, 2, 0});
+        const int64_t label = dice.oneOf(labels);
+        if (dice.oneIn(3) && section->resetLabel(label)) return "back to its place in " + section->name();
+        section->dragLabel(label, {1, 2, 0});
         return "one of " + section->name();
     }
     return "";
@@ -1343,8 +1354,9 @@ constexpr Edit edits[]{
 std::span<const Edit> allEdits() {
     static const std::vector<Edit> all = [] {
         std::vector<Edit> joined(std::begin(edits), std::end(edits));
-        for (const std::span<const Edit> further : {editsOfSurroundings(), editsOfDetails(), editsOfNewLines(),
-                                                    editsOfNeighbours(), editsOfDialogs(), editsOfOtherModules()})
+        for (const std::span<const Edit> further :
+             {editsOfSurroundings(), editsOfDetails(), editsOfNewLines(), editsOfNeighbours(), editsOfDialogs(),
+              editsOfOtherModules(), editsOfPalette()})
             std::ranges::copy(further, std::back_inserter(joined));
         return joined;
     }();

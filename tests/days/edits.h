@@ -52,3 +52,5 @@ std::span<const Edit> editsOfNewLines();
 std::span<const Edit> editsOfDialogs();
 /// The edits that the product's other modules offer, see other_modules.cpp.
 std::span<const Edit> editsOfOtherModules();
+/// The edits with parts that come with the product, see palette.cpp.
+std::span<const Edit> editsOfPalette();

@@ -9,6 +9,8 @@
 #include "sample/junctions.h"
 #include "tests/days/choices.h"
 
+#include <numbers>
+
 namespace {
 
 Made addRoad(Drawing& drawing, Dice& dice) {
@@ -63,6 +65,27 @@ Made addCorridor(Drawing& drawing, Dice& dice) {
     aimAtGround(*road, 0, 0, ground->objectId());
     return say("%s along %s", assembly->name(), region.name());
 }
+/// Builds a road that closes to a ring, across the drawing's road or beside it.
+Made addRing(Drawing& drawing, Dice& dice) {
+    const auto assembly = any<RvcDbAssembly>(drawing, dice);
+    const auto ground = any(drawing, dice, isGround);
+    if (!assembly || !ground) return "";
+    const double radius = dice.between(30, 90), length = 2 * std::numbers::pi * radius, level = dice.between(99, 107),
+                 x = dice.between(0, 600), y = dice.between(-120, 120);
+    AlignmentPath path{.start = {x, y}, .elements = {{length, 1 / radius, 1 / radius}}};
+    path.transformBy(site.placement());
+    const auto line = drawing.add(std::make_unique<RvcDbAlignment>(path));
+    line->setName("Ring");
+    const auto profile = drawing.add(std::make_unique<RvcDbVAlignment>(
+        line->objectId(), std::vector<ProfilePoint>{{0, level}, {length / 2, level + 2, 40}, {length, level}}));
+    profile->setName("Level of the ring");
+    const auto road = drawing.add(std::make_unique<RvcDbCorridor>());
+    road->setName("Ring road");
+    road->setBaselineProfile(road->addBaseline(line->objectId()), profile->objectId());
+    const uint32_t region = road->insertRegion(0, assembly->objectId(), RvcRegionFrequency::ofDrawing(&drawing));
+    aimAtGround(*road, 0, region, ground->objectId());
+    return say("%s around it, %.3f wide from (%.3f, %.3f) on", assembly->name(), 2 * radius, x, y);
+}
 /// Cuts a road across any line, and shows the sections on paper.
 Made cutAlongLine(Drawing& drawing, Dice& dice) {
     const auto line = any<RvcDbAlignment>(drawing, dice);
@@ -93,9 +116,10 @@ Made drawLine(Drawing& drawing, Dice& dice) {
 }
 
 constexpr Edit newLines[]{
-    {"Road added", addRoad},  {"Profile added", addProfile},
-    {"Edge added", addEdge},  {"Sections along a line", cutAlongLine},
-    {"Line drawn", drawLine}, {"Corridor added", addCorridor},
+    {"Road added", addRoad},      {"Profile added", addProfile},
+    {"Edge added", addEdge},      {"Sections along a line", cutAlongLine},
+    {"Line drawn", drawLine},     {"Corridor added", addCorridor},
+    {"Ring road added", addRing},
 };
 
 } // namespace
