@@ -117,6 +117,14 @@ inline std::function<void(Drawing&)> settingsAgain(const AnyRegion& region) {
     };
 }
 
+/// Deletes a region that an edit has made, unless it has given way to a junction since.
+inline std::function<void(Drawing&)> withoutRegion(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t made) {
+    return later<RvcDbCorridor>(
+        corridor, [baseline, guid = *corridor.getRegionGuid(baseline, made)](Drawing&, RvcDbCorridor& now) {
+            if (const auto region = now.regionIndexFromGuid(baseline, guid)) now.deleteRegion(baseline, *region);
+        });
+}
+
 /// A cross-section in a corridor, and one of its subassemblies.
 struct AnySection : AnyRegion {
     RvcDbCorridor::StationElement at;

@@ -42,9 +42,9 @@ Made changeRegionDetail(Drawing& drawing, Dice& dice) {
         const CxDbObjectId assembly = *corridor.regionAssembly(b, r);
         const auto insert = dice.oneIn(2) ? &RvcDbCorridor::insertRegionAfter : &RvcDbCorridor::insertRegionBefore;
         const uint32_t made = (corridor.*insert)(b, assembly, RvcRegionFrequency::ofDrawing(&drawing), r);
-        return made == RvcDbCorridor::noIndex ? ""
-                                              : Made{"a gap beside " + region.name() + " is filled",
-                                                     again(corridor, &RvcDbCorridor::deleteRegion, b, made)};
+        return made == RvcDbCorridor::noIndex
+                   ? ""
+                   : Made{"a gap beside " + region.name() + " is filled", withoutRegion(corridor, b, made)};
     }
     default:
         corridor.setAllBaselinesEnabled(dice.oneIn(3), dice.oneIn(2));

@@ -416,7 +416,7 @@ Made insertRegion(Drawing& drawing, Dice& dice) {
         region.corridor->insertRegionWithRange(region.baseline, assembly->objectId(), (*region).stations, span);
     if (made == RvcDbCorridor::noIndex) return "";
     return {say("%s behind %s, %.3f to %.3f", assembly->name(), region.name(), span.start, span.end),
-            again(*region.corridor, &RvcDbCorridor::deleteRegion, region.baseline, made)};
+            withoutRegion(*region.corridor, region.baseline, made)};
 }
 Made changeRegionAssembly(Drawing& drawing, Dice& dice) {
     const AnyRegion region(drawing, dice);
