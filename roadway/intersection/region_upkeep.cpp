@@ -386,8 +386,7 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
             const auto b = upkeep.provideBaseline(baseline);
             if (!b) continue;
             upkeep.carryOver(*b, baseline);
-            // Regions that reach up to the junction make room by themselves, and come back when it leaves.
-            if (isNew || !reachesJunction(corridor, *b, objectId())) upkeep.makeRoom(*b, baseline);
+            if (isNew) upkeep.makeRoom(*b, baseline); // later on all follow it, and come back when it leaves
             for (Region& region : baseline.regions)
                 if (upkeep.isThere(*b, region)) upkeep.layOut(*b, baseline.isCurbReturn, region, assigned.has_value());
             for (Region& region : baseline.regions) // new ones find their places among those that have moved

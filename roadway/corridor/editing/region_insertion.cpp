@@ -149,18 +149,29 @@ std::string makeUniqueRegionName(const RvcDbCorridor& corridor, std::string_view
     return name;
 }
 
+std::optional<uint32_t> insertRegion(RvcDbCorridor& corridor, uint32_t baseline,
+                                     const RvcRegionSettingsRecord& settings, std::string_view name,
+                                     const StationSpan& span) {
+    const CorridorBaseline* line = std::as_const(corridor).imp().baselineAt(baseline);
+    if (!line) return {};
+    uint32_t position = 0;
+    double last = everywhere.start; // where the region before it begins
+    const std::vector<RegionRange> ranges = line->regionRanges();
+    for (uint32_t r = 0; r < ranges.size(); ++r) {
+        const double start = ranges[r].start;
+        if (start < last || !RvcGeUtils::fuzzyLessThan(start, span.start, CxGeContext::gTol.equalPoint)) continue;
+        last = start;
+        position = r + 1;
+    }
+    const uint32_t region =
+        corridor.insertRegionWithRange(baseline, settings.assemblyId, settings.frequency, span, position);
+    if (region == RvcDbCorridor::noIndex) return {};
+    corridor.setRegionName(baseline, region, makeUniqueRegionName(corridor, name, baseline, region));
+    return region;
+}
+
 std::optional<uint32_t> insertRegion(CxDbObjectId id, uint32_t baseline, const RvcRegionSettingsRecord& settings,
                                      std::string_view name, const StationSpan& span) {
     const auto corridor = open<RvcDbCorridor>(id, Access::write);
-    if (!corridor) return {};
-    uint32_t position = 0;
-    for (const RvcStationRangeRecord& range : collectBaselineRegionStationRanges(id, baseline, false)) {
-        if (RvcGeUtils::fuzzyGreaterThanEq(range.span.start, span.start, CxGeContext::gTol.equalPoint)) break;
-        position = range.index + 1;
-    }
-    const uint32_t region =
-        corridor->insertRegionWithRange(baseline, settings.assemblyId, settings.frequency, span, position);
-    if (region == RvcDbCorridor::noIndex) return {};
-    corridor->setRegionName(baseline, region, makeUniqueRegionName(*corridor, name, baseline, region));
-    return region;
+    return corridor ? insertRegion(*corridor, baseline, settings, name, span) : std::nullopt;
 }

@@ -14,3 +14,6 @@ std::string makeUniqueRegionName(const RvcDbCorridor& corridor, std::string_view
 /// Inserts a region among the others by its start. Gives its place; none: there is no such baseline.
 std::optional<uint32_t> insertRegion(CxDbObjectId corridor, uint32_t baseline, const RvcRegionSettingsRecord& settings,
                                      std::string_view name, const StationSpan& span);
+std::optional<uint32_t> insertRegion(RvcDbCorridor& corridor, uint32_t baseline,
+                                     const RvcRegionSettingsRecord& settings, std::string_view name,
+                                     const StationSpan& span);

@@ -204,15 +204,19 @@ std::optional<Settings> readRegionSettings(const RvcDbCorridor& corridor, uint32
     return Settings{region->stations, region->assemblyId, *region->subassemblyParams, *region->targetLayers};
 }
 
-bool applyRegionSettings(CxDbObjectId id, uint32_t baseline, uint32_t region, const Settings& settings,
+bool applyRegionSettings(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, const Settings& settings,
                          RegionSettings which) {
     using enum RegionSettings;
-    const auto corridor = open<RvcDbCorridor>(id, Access::write);
-    if (!corridor) return false;
     const auto concerns = [&](RegionSettings part) { return which == all || which == part; };
     bool isDone = false;
-    if (concerns(assembly)) isDone = corridor->setRegionAssembly(baseline, region, settings.assemblyId);
-    if (concerns(frequencies) && corridor->setRegionFrequency(baseline, region, settings.frequency)) isDone = true;
-    if (concerns(targets) && applyTargets(*corridor, baseline, region, settings)) isDone = true;
+    if (concerns(assembly)) isDone = corridor.setRegionAssembly(baseline, region, settings.assemblyId);
+    if (concerns(frequencies) && corridor.setRegionFrequency(baseline, region, settings.frequency)) isDone = true;
+    if (concerns(targets) && applyTargets(corridor, baseline, region, settings)) isDone = true;
     return isDone;
+}
+
+bool applyRegionSettings(CxDbObjectId id, uint32_t baseline, uint32_t region, const Settings& settings,
+                         RegionSettings which) {
+    const auto corridor = open<RvcDbCorridor>(id, Access::write);
+    return corridor && applyRegionSettings(*corridor, baseline, region, settings, which);
 }

@@ -23,3 +23,5 @@ enum class RegionSettings { all, assembly, targets, frequencies };
 /// Hands settings to a region. Targets only go to one with the assembly of the record; false otherwise.
 bool applyRegionSettings(CxDbObjectId corridor, uint32_t baseline, uint32_t region,
                          const RvcRegionSettingsRecord& settings, RegionSettings which = RegionSettings::all);
+bool applyRegionSettings(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
+                         const RvcRegionSettingsRecord& settings, RegionSettings which = RegionSettings::all);
