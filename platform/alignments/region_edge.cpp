@@ -328,9 +328,15 @@ private:
     std::optional<CxGePoint2d> crossingOfEdges(size_t first, size_t last) const {
         if (first == 0 || last + 1 == rays_.size() || rays_[last + 1].arrives - rays_[first - 1].leaves > largestTurn)
             return {};
+        const Ray &before = rays_[first - 1], &behind = rays_[last + 1];
         const double touches = 0.01 * rays_[first].way.length(); // slopes may grow as fast as a slight bend turns
-        return segmentCrossing(rays_[first - 1].at(1), rays_[first].at(1), rays_[last].at(1), rays_[last + 1].at(1),
-                               touches);
+        const auto crossing =
+            segmentCrossing(before.at(1), rays_[first].at(1), rays_[last].at(1), behind.at(1), touches);
+        if (!crossing || !before.isHalfWay() || !behind.isHalfWay()) return crossing;
+        // A slight bend on a leg of a hairpin shares the ground with the other leg, as the sections around it do.
+        const CxGePoint2d& centre = rays_[first].centre;
+        const auto half = crossingOf(centre, *crossing - centre, before.end(), behind.end() - before.end());
+        return half ? centre + (*crossing - centre) * half->one : crossing;
     }
     void put(const Meeting& meeting, CornerRecords::Side& ends) const {
         const std::span<const Ray> rays = raysOf(meeting.first, meeting.last);
