@@ -219,14 +219,19 @@ private:
         });
         return places;
     }
+    /// How many regions there are when no junction parts one. A part with another assembly parts it, too.
     size_t ownRegions() const {
-        size_t count = 0;
+        std::map<Guid, std::map<double, CxDbObjectId>> wholes; // assemblies in their order
         for (const Place& each : ownPlaces(true)) {
             const auto corridor = open<RvcDbCorridor>(each.corridor, Access::read);
-            const RegionList& all = corridor->imp().baselines[each.b].regions;
-            const CorridorRegion& region = all[each.r];
-            const auto whole = std::ranges::find(all, region.partOf, [](auto& other) { return other.stations.guid; });
-            count += whole == all.end() || whole->assemblyId != region.assemblyId;
+            const CorridorRegion& region = corridor->imp().baselines[each.b].regions[each.r];
+            wholes[region.partOf.isNull() ? region.stations.guid : region.partOf][each.span.start] = region.assemblyId;
+        }
+        size_t count = 0;
+        for (const auto& [guid, assemblies] : wholes) {
+            ++count;
+            for (auto each = assemblies.begin(); std::next(each) != assemblies.end(); ++each)
+                count += each->second != std::next(each)->second;
         }
         return count;
     }

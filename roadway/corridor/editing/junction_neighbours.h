@@ -19,8 +19,8 @@ void noteJunction(RvcDbCorridor& corridor, CxDbObjectId road, CxDbObjectId junct
 
 /// Lets a region that builds the part of another one beyond a junction be one of its own, before users divide it.
 void becomeWhole(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region);
-/// Lets those regions be ones of their own that build parts of others, and to which users have given other settings.
-void separateChangedParts(RvcDbCorridor& corridor, uint32_t baseline);
+/// Lets the regions of a baseline know their own places, as users have laid them until now, before some of them go.
+void settleRegions(RvcDbCorridor& corridor, uint32_t baseline);
 /// Lets an end of a region be its own before users move it, or delete the region: what others build for that beyond a
 /// junction there is a region of its own from then on.
 void endForItself(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, RangeEnd which);

@@ -160,7 +160,7 @@ bool releaseLines(RvcDbCorridor& corridor, CxDbObjectId id) {
     corridor.imp().changeTogether([&] {
         for (uint32_t b = 0; b < baselines.size(); ++b) {
             if (std::ranges::count(baselines[b].regions, id, &CorridorRegion::assemblyId) == 0) continue;
-            separateChangedParts(corridor, b);
+            settleRegions(corridor, b);
             released = true;
             for (auto r = static_cast<uint32_t>(baselines[b].regions.size()); r-- > 0;)
                 if (baselines[b].regions[r].assemblyId == id) sendAway(corridor, b, r);
