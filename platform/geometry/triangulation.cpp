@@ -65,6 +65,19 @@ template <class Lifted> int depthBelow(const Lifted& lifted) {
     return exactDepthBelow(lifted, height * square > 0x1p125);
 }
 
+/// Whether four points, which follow each other counter-clockwise, lie on one circle but for rounding: then the angles
+/// at the first and third one make half a turn.
+bool areOnOneCircle(GridPoint a, GridPoint b, GridPoint c, GridPoint d) {
+    constexpr double rounding = 4; // steps of the grid that the four may be off together
+    const auto between = [](GridPoint from, GridPoint to) {
+        return PlanVector(static_cast<double>(to.x - from.x), static_cast<double>(to.y - from.y));
+    };
+    const PlanVector ab = between(a, b), ad = between(a, d), cb = between(c, b), cd = between(c, d), bd = between(b, d);
+    const double sine = ab.cross(ad) * cd.dot(cb) + cd.cross(cb) * ab.dot(ad);
+    const double perStep = bd.dot(bd) * (ab.dot(ab) * ad.dot(ad) + cb.dot(cb) * cd.dot(cd));
+    return sine * sine <= rounding * rounding * perStep;
+}
+
 Wide roundedQuotient(Wide a, Wide b) {
     if (b < 0) {
         a = -a;
@@ -81,8 +94,7 @@ Wide Triangulation::side(uint32_t a, uint32_t b, GridPoint c) const { return cro
 Wide Triangulation::side(uint32_t a, uint32_t b, uint32_t c) const { return side(a, b, points_[c]); }
 
 /// Whether a point lies in the circle of a triangle, beyond the edge opposite a corner; with the vertex at infinity, in
-/// the half plane outside its edge. Four points on one circle have two ways to fold: there the edge between them goes
-/// to the one farthest to the west, then to the north, so that it does not depend on the order of the points.
+/// the half plane outside its edge.
 bool Triangulation::isInCircle(const std::array<uint32_t, 3>& triangle, size_t corner, uint32_t point) const {
     for (size_t i = 0; i < 3; ++i)
         if (triangle[i] == none) return side(triangle[next(i)], triangle[previous(i)], point) > 0;
@@ -95,9 +107,17 @@ bool Triangulation::isInCircle(const std::array<uint32_t, 3>& triangle, size_t c
     };
     const int depth = depthBelow(lifted);
     if (depth != 0) return depth > 0;
-    const auto place = [&](uint32_t vertex) { return std::pair(points_[vertex].x, -points_[vertex].y); };
-    return std::min(place(triangle[corner]), place(point)) <
-           std::min(place(triangle[next(corner)]), place(triangle[previous(corner)]));
+    const auto firstOf = [&](uint32_t one, uint32_t other) { return isFoldedAt(one, other) ? one : other; };
+    return isFoldedAt(firstOf(triangle[corner], point), firstOf(triangle[next(corner)], triangle[previous(corner)]));
+}
+
+/// Whether four points on one circle, which have two ways to fold, fold at one of them rather than at another. The edge
+/// goes to the point farthest to the west, a little turned to the north: hardly any two lie equally far there, as they
+/// do without the turn in a street along the axes, so neither rounding nor the order of the points decides.
+bool Triangulation::isFoldedAt(uint32_t one, uint32_t other) const {
+    constexpr int64_t west = 8191, north = 113; // no slope that anybody gives a street
+    const int64_t x = points_[other].x - points_[one].x, y = points_[other].y - points_[one].y;
+    return west * x != north * y ? west * x > north * y : x > 0;
 }
 
 Triangulation::Triangulation(std::vector<GridPoint> points) : points_(std::move(points)) {
@@ -279,35 +299,63 @@ double Triangulation::flatness(uint32_t a, uint32_t b, uint32_t c) const {
     return area * std::abs(area) / std::max({squaredLength(a, b), squaredLength(b, c), squaredLength(c, a)});
 }
 
-void Triangulation::straighten() {
-    constexpr double rounding = 2; // three points of a line, each up to half a step off in both directions, squared
+/// Flips free edges between real triangles for as long as `corner` names one of a triangle by the corner opposite it;
+/// 3: none.
+template <class Corner> void Triangulation::flipWhere(const Corner& corner) {
     std::vector<uint32_t> waiting;
     for (uint32_t first = 0; first < triangles_.size(); ++first) {
         waiting.push_back(first);
         while (!waiting.empty()) {
             const uint32_t number = waiting.back();
             waiting.pop_back();
-            const auto [vertices, neighbours, marks, tag] = triangles_[number];
             if (!triangles_[number].isReal()) continue;
-            const double before = flatness(vertices[0], vertices[1], vertices[2]);
-            for (size_t corner = 0; corner < 3 && before <= rounding; ++corner) {
-                const uint32_t other = neighbours[corner];
-                if (!triangles_[other].isReal() || marks[corner] != 0) continue;
-                const uint32_t point = vertices[corner], a = vertices[next(corner)], b = vertices[previous(corner)];
-                const uint32_t far = across(number, corner);
-                // The flattest triangle becomes less flat each time: so this comes to an end.
-                if (std::min(flatness(point, a, far), flatness(point, far, b)) <= std::min(before, flatness(b, a, far)))
-                    continue;
-                flip(number, corner);
-                for (const uint32_t changed : {number, other}) {
-                    waiting.push_back(changed);
-                    const auto& around = triangles_[changed].neighbours;
-                    waiting.insert(waiting.end(), around.begin(), around.end());
-                }
-                break;
+            const size_t found = corner(number);
+            if (found == 3) continue;
+            const uint32_t other = triangles_[number].neighbours[found];
+            flip(number, found);
+            for (const uint32_t changed : {number, other}) {
+                waiting.push_back(changed);
+                const auto& around = triangles_[changed].neighbours;
+                waiting.insert(waiting.end(), around.begin(), around.end());
             }
         }
     }
+}
+
+bool Triangulation::isFree(uint32_t triangle, size_t corner) const {
+    return triangles_[triangle].marks[corner] == 0 && triangles_[triangles_[triangle].neighbours[corner]].isReal();
+}
+
+void Triangulation::foldCirclesAlike() {
+    flipWhere([this](uint32_t number) {
+        const auto& vertices = triangles_[number].vertices;
+        size_t corner = 0;
+        for (const size_t other : {1, 2})
+            if (isFoldedAt(vertices[other], vertices[corner])) corner = other;
+        if (!isFree(number, corner)) return size_t{3};
+        const uint32_t point = vertices[corner], a = vertices[next(corner)], b = vertices[previous(corner)];
+        const uint32_t far = across(number, corner);
+        // The edge goes to a point farther to the west each time: so this comes to an end.
+        const bool canFold = side(point, a, far) > 0 && side(point, far, b) > 0;
+        return canFold && areOnOneCircle(points_[point], points_[a], points_[far], points_[b]) ? corner : 3;
+    });
+}
+
+void Triangulation::straighten() {
+    constexpr double rounding = 2; // three points of a line, each up to half a step off in both directions, squared
+    flipWhere([this](uint32_t number) {
+        const auto& [vertices, neighbours, marks, tag] = triangles_[number];
+        const double before = flatness(vertices[0], vertices[1], vertices[2]);
+        for (size_t corner = 0; corner < 3 && before <= rounding; ++corner) {
+            if (!isFree(number, corner)) continue;
+            const uint32_t point = vertices[corner], a = vertices[next(corner)], b = vertices[previous(corner)];
+            const uint32_t far = across(number, corner);
+            // The flattest triangle becomes less flat each time: so this comes to an end.
+            if (std::min(flatness(point, a, far), flatness(point, far, b)) > std::min(before, flatness(b, a, far)))
+                return corner;
+        }
+        return size_t{3};
+    });
 }
 
 void Triangulation::mark(uint32_t triangle, size_t corner, uint8_t marks) {

@@ -55,6 +55,8 @@ public:
     /// through vertices that only rounding has moved away from it. Where it crosses another such edge, both run through
     /// a vertex that lies less than `closest` steps of the grid beside them, or else through a new one.
     void connect(uint32_t from, uint32_t to, uint8_t marks, double closest = 0);
+    /// Folds four points on one circle, as in every even bend, the same way wherever rounding has moved them to.
+    void foldCirclesAlike();
     /// Takes free edges away that pass a vertex by no more than the rounding of the grid, in favour of edges to it:
     /// what lies on a line in the data has its triangles along this line, however the line runs over the grid.
     void straighten();
@@ -83,6 +85,7 @@ private:
     Wide side(uint32_t a, uint32_t b, uint32_t c) const;
     Wide side(uint32_t a, uint32_t b, GridPoint c) const;
     bool isInCircle(const std::array<uint32_t, 3>& triangle, size_t corner, uint32_t point) const;
+    bool isFoldedAt(uint32_t one, uint32_t other) const;
     bool isInWayOf(uint32_t from, uint32_t to, const std::array<uint32_t, 3>& triangle, uint32_t opposite) const;
     double flatness(uint32_t a, uint32_t b, uint32_t c) const;
     GridPoint crossingOf(const Edge& a, const Edge& b) const;
@@ -93,6 +96,9 @@ private:
     uint32_t place(uint32_t vertex);
     void flip(uint32_t triangle, size_t corner);
     bool mustFlip(uint32_t triangle, size_t corner) const;
+    /// Whether the edge opposite a corner lies between two real triangles and need not stand.
+    bool isFree(uint32_t triangle, size_t corner) const;
+    template <class Corner> void flipWhere(const Corner& corner);
     /// The triangle to the left of the edge a-b and the number of its third corner.
     std::pair<uint32_t, size_t> triangleAt(uint32_t a, uint32_t b) const;
     /// The vertex on the other side of the edge opposite a corner.

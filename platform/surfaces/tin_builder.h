@@ -23,8 +23,11 @@ public:
 
     /// Makes triangles have their edges along points that follow each other in the data.
     void addLine(size_t first, size_t count);
-    /// Ends the lines, and straightens the triangles along them.
-    void endLines() { triangles_.straighten(); }
+    /// Ends the lines: now triangles are alike that only rounding makes different, and straight along the lines.
+    void endLines() {
+        triangles_.foldCirclesAlike();
+        triangles_.straighten();
+    }
 
     /// The triangles as they are. Those outside the hull of the data do not count.
     TriangleMesh mesh() const;

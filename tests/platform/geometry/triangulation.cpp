@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <map>
+#include <numbers>
 #include <random>
 #include <set>
 
@@ -87,6 +88,28 @@ TEST(Triangulation, FoldsSquaresAlikeWhereverTheGridBegins) {
             if (triangle.isReal()) triangles.emplace(triangle.vertices.begin(), triangle.vertices.end());
         if (start == 0) first = triangles;
         EXPECT_EQ(triangles, first) << start;
+    }
+}
+
+/// The four corners between two cross-sections of an even bend lie on one circle: which of them are joined must not
+/// depend on the last digits, in which two drawings of one road differ.
+TEST(Triangulation, FoldsBendsAlikeInEveryUnitAndPlace) {
+    std::set<std::set<uint32_t>> first;
+    for (const auto& [unit, start] : {std::pair(1.0, 0.0), {1.0, 0.123}, {1 / 0.3048, 0.0}, {1 / 0.3048, 77.7}}) {
+        std::vector<GridPoint> points;
+        for (int section = 0; section < 100; ++section) // a whole ring: no line of points is on its border
+            for (const double offset : {-9.35, -3.5, 0.0, 3.5, 3.6, 12.0}) {
+                const double turn = section * std::numbers::pi / 50, radius = 60 - offset;
+                const auto at = [&](double place) { return std::llround((place * radius + start) * unit * 1e7); };
+                points.push_back({at(std::cos(turn)), at(std::sin(turn))});
+            }
+        Triangulation mesh(points);
+        mesh.foldCirclesAlike();
+        std::set<std::set<uint32_t>> triangles;
+        for (const auto& triangle : mesh.triangles())
+            if (triangle.isReal()) triangles.emplace(triangle.vertices.begin(), triangle.vertices.end());
+        if (first.empty()) first = triangles;
+        EXPECT_EQ(triangles, first) << unit << " " << start;
     }
 }
 
