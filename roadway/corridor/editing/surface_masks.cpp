@@ -244,7 +244,6 @@ MaskArea RvcImpCorridor::maskArea(const SurfaceMask& mask) const {
 }
 
 CxGePoint3dArray RvcImpCorridor::maskPolygon(const SurfaceMask& mask) const {
-    constexpr double sameStation = 0.001;
     CxGePoint3dArray polygon = mask.polygon;
     for (const RvcFeatureLineReference& reference : mask.references) {
         const RvcCorridorFeatureLine* line = getFeatureLine(reference.address);
@@ -253,12 +252,8 @@ CxGePoint3dArray RvcImpCorridor::maskPolygon(const SurfaceMask& mask) const {
             line->part({reference.fromStart ? everywhere.start : reference.span.start,
                         reference.toEnd ? everywhere.end : reference.span.end});
         if (reference.isReversed) std::ranges::reverse(points);
-        std::optional<double> last;
-        for (const RvcCorridorFeatureLine::Point& point : points) {
-            if (last && RvcGeUtils::fuzzyEqual(point.station, *last, sameStation)) continue;
-            last = point.station;
+        for (const RvcCorridorFeatureLine::Point& point : points)
             if (polygon.empty() || !polygon.back().isEqualTo(point.location)) polygon.push_back(point.location);
-        }
     }
     if (polygon.size() < 4) return {};
     if (!polygon.front().isEqualTo(polygon.back())) polygon.push_back(polygon.front());

@@ -31,6 +31,13 @@ TEST_F(MasksAndPatterns, MaskRunsBetweenTheTwoLinesOfACode) {
     EXPECT_EQ(corridor->addSurfaceMaskFromFeatureLineCode("Top", "Other", "Edge"), 0u);
 }
 
+TEST_F(MasksAndPatterns, MaskHasBothCornersWhereTheRoadGetsWiderAtOnce) {
+    auto& edge = model.baselines[0].featureLines[0].linesByCode["Edge"][0].points;
+    edge.insert(edge.begin() + 1, {{.station = 50, .location = {50, 3, 0}}, {.station = 50, .location = {50, 4, 0}}});
+    corridor->addSurfaceMaskFromFeatureLineCode("Top", "Edges", "Edge");
+    EXPECT_EQ(corridor->getMaskPolygon("Top", 0).size(), 7u) << "six corners, closed";
+}
+
 TEST_F(MasksAndPatterns, PickedLinesRunFromTheNearerEnd) {
     corridor->addSurfaceMask("Top", {.name = "Edges"});
     EXPECT_TRUE(corridor->addPickedFeatureLineToMask("Top", 0, draw(0), {10, 0}));
