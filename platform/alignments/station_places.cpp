@@ -44,17 +44,12 @@ double atSameDistance(const AlignmentCurve& line, const AlignmentCurve& other, s
     return station + *line.stationAt({element, from}) - *other.stationAt({element, from});
 }
 
-/// The station at which a line passes a place of another course. It may do so more than once: the station or the
-/// element that the place has there, or its distance from an end, tells which passage is meant. None: the line lies
-/// elsewhere.
+/// The station at which a line passes a place of another course. It may do so more than once: the distance of the place
+/// from an end tells which passage is meant, and after that its number. None: the line lies elsewhere.
 std::optional<double> passageOf(const AlignmentCurve& line, const AlignmentCurve& other, double station) {
     const CxGePoint3d point = *other.pointAt(station);
-    std::vector likely{station};
-    if (const ElementPlace place = *other.placeAt(station, true); haveSameElements(line, other))
-        likely.insert(likely.end(), {*line.stationAt(place), atSameDistance(line, other, place.element, 0, station),
-                                     atSameDistance(line, other, place.element, 1, station)});
-    likely.insert(likely.end(), {line.startStation() + station - other.startStation(),
-                                 line.endStation() + station - other.endStation()});
+    const double likely[] = {line.startStation() + station - other.startStation(),
+                             line.endStation() + station - other.endStation(), station};
     for (const double same : likely)
         if (const auto there = line.pointAt(same); there && there->planDistanceTo(point) <= onLine)
             return std::clamp(same, line.startStation(), line.endStation()); // a bit beyond the end means the end, too

@@ -213,6 +213,20 @@ TEST_F(StationPlacesTest, StayOnARingThatIsOpenedElsewhere) {
     EXPECT_NEAR(stations[1], 20, 1e-6);
 }
 
+TEST_F(StationPlacesTest, StayAtTheirEndOfARingWhoseNumbersBeginWhereTheyHaveEnded) {
+    const double length = 120 * std::numbers::pi;
+    const AlignmentElement round{length, 1 / 60.0, 1 / 60.0}, half{length / 2, 1 / 60.0, 1 / 60.0};
+    for (const double now : {length, -length})
+        for (const auto& elements : {std::vector{round}, {half, half}}) {
+            places = StationPlaces(AlignmentCurve({{0, 0}, 0, 0, {round}}));
+            stations = {0, 70, length};
+            followed({{0, 0}, 0, now, elements});
+            EXPECT_NEAR(stations[0], now, 1e-6);
+            EXPECT_NEAR(stations[1], now + 70, 1e-6);
+            EXPECT_NEAR(stations[2], now + length, 1e-6);
+        }
+}
+
 TEST_F(StationPlacesTest, GoAlongWithARoadThatIsMovedAlsoWhereItHasLostThem) {
     for (const double curvature : {0.0, 0.01}) {
         const AlignmentCurve whole({{0, 0}, 0, 0, {{55, curvature, curvature}}});
