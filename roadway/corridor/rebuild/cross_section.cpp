@@ -35,8 +35,7 @@ std::optional<RvcRoadwayStateData> applyAssembly(const RvcImpCorridor& corridor,
     const RunReports known(state->imp()); // they are not posted
     const ToleranceScope tolerance(rebuildTolerance);
     RvcSubassemblyRunStatus status;
-    auto result = prepareRoadwayStateForRun(corridor, baseline, region, station, status);
-    return status.lacksCode() ? std::nullopt : result;
+    return prepareRoadwayStateForRun(corridor, baseline, region, station, status);
 }
 
 /// Gives the points the stations that they have along their lines.
@@ -63,6 +62,18 @@ resultsAround(const CorridorRegion& region, double station) {
     return std::pair(std::prev(behind), behind);
 }
 
+/// Whether code fails at a station that has run in the results on both sides: something is missing that was there then.
+/// Code that has failed in one of them as well belongs to the road as it was built.
+bool failsAnew(const RvcRoadwayStateData& section, const RvcRoadwayStateData& before,
+               const RvcRoadwayStateData& behind) {
+    const auto hasRun = [](const RvcSubassemblyData* record) { return record && !record->getRunStatus().lacksCode(); };
+    return std::ranges::any_of(section.records(), [&](const auto& entry) {
+        const auto& [subassembly, record] = entry;
+        return !hasRun(&record) && hasRun(before.getSubassemblyData(subassembly.id())) &&
+               hasRun(behind.getSubassemblyData(subassembly.id()));
+    });
+}
+
 } // namespace
 
 std::optional<CrossSection> crossSectionAt(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
@@ -73,7 +84,8 @@ std::optional<CrossSection> crossSectionAt(const RvcImpCorridor& corridor, const
     if (baseline.hasHidden(region) || (!around && !corridor.isBeingBuilt)) return {};
     const bool isBesideEdits = around && (isEdited(around->first->second) || isEdited(around->second->second));
     if (!isBesideEdits && isAsBuilt(corridor, baseline, region))
-        if (auto result = applyAssembly(corridor, baseline, region, station))
+        if (auto result = applyAssembly(corridor, baseline, region, station);
+            result && !(around && failsAnew(*result, around->first->second, around->second->second)))
             return CrossSection{CrossSection::computed, std::move(*result)};
     auto between = sectionBetweenResults(baseline, region, station, LooseParts::shrink);
     return between ? std::optional(CrossSection{CrossSection::between, std::move(*between)}) : std::nullopt;

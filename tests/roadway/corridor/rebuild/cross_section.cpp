@@ -1,5 +1,6 @@
 #include "roadway/corridor/rebuild/cross_section.h"
 
+#include "roadway/roadwaystate/roadway_state.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 namespace {
@@ -66,4 +67,15 @@ TEST_F(CrossSections, LieBetweenResultsWhereTheRoadWouldComeOutOtherwise) {
         hidden->rebuildAll(false);
     }
     EXPECT_EQ(widthAt(5), noValue) << "hidden";
+}
+
+TEST_F(CrossSections, AreComputedAlsoWhereAPartOfTheAssemblyHasNeverDrawnAnything) {
+    const CxDbObjectId failing = addLane();
+    open<RvcDbAssembly>(region(0, 0).assemblyId, Access::write)->addSubassembly(failing, "Right");
+    Lane::onRun = [&] {
+        const RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(&drawing);
+        if (state.imp().context.subassemblyId == failing) throw std::runtime_error("It has no target.");
+    };
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    EXPECT_NEAR(widthAt(5), asComputed, 1e-9);
 }
