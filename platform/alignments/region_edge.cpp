@@ -236,13 +236,12 @@ private:
         ray.by = turn;
     }
 
-    /// Neighbours that end in one place.
+    /// Neighbours that end in one place, or one ray by itself.
     struct Meeting {
         size_t first, last;
         CxGePoint2d place;
     };
-    /// Lets neighbours meet that end around one turn. Those that would cross the ones before them meet with these, as
-    /// beside a corner of a road that gets narrower.
+    /// Lets neighbours meet that end around one turn.
     std::vector<Meeting> meetings() const {
         const auto isAtTurn = [this](size_t i) {
             const Ray& ray = rays_[i];
@@ -252,13 +251,25 @@ private:
         for (size_t first = 0, last = 0; first < rays_.size(); first = ++last) {
             while (last + 1 < rays_.size() && isAtTurn(last) && isAtTurn(last + 1))
                 ++last;
-            found.push_back({first, last, meetingPlace(first, last)});
-            while (found.size() > 1 && cross(found[found.size() - 2], found.back())) {
-                found.pop_back();
-                found.back() = {found.back().first, last, meetingPlace(found.back().first, last)};
-            }
+            addMeeting(first, last, found);
         }
         return found;
+    }
+    /// Adds the meeting of some neighbours, or each by itself if they have no place in common. Those that would cross
+    /// the ones before them meet with these, as beside a corner of a road that gets narrower.
+    void addMeeting(size_t first, size_t last, std::vector<Meeting>& found) const {
+        const Meeting all{first, last, meetingPlace(first, last)};
+        const std::span<const Ray> rays = raysOf(first, last);
+        if (first < last && !(standAroundTurn(rays) && isBeside(all.place, rays))) {
+            for (size_t i = first; i <= last; ++i)
+                found.push_back({i, i, rays_[i].end()});
+        } else if (!found.empty() && cross(found.back(), all)) {
+            first = found.back().first;
+            found.pop_back();
+            addMeeting(first, last, found);
+        } else {
+            found.push_back(all);
+        }
     }
     /// Whether the last ray of a meeting crosses the first one of the next.
     bool cross(const Meeting& one, const Meeting& next) const {
@@ -340,10 +351,9 @@ private:
     }
     void put(const Meeting& meeting, CornerRecords::Side& ends) const {
         const std::span<const Ray> rays = raysOf(meeting.first, meeting.last);
-        if (rays.size() == 1 || !standAroundTurn(rays) || !isBeside(meeting.place, rays)) { // each for itself
-            for (const Ray& each : rays)
-                if (each.by || of_.sections[each.first].isAtCorner)
-                    put(each, {each.station, each.station, each.station, each.end()}, ends);
+        if (const Ray& ray = rays.front(); rays.size() == 1) {
+            if (ray.by || of_.sections[ray.first].isAtCorner)
+                put(ray, {ray.station, ray.station, ray.station, meeting.place}, ends);
             return;
         }
         // Two corners closer together than the road is wide end their sections in one place, at the height that the
