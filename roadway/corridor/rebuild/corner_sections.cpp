@@ -13,6 +13,7 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/alignments/corner_records.h"
+#include "platform/alignments/section_line.h"
 #include "platform/entities/elevation_source.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/rebuild/section_widths.h"
@@ -116,9 +117,15 @@ private:
         const auto isBent = [&](size_t i) { return ends[i] || roadEnds[i]; };
         for (size_t i = 0; i < ends.size(); ++i)
             if (isBent(i) && leadsBack(wayOf(i, left))) straighten(i);
+        const auto areApart = [&](size_t i, size_t next) {
+            if (isStraight[i] && isStraight[next]) return true;
+            // Where two regions meet, a section of each stands in one place. What lies between them would be folded.
+            const bool areInOnePlace = sections()[next].station - sections()[i].station <= SectionLine::onCorner;
+            if (areInOnePlace && isStraight[i] != isStraight[next]) return false;
+            return (!isBent(i) && !isBent(next)) || !cross(wayOf(i, left), wayOf(next, left));
+        };
         for (size_t i = 1; i < ends.size();) {
-            const bool mayCross = (isBent(i - 1) || isBent(i)) && !(isStraight[i - 1] && isStraight[i]);
-            if (!mayCross || !cross(wayOf(i - 1, left), wayOf(i, left))) {
+            if (areApart(i - 1, i)) {
                 ++i;
                 continue;
             }
