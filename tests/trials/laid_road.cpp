@@ -340,16 +340,24 @@ bool LaidRoad::liesOverItselfAround(const CxGePoint2d& place, bool areBreaklines
 }
 
 bool LaidRoad::meetsAtStep(const Strip& strip, const Strip& other) {
-    const auto isBetween = [&](const CxGePoint3d& place) {
-        const auto isOn = [&](const Link& link) { return distanceTo(link.from, link.to, place.inPlan()) <= near; };
-        return isOn(strip.before) == isOn(strip.behind);
+    // The next strip of the road, and the first one behind a border, have their corners on a cross-section of this one.
+    const auto goesOnAt = [](const Link& section, const Link& link) {
+        const PlanVector along = link.to.inPlan() - link.from.inPlan();
+        return std::ranges::all_of(std::array{section.from, section.to}, [&](const CxGePoint3d& end) {
+            return std::abs(along.cross(end.inPlan() - link.from.inPlan())) <= near * along.length();
+        });
     };
-    return std::ranges::any_of(std::array{other.before.from, other.before.to, other.behind.from, other.behind.to},
-                               [&](const CxGePoint3d& corner) {
-                                   const auto layer = layerOf(strip, corner.inPlan());
-                                   return layer && (corner.z < layer->low || corner.z > layer->high) &&
-                                          isBetween(corner);
-                               });
+    return std::ranges::any_of(std::array{other.before, other.behind}, [&](const Link& link) {
+        return std::ranges::any_of(std::array{link.from, link.to}, [&](const CxGePoint3d& corner) {
+            const auto isOn = [&](const Link& section) {
+                return distanceTo(section.from, section.to, corner.inPlan()) <= near;
+            };
+            const auto layer = layerOf(strip, corner.inPlan());
+            if (!layer || (corner.z >= layer->low && corner.z <= layer->high)) return false;
+            return isOn(strip.before) == isOn(strip.behind) ||
+                   !goesOnAt(isOn(strip.before) ? strip.before : strip.behind, link);
+        });
+    });
 }
 
 double LaidRoad::widthAt(const CxGePoint2d& place) const {

@@ -76,8 +76,8 @@ private:
     /// The length of the longest link of the strips at a place.
     double widthAt(const CxGePoint2d& place) const;
     static bool doOverlap(const Strip& a, const Strip& b);
-    /// Whether another strip has a corner on a strip between its cross-sections, or where both end in one place, with
-    /// another elevation: a surface climbs between them.
+    /// Whether another strip that does not go on from a strip has a corner on it with another elevation: a surface
+    /// climbs between them. Where two legs of a road part, cross-sections of both may end in one place.
     static bool meetsAtStep(const Strip& strip, const Strip& other);
     static Strip strip(const Link& before, const Link& behind);
     static std::optional<Layer> layerOf(const Strip& strip, const CxGePoint2d& place);
