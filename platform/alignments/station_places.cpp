@@ -57,11 +57,13 @@ std::optional<double> passageOf(const AlignmentCurve& line, const AlignmentCurve
 }
 
 /// The station at which a line still has a place of its old course. Where it comes back to itself it may have lost the
-/// place, and pass there with another one.
+/// place, and pass there with another one; a ring is joined at its first and its last station alike.
 std::optional<double> keptOf(const AlignmentCurve& line, const AlignmentCurve& old, double station) {
     const auto there = passageOf(line, old, station);
     const auto back = there ? passageOf(old, line, *there) : std::nullopt;
-    return back && std::abs(*back - station) <= visiblyApart ? there : std::nullopt;
+    if (!back) return {};
+    const double apart = std::abs(*back - station), around = old.isClosed() ? old.length() - apart : apart;
+    return std::min(apart, around) <= visiblyApart ? there : std::nullopt;
 }
 
 /// Where a line begins and ends now on its old course. None: that end lies elsewhere, or it has come around to a piece

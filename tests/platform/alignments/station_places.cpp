@@ -207,10 +207,11 @@ TEST_F(StationPlacesTest, StayOnARingThatIsOpenedElsewhere) {
     const double length = 120 * std::numbers::pi;
     const AlignmentCurve ring({{0, 0}, 0, 0, {{length, 1 / 60.0, 1 / 60.0}}});
     places = StationPlaces(ring);
-    stations = {30, 70};
+    stations = {30, 70, length};
     followed({ring.pointAt(50)->inPlan(), 50 / 60.0, 0, {{length - 10, 1 / 60.0, 1 / 60.0}}});
     EXPECT_NEAR(stations[0], length - 20, 1e-6);
     EXPECT_NEAR(stations[1], 20, 1e-6);
+    EXPECT_NEAR(stations[2], length - 50, 1e-6) << "where it was joined";
 }
 
 TEST_F(StationPlacesTest, StayAtTheirEndOfARingWhoseNumbersBeginWhereTheyHaveEnded) {
