@@ -36,12 +36,13 @@ std::vector<Piece> piecesOf(size_t edgeCount, size_t count) {
     return pieces;
 }
 
-/// The lengths of the parts of each edge that counts as one, see Vertex::dividesEdge.
+/// The lengths of the parts of each edge that counts as one, see Vertex::dividesEdge. None is 0: each part leads to a
+/// piece of its own.
 std::vector<std::vector<double>> partsOf(const Wire& wire) {
     std::vector<std::vector<double>> parts;
     for (const Edge& edge : wire.edges) {
         if (parts.empty() || !edge.start.dividesEdge) parts.emplace_back();
-        parts.back().push_back(edge.start.position.distanceTo(edge.end.position));
+        parts.back().push_back(std::max(edge.start.position.distanceTo(edge.end.position), leastLength));
     }
     return parts;
 }
@@ -54,8 +55,7 @@ std::vector<Piece> piecesLike(const std::vector<double>& parts, uint32_t edge) {
     for (size_t i = 0; i < parts.size(); ++i) {
         const double from = pieces.empty() ? 0 : pieces.back().to;
         end += parts[i];
-        const double to = i + 1 == parts.size() ? 1 : length > 0 ? end / length : double(i + 1) / double(parts.size());
-        pieces.push_back({edge, from, to});
+        pieces.push_back({edge, from, i + 1 == parts.size() ? 1 : end / length});
     }
     return pieces;
 }

@@ -82,6 +82,19 @@ TEST(RuledLoft, SectionsMayDifferInTheirNumberOfEdges) {
     EXPECT_EQ(bare.edges()[2].end.position, CxGePoint3d(10, 0, -1));
 }
 
+TEST(RuledLoft, EdgesMayBeDividedAtTheirEnds) {
+    const Wire whole = box(0);
+    for (const bool atEnd : {false, true}) {
+        Wire divided = box(20);
+        const Edge edge = divided.edges[0];
+        Vertex between = atEnd ? edge.end : edge.start;
+        between.dividesEdge = true;
+        divided.edges[0].end = between;
+        divided.edges.insert(divided.edges.begin() + 1, {between, edge.end});
+        EXPECT_NEAR(ruledLoft({whole, divided}, Loft::solid).volume(), 400, 1e-4) << atEnd;
+    }
+}
+
 TEST(RuledLoft, SaysWhyThereIsNone) {
     const Wire open = *makeWire(CxGePoint3dArray{{0, 0, 0}, {1, 0, 0}, {1, 0, 1}});
     EXPECT_EQ(ruledLoft({box(0)}, Loft::solid).fault(), Fault::tooFewSections);
