@@ -84,6 +84,7 @@ public:
 
     double start() const { return start_->station(); }
     double end() const { return end_->station(); }
+    StationSpan span() const { return {start(), end()}; }
     void setStart(double station) { start_->setStation(station); }
     void setEnd(double station) { end_->setStation(station); }
     void set(RangeEnd which, double station, bool follows);

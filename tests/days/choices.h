@@ -90,7 +90,7 @@ struct AnyRegion {
     template <class Set, class... Old> std::function<void(Drawing&)> again(Set set, Old... old) const {
         return ::again(*corridor, set, baseline, region, std::move(old)...);
     }
-    StationSpan span() const { return {(**this).stations.range.start(), (**this).stations.range.end()}; }
+    StationSpan span() const { return (**this).stations.range.span(); }
     std::string name() const {
         return say("region %d on baseline %d of %s", region + 1, baseline + 1, corridor->name());
     }

@@ -114,7 +114,7 @@ bool RvcImpCorridor::addOffsetBaselineInfo(uint32_t baseline, uint32_t index, co
                                            CxDbObjectId alignment, CxDbObjectId profile) {
     CorridorRegion* region = editRegion(baseline, index);
     if (!region) return false;
-    const StationSpan span{region->stations.range.start(), region->stations.range.end()};
+    const StationSpan span = region->stations.range.span();
     auto& added = region->offsetBaselines.emplace_back(stationReferenceKind, baselines[baseline].alignmentId, span);
     added.key = assemblyBaseline;
     added.offsetAlignmentId = alignment;

@@ -229,7 +229,7 @@ std::vector<uint64_t> RvcImpCorridor::placedResultsByRegion(const CorridorBaseli
         add(baseline.showsResultsOf(region));
         for (const OffsetBaseline& offset : region.offsetBaselines) {
             add(courseOf(offset.offsetAlignmentId, offset.offsetProfileId));
-            addSpan({offset.range.start(), offset.range.end()});
+            addSpan(offset.range.span());
         }
         numbers.push_back(number);
     }

@@ -24,7 +24,7 @@ RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor,
     for (uint32_t number = 0; const uint32_t place : baseline->regionsByStation()) {
         const CorridorRegion& region = baseline->regions[place];
         const uint32_t index = number++;
-        const auto span = intersectRanges({region.stations.range.start(), region.stations.range.end()}, whole);
+        const auto span = intersectRanges(region.stations.range.span(), whole);
         const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
         if (!span || !assembly) continue;
         table[region.stations.guid] = {index, *span, region.assemblyId, assembly->getSubassemblyIdsByGroup()};

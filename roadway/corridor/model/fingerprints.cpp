@@ -187,8 +187,7 @@ bool CorridorRegion::hasProfileChanged(const CorridorBaseline& baseline) const {
 static bool haveStrayed(const CorridorRegion& region) {
     const StationRange& range = region.stations.range;
     const auto& results = region.stationData();
-    return !results.empty() &&
-           !StationSpan{range.start(), range.end()}.covers({results.begin()->first, results.rbegin()->first});
+    return !results.empty() && !range.span().covers({results.begin()->first, results.rbegin()->first});
 }
 
 bool CorridorRegion::haveLinesChanged(const CorridorBaseline& baseline) const {

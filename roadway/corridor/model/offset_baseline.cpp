@@ -24,7 +24,7 @@ std::vector<double> OffsetBaseline::stations() const {
 }
 
 OffsetBaseline OffsetBaseline::copy(StationReferenceKind kind, CxDbObjectId baselineAlignment) const {
-    OffsetBaseline copy(kind, baselineAlignment, {range.start(), range.end()});
+    OffsetBaseline copy(kind, baselineAlignment, range.span());
     copy.range.followsStart = range.followsStart;
     copy.range.followsEnd = range.followsEnd;
     copy.key = key;

@@ -108,8 +108,7 @@ void CorridorRegion::matchOffsetBaselines(StationReferenceKind kind, CxDbObjectI
                   [&](const OffsetBaseline& each) { return !isInAnyAssembly(each, assemblyId.database()); });
     for (const RvcAssemblyBaseline& wanted : assemblyData.offsetBaselines()) {
         if (std::ranges::count(offsetBaselines, wanted.guid, &OffsetBaseline::key)) continue;
-        offsetBaselines.emplace_back(kind, baselineAlignment, StationSpan{stations.range.start(), stations.range.end()})
-            .key = wanted.guid;
+        offsetBaselines.emplace_back(kind, baselineAlignment, stations.range.span()).key = wanted.guid;
     }
 }
 

@@ -104,10 +104,7 @@ bool isInTheWay(const RvcDbCorridor& corridor, uint32_t b, const CorridorRegion&
         const Guid& baseline = corridor.imp().baselines[b].guid;
         return !intersectionHooks().laidOutBy(corridor.objectId(), baseline, each.stations.guid).isNull();
     };
-    const auto place = [](const CorridorRegion& each) {
-        return StationSpan{each.stations.range.start(), each.stations.range.end()};
-    };
-    const bool doMeet = intersectRanges(place(away), place(region)).has_value(),
+    const bool doMeet = intersectRanges(away.stations.range.span(), region.stations.range.span()).has_value(),
                doMeetAtHome = away.partOf.isNull() && region.partOf.isNull() &&
                               intersectRanges(ownPlaceOf(away), ownPlaceOf(region));
     if ((!doMeet && !doMeetAtHome) || isCovered(region) || isOfJunction(region)) return false;

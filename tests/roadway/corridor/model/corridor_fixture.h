@@ -39,8 +39,7 @@ struct CorridorTest : testing::Test {
         }
     }
     StationSpan spanOf(uint32_t baseline, uint32_t region) const {
-        const StationRange& range = model.baselines[baseline].regions[region].stations.range;
-        return {range.start(), range.end()};
+        return model.baselines[baseline].regions[region].stations.range.span();
     }
 
     /// Expects that undo takes a change back, see expectUndone.
