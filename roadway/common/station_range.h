@@ -5,6 +5,7 @@
 #include "platform/alignments/station_reference.h"
 #include "platform/geometry/fuzzy.h"
 
+#include <array>
 #include <limits>
 #include <map>
 #include <memory>
@@ -54,16 +55,23 @@ std::unique_ptr<RvcHAStationReference> makeStationReference(StationReferenceKind
                                                             CxDbObjectId alignment);
 
 enum class RangeEnd { start, end };
+inline constexpr std::array bothEnds{RangeEnd::start, RangeEnd::end};
+constexpr RangeEnd otherEnd(RangeEnd end) { return end == RangeEnd::start ? RangeEnd::end : RangeEnd::start; }
 
 struct StationSpan {
     double start = 0, end = 0;
     double at(RangeEnd which) const { return which == RangeEnd::start ? start : end; }
+    double length() const { return end - start; }
     /// Whether a station lies in the span, or no farther outside than the tolerance.
     bool covers(double station, double tolerance = corridorTolerance) const {
         return RvcGeUtils::fuzzyBetween(station, start, end, tolerance);
     }
     bool covers(const StationSpan& part, double tolerance = corridorTolerance) const {
         return covers(part.start, tolerance) && covers(part.end, tolerance);
+    }
+    /// Whether the spans do more than touch, within the tolerance of a corridor.
+    bool overlaps(const StationSpan& other) const {
+        return start < other.end - corridorTolerance && end > other.start + corridorTolerance;
     }
     bool operator==(const StationSpan&) const = default;
     void fields(FieldList& file);

@@ -2,7 +2,8 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/framework/relations.h"
-#include "roadway/corridor/editing/junction_neighbours.h"
+#include "roadway/corridor/editing/junction_notes.h"
+#include "roadway/corridor/editing/street.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/intersection.h"

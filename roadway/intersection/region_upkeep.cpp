@@ -12,7 +12,7 @@
 #include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
 #include "roadway/common/texts.h"
-#include "roadway/corridor/editing/junction_neighbours.h"
+#include "roadway/corridor/editing/street.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"

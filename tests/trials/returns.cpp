@@ -3,7 +3,7 @@
 #include "platform/featurelines/feature_line.h"
 #include "platform/host/db/undo.h"
 #include "platform/profiles/profile.h"
-#include "roadway/corridor/editing/junction_neighbours.h"
+#include "roadway/corridor/editing/street.h"
 #include "roadway/corridor/editing/region_split.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"

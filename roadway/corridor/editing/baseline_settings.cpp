@@ -1,7 +1,7 @@
 // Settings of a corridor and its baselines, with undo.
 
 #include "platform/profiles/profile.h"
-#include "roadway/corridor/editing/junction_neighbours.h"
+#include "roadway/corridor/editing/junction_notes.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/intersection_hooks.h"
 #include "roadway/corridor/model/made_from.h"

@@ -3,7 +3,8 @@
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/settings/units.h"
-#include "roadway/corridor/editing/junction_neighbours.h"
+#include "roadway/corridor/editing/junction_notes.h"
+#include "roadway/corridor/editing/region_parts.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 

@@ -5,7 +5,8 @@
 #include "platform/geometry/fuzzy.h"
 #include "platform/settings/name_templates.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/corridor/editing/junction_neighbours.h"
+#include "roadway/corridor/editing/junction_notes.h"
+#include "roadway/corridor/editing/region_parts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/made_from.h"
 #include "roadway/corridor/model/station_ranges.h"
@@ -126,7 +127,7 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
 bool RvcDbCorridor::deleteRegion(uint32_t baseline, uint32_t region) {
     assertReadEnabled();
     if (!imp().regionAt(baseline, region)) return false;
-    for (const RangeEnd which : {RangeEnd::start, RangeEnd::end})
+    for (const RangeEnd which : bothEnds)
         endForItself(*this, baseline, region, which);
     recordChange(ChangeCode::regionDeleted, {baseline, region});
     return imp().deleteRegion(baseline, region);

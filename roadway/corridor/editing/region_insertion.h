@@ -12,8 +12,9 @@ std::string makeUniqueRegionName(const RvcDbCorridor& corridor, std::string_view
                                  std::optional<uint32_t> ignored = {});
 
 /// Inserts a region among the others by its start. Gives its place; none: there is no such baseline.
-std::optional<uint32_t> insertRegion(CxDbObjectId corridor, uint32_t baseline, const RvcRegionSettingsRecord& settings,
-                                     std::string_view name, const StationSpan& span);
 std::optional<uint32_t> insertRegion(RvcDbCorridor& corridor, uint32_t baseline,
                                      const RvcRegionSettingsRecord& settings, std::string_view name,
                                      const StationSpan& span);
+/// Inserts a region into a corridor that is not open, as other modules do it.
+std::optional<uint32_t> insertRegion(CxDbObjectId corridor, uint32_t baseline, const RvcRegionSettingsRecord& settings,
+                                     std::string_view name, const StationSpan& span);

@@ -1,5 +1,5 @@
-// Handing the settings of one region to another, as commands do it. A corridor is named by its id and opened for write
-// here; what fails changes nothing. The members of the corridor that change such settings are defined here too.
+// Handing the settings of one region to another, as commands do it. What fails changes nothing. The members of the
+// corridor that change such settings are defined here too.
 #pragma once
 
 #include "roadway/corridor/model/region.h"
@@ -21,7 +21,8 @@ std::optional<RvcRegionSettingsRecord> readRegionSettings(const RvcDbCorridor& c
 
 enum class RegionSettings { all, assembly, targets, frequencies };
 /// Hands settings to a region. Targets only go to one with the assembly of the record; false otherwise.
-bool applyRegionSettings(CxDbObjectId corridor, uint32_t baseline, uint32_t region,
-                         const RvcRegionSettingsRecord& settings, RegionSettings which = RegionSettings::all);
 bool applyRegionSettings(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
+                         const RvcRegionSettingsRecord& settings, RegionSettings which = RegionSettings::all);
+/// Hands settings to a region of a corridor that is not open, as other modules do it.
+bool applyRegionSettings(CxDbObjectId corridor, uint32_t baseline, uint32_t region,
                          const RvcRegionSettingsRecord& settings, RegionSettings which = RegionSettings::all);

@@ -1,8 +1,8 @@
 #include "roadway/corridor/editing/region_split.h"
 
 #include "platform/framework/resource_texts.h"
-#include "roadway/corridor/editing/junction_neighbours.h"
 #include "roadway/corridor/editing/region_insertion.h"
+#include "roadway/corridor/editing/region_parts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/intersection_hooks.h"
 
@@ -52,7 +52,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     becomeWhole(*corridor, b, old);
     constexpr ResourceText copy{1508};
     const std::string name = *corridor->regionName(b, old) + " " + resourceText(copy);
-    const auto made = insertRegion(id, b, *settings, name, {station, range.span.end});
+    const auto made = insertRegion(*corridor, b, *settings, name, {station, range.span.end});
     if (*made <= old) ++old;
     corridor->setRegionEndStation(b, *made, end.station, end.follows);
     handOver(*corridor, b, old, *made);

@@ -79,7 +79,7 @@ struct CorridorRegion : StationMap {
     CopyOnWrite<ParamsBySubassembly> subassemblyParams; // what the region overrules
     CopyOnWrite<ParamsBySubassembly> lostTargets;       // as they were before something was erased
     CopyOnWrite<std::vector<TargetLayers>> targetLayers;
-    std::array<std::optional<EndAtJunction>, 2> endsAtJunctions; // start and end, see junction_neighbours.h
+    std::array<std::optional<EndAtJunction>, 2> endsAtJunctions; // start and end, see junction_notes.h
     CxDbObjectIdArray passedBelow; // the junctions that take a part of the road there, too
     Guid partOf; // the region whose part beyond a junction this one builds; null: it is one of its own
     std::vector<OffsetBaseline> offsetBaselines; // one for each that the assembly has
