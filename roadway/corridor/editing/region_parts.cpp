@@ -56,8 +56,10 @@ void partAt(RvcDbCorridor& corridor, uint32_t b, uint32_t r, RangeEnd which, std
         const double border = next.at(otherEnd(which));
         moveEnd(corridor, b, r, which, {{}, {}, border, false}, border);
     } else if (auto& end = endOf(region, which), &last = endOf(made, which); end) {
-        const CxDbObjectId beside = end->keptBy.isNull() ? end->junction : end->keptBy,
-                           behind = last ? last->junction : CxDbObjectId();
+        const auto besideOf = [](const EndAtJunction& each) {
+            return each.keptBy.isNull() ? each.junction : each.keptBy;
+        };
+        const CxDbObjectId beside = besideOf(*end), behind = last ? besideOf(*last) : CxDbObjectId();
         last = end;
         last->keptBy = behind == end->junction ? CxDbObjectId() : behind;
         end = {beside, {}, placeOf(region).at(which), false};

@@ -20,17 +20,6 @@
 
 namespace {
 
-/// The junctions that regions of a baseline know at one of their ends.
-std::set<CxDbObjectId> junctionsReachedBy(const CorridorBaseline& baseline) {
-    std::set<CxDbObjectId> all;
-    for (const RegionList* regions : {&baseline.regions, &baseline.regionsAway})
-        for (const CorridorRegion& region : *regions)
-            for (const auto& end : region.endsAtJunctions)
-                if (end) all.insert({end->junction, end->keptBy});
-    all.erase(CxDbObjectId());
-    return all;
-}
-
 /// Whether regions lie beside a junction as it lies now: all ends that know it stand at its borders, and no region
 /// reaches into it but its own and those of other junctions. Nearly all junctions of a long road stay where they are.
 bool isFollowed(const std::vector<Junction>& rounds, const RvcDbCorridor& corridor, const CorridorBaseline& baseline) {
@@ -81,7 +70,9 @@ public:
             for (const RangeEnd which : bothEnds)
                 moveEnd(corridor_, b_, *member.index, which, noteFor(member, which, kept), kept.at(which));
             if (!member.leftBy.isNull()) continue; // nobody has laid that, or misses a part
-            const auto addRest = [&](const StationSpan& stretch) { rests.push_back(restOf(member, stretch)); };
+            const auto addRest = [&](const StationSpan& stretch) {
+                rests.push_back(restOf(member, stretch, {free.front().start, free.back().end}));
+            };
             for (auto part = free.begin(); part != free.end(); ++part)
                 if (part != longest) addRest(*part);
             if (const auto beyond = partBeyondRing(member, kept)) addRest(*beyond);
@@ -334,12 +325,16 @@ private:
         return end;
     }
 
-    Rest restOf(const Member& member, const StationSpan& stretch) const {
+    /// `whole`: from the first part of the region to the last one, whose outer ends are those of the region.
+    Rest restOf(const Member& member, const StationSpan& stretch, const StationSpan& whole) const {
         Rest rest{member.region->stations.guid, stretch};
         for (const RangeEnd which : bothEnds) {
             EndAtJunction& end = rest.ends[static_cast<size_t>(which)];
             end.own = stretch.at(which);
-            end.follows = member.endAt(which).follows && isSameStation(member.place.at(which), end.own);
+            if (end.own == whole.at(which)) {
+                end = noteFor(member, which, stretch);
+                continue;
+            }
             for (const Junction& each : junctions_)
                 if (givesWay(member, each) && isSameStation(each.borderFor(which), end.own)) end.junction = each.id;
         }
@@ -457,13 +452,7 @@ bool giveWay(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const StationSpan&
 static void layStreet(RvcDbCorridor& corridor, uint32_t b, const std::map<CxDbObjectId, StationSpan>& stretches) {
     separateChangedParts(corridor, b);
     const CorridorBaseline& baseline = std::as_const(corridor).imp().baselines[b];
-    const std::set<CxDbObjectId> reached = junctionsReachedBy(baseline);
-    std::vector<Junction> junctions;
-    for (const auto& [id, taken] : stretches) {
-        if (id.isErased() && !reached.contains(id)) continue; // another one has taken its place
-        std::ranges::copy(roundsTo(id, baseline.alignmentId, taken), std::back_inserter(junctions));
-    }
-    Street(corridor, b, std::move(junctions)).lay();
+    Street(corridor, b, junctionsAlong(baseline, stretches)).lay();
 }
 
 void settleRegions(RvcDbCorridor& corridor, uint32_t b) {

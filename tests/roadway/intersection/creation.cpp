@@ -537,19 +537,30 @@ TEST_F(IntersectionCreation, IsFollowedByItsNeighboursAlsoPastAnotherJunction) {
             for (const auto& region : collectBaselineRegionStationRanges(ofStreet, line, false))
                 if (region.span.covers(station)) splitRegionAtStation(region, station);
         };
+        const auto layAnew = [&](double station) {
+            const CommandScope command(drawing, "LAY");
+            const auto corridor = open<RvcDbCorridor>(ofStreet, Access::write);
+            const uint32_t line = baselineAlong(*corridor, main), r = *corridor->regionIndexAtStation(line, station);
+            const StationSpan span = corridor->imp().regionAt(line, r)->stations.range.span();
+            corridor->deleteRegion(line, r);
+            corridor->insertRegionWithRange(line, {}, {}, span, r);
+        };
         widen(-5);
-        constexpr size_t divided = 2; // in place of the junction that moves
+        constexpr size_t divided = 2, laidAnew = 3; // in place of the junction that moves
         const std::vector<std::pair<size_t, double>> days[]{
             {{0, -100}, {divided, 115}, {0, 280}, {1, -300}, {0, -280}},
             {{1, 90}, {0, -100}, {0, 330}, {divided, 395}, {divided, 445}},
             {{0, 100}, {1, -180}, {divided, 315}},
             {{1, -190}, {divided, 230}},
-            {{0, 210}, {1, 160}, {divided, 425}}};
+            {{0, 210}, {1, 160}, {divided, 425}},
+            {{0, 40}, {divided, 205}, {1, -190}, {laidAnew, 225}}};
         for (const auto& day : days) {
             std::array<double, 2> home{};
             for (const auto& [i, value] : day) {
                 if (i == divided)
                     split(value);
+                else if (i == laidAnew)
+                    layAnew(value);
                 else
                     move(i, value), home[i] -= value;
                 EXPECT_GE(built().first, 1) << "open after " << i << ", " << value << ":\n" << stretchesOf(ofStreet);
