@@ -100,10 +100,6 @@ bool RvcDbCorridor::setRegionGuid(uint32_t baseline, uint32_t region, const Guid
     const auto field = [](CorridorRegion& record) -> Guid& { return record.stations.guid; };
     store(*this, ChangeCode::regionGuid, {baseline, region}, imp().editRegion(baseline, region), field, guid,
           Effect::none);
-    const auto partOf = [](CorridorRegion& record) -> Guid& { return record.partOf; };
-    for (uint32_t r = 0; r < imp().baselines[baseline].regions.size(); ++r)
-        if (CorridorRegion& each = imp().baselines[baseline].regions[r]; each.partOf == *old)
-            store(*this, ChangeCode::regionGuid, {baseline, r}, &each, partOf, guid, Effect::none);
     imp().renamePlace(*old, guid);
     return true;
 }

@@ -268,8 +268,9 @@ std::optional<uint32_t> takeBackRegion(RvcDbCorridor& corridor, uint32_t b, cons
     const auto place = static_cast<uint32_t>(std::ranges::count_if(model.baselines[b].regionRanges(), isBefore));
     bringBackLines(madeLinesOf(*away));
     corridor.recordChange(ChangeCode::regionAdded, {.baseline = b, .region = place});
-    model.insertRegion(b, std::move(*away), place);
+    CorridorRegion returned = std::move(*away);
     all.erase(away);
+    model.insertRegion(b, std::move(returned), place);
     return place;
 }
 
