@@ -241,7 +241,7 @@ private:
         size_t first, last;
         CxGePoint2d place;
     };
-    /// Lets neighbours meet that end around one turn.
+    /// Lets neighbours meet that end around one turn, if they have a place in common.
     std::vector<Meeting> meetings() const {
         const auto isAtTurn = [this](size_t i) {
             const Ray& ray = rays_[i];
@@ -251,25 +251,27 @@ private:
         for (size_t first = 0, last = 0; first < rays_.size(); first = ++last) {
             while (last + 1 < rays_.size() && isAtTurn(last) && isAtTurn(last + 1))
                 ++last;
-            addMeeting(first, last, found);
+            const size_t together = meetingPlace(first, last) ? last + 1 - first : 1;
+            for (size_t i = first; i <= last; i += together)
+                addMeeting(i, i + together - 1, found);
         }
         return found;
     }
-    /// Adds the meeting of some neighbours, or each by itself if they have no place in common. Those that would cross
-    /// the ones before them meet with these, as beside a corner of a road that gets narrower.
+    /// Adds the meeting of some neighbours. Those before them that would cross them meet with these, as beside a corner
+    /// of a road that gets narrower. Then each ends for itself if they have no place in common.
     void addMeeting(size_t first, size_t last, std::vector<Meeting>& found) const {
-        const Meeting all{first, last, meetingPlace(first, last)};
-        const std::span<const Ray> rays = raysOf(first, last);
-        if (first < last && !(standAroundTurn(rays) && isBeside(all.place, rays))) {
-            for (size_t i = first; i <= last; ++i)
-                found.push_back({i, i, rays_[i].end()});
-        } else if (!found.empty() && cross(found.back(), all)) {
+        auto place = meetingPlace(first, last);
+        while (place && !found.empty() && cross(found.back(), {first, last, *place})) {
             first = found.back().first;
             found.pop_back();
-            addMeeting(first, last, found);
-        } else {
-            found.push_back(all);
+            place = meetingPlace(first, last);
         }
+        if (place) {
+            found.push_back({first, last, *place});
+            return;
+        }
+        for (size_t i = first; i <= last; ++i)
+            found.push_back({i, i, rays_[i].end()});
     }
     /// Whether the last ray of a meeting crosses the first one of the next.
     bool cross(const Meeting& one, const Meeting& next) const {
@@ -283,17 +285,22 @@ private:
         return std::span(rays_).subspan(first, last + 1 - first);
     }
     /// The place in which neighbours meet: where the edges before and behind them cross. Where these don't, as in a
-    /// hairpin or where the road ends, it is the farthest place to which one of them comes by itself.
-    CxGePoint2d meetingPlace(size_t first, size_t last) const {
+    /// hairpin or where the road ends, it is the farthest place to which one of them comes by itself. None: they end
+    /// for different turns, or no such place lies beside the road all along.
+    std::optional<CxGePoint2d> meetingPlace(size_t first, size_t last) const {
         const std::span<const Ray> rays = raysOf(first, last);
         if (first == last) return rays.front().end();
-        return withinRoad(freeMeetingPlace(first, last), rays);
-    }
-    CxGePoint2d freeMeetingPlace(size_t first, size_t last) const {
-        const std::span<const Ray> rays = raysOf(first, last);
+        if (!standAroundTurn(rays)) return {};
+        const auto besideRoad = [&](const CxGePoint2d& place) {
+            const CxGePoint2d within = withinRoad(place, rays);
+            return isBeside(within, rays) ? std::optional(within) : std::nullopt;
+        };
         if (!isOneCorner(rays))
-            if (const auto crossing = crossingOfEdges(first, last)) return *crossing;
-        return std::ranges::max_element(rays, {}, &Ray::share)->end();
+            if (const auto crossing = crossingOfEdges(first, last)) return besideRoad(*crossing);
+        const Ray* farthest = nullptr;
+        for (const Ray& each : rays)
+            if ((!farthest || each.share > farthest->share) && besideRoad(each.end())) farthest = &each;
+        return farthest ? besideRoad(farthest->end()) : std::nullopt;
     }
     /// Keeps a meeting place within a road that ends close to the turn: it lies where the last section crosses the line
     /// half way between both legs. The line from their corner to a place that belongs to another corner nearby leads
