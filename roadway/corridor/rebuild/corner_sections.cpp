@@ -13,7 +13,6 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/alignments/corner_records.h"
-#include "platform/alignments/section_line.h"
 #include "platform/entities/elevation_source.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/rebuild/section_widths.h"
@@ -117,12 +116,13 @@ private:
         const auto isBent = [&](size_t i) { return ends[i] || roadEnds[i]; };
         for (size_t i = 0; i < ends.size(); ++i)
             if (isBent(i) && leadsBack(wayOf(i, left))) straighten(i);
+        // Two ways that begin and end in their order cross, or fold the road between them, where the slope of one
+        // begins beyond the other one.
         const auto areApart = [&](size_t i, size_t next) {
-            if (isStraight[i] && isStraight[next]) return true;
-            // Where two regions meet, a section of each stands in one place. What lies between them would be folded.
-            const bool areInOnePlace = sections()[next].station - sections()[i].station <= SectionLine::onCorner;
-            if (areInOnePlace && isStraight[i] != isStraight[next]) return false;
-            return (!isBent(i) && !isBent(next)) || !cross(wayOf(i, left), wayOf(next, left));
+            if ((isStraight[i] && isStraight[next]) || (!isBent(i) && !isBent(next))) return true;
+            const Way before = wayOf(i, left), behind = wayOf(next, left);
+            const double ahead = left ? -1 : 1;
+            return !isBeside(behind, before[1], ahead) && !isBeside(before, behind[1], -ahead);
         };
         for (size_t i = 1; i < ends.size();) {
             if (areApart(i - 1, i)) {
@@ -149,18 +149,17 @@ private:
     static bool leadsBack(const Way& way) {
         return way[0].distanceTo(way[1]) > way[0].distanceTo(way[2]) + tolerance();
     }
-    static bool cross(const Way& one, const Way& other) {
+    /// Whether a place lies on a side of a way, seen from the alignment: 1 is the left side, -1 the right one.
+    static bool isBeside(const Way& way, const CxGePoint2d& place, double side) {
         constexpr double touches = 1e-3;
-        /// Whether a piece of a way begins and ends on different sides of a piece of another one.
-        const auto leadsOver = [](const Way& way, size_t piece, const Way& over, size_t its) {
-            const PlanVector along = over[its + 1] - over[its];
-            const double from = along.cross(way[piece] - over[its]), to = along.cross(way[piece + 1] - over[its]);
-            return from * to < 0 && std::min(std::abs(from), std::abs(to)) > touches * along.length();
+        const PlanVector road = way[1] - way[0], slope = way[2] - way[1];
+        const auto isBesidePiece = [&](const CxGePoint2d& start, const PlanVector& piece) {
+            return piece.cross(place - start) * side > touches * piece.length();
         };
-        for (const size_t i : {0, 1})
-            for (const size_t k : {0, 1})
-                if (leadsOver(one, i, other, k) && leadsOver(other, k, one, i)) return true;
-        return false;
+        const bool isBesideRoad = isBesidePiece(way[0], road);
+        if (slope.length() <= tolerance()) return isBesideRoad;
+        const bool isBesideSlope = isBesidePiece(way[1], slope);
+        return road.cross(slope) * side > 0 ? isBesideRoad && isBesideSlope : isBesideRoad || isBesideSlope;
     }
     /// Gives the road the share of the way that it has of the section. Where only the slope is short of room, as half
     /// way to the other leg of a hairpin, the road keeps its whole width.
