@@ -104,34 +104,39 @@ bool passesBelow(const CorridorRegion& region, const Junction& junction, const C
 /// itself.
 std::optional<EndAtJunction> borderAt(const CorridorRegion& region, RangeEnd which, const RvcDbCorridor& corridor,
                                       const CorridorBaseline& baseline, const std::vector<Junction>& junctions) {
-    const EndAtJunction end = endNow(region, which);
-    if (end.follows) return {};
+    const auto isOfJunction = [&](const CorridorRegion& each) { return !layerOf(each, corridor, baseline).isNull(); };
+    EndAtJunction border = endNow(region, which);
+    if (border.follows || isOfJunction(region)) return {};
+    const double end = border.own;
     std::vector<StationSpan> taken; // junctions that lie on each other part a street in one place
     for (const Junction& each : junctions)
         taken.push_back(each.taken);
     mergeStationRanges(taken);
-    StationSpan between{end.own, end.own};
+    StationSpan between{end, end};
     for (const StationSpan& each : taken)
-        if (readsAs(end.own, each.at(otherEnd(which)), baseline)) between = each;
+        if (readsAs(end, each.at(otherEnd(which)), baseline)) between = each;
 
-    std::optional<EndAtJunction> border;
     double least = HUGE_VAL;
     const double round = roundOf(baseline.alignmentId);
     for (const CorridorRegion& other : baseline.regions) {
         const auto& met = endOf(other, otherEnd(which));
         const StationSpan place = placeOf(other), near = nearestTo(between, place, round);
-        const double station = near.at(otherEnd(which)), apart = std::abs(station - end.own);
+        const double station = near.at(otherEnd(which)), apart = std::abs(station - end);
         const bool isNext = between.covers(station) || readsAs(station, between.at(which), baseline);
-        if (!met || !isNext || apart >= least || &other == &region || !layerOf(other, corridor, baseline).isNull())
-            continue;
+        if (!met || !isNext || apart >= least || &other == &region || isOfJunction(other)) continue;
         least = apart;
-        const double own = met->junction.isNull() ? met->own + near.start - place.start : end.own;
-        border = {met->junction, met->keptBy, own, false};
+        border.junction = met->junction;
+        border.own = met->junction.isNull() ? met->own + near.start - place.start : end;
     }
-    if (border) return border;
+    CxDbObjectId beside;
     for (const Junction& each : junctions)
-        if (liesBeside(region, which, each, baseline)) return EndAtJunction{each.id, {}, end.own, false};
-    return {};
+        if ((beside.isNull() || each.id == border.junction) && liesBeside(region, which, each, baseline))
+            beside = each.id;
+    if (least == HUGE_VAL)
+        border.junction = beside;
+    else if (beside != border.junction)
+        border.keptBy = beside;
+    return border.junction.isNull() && border.keptBy.isNull() ? std::nullopt : std::optional(border);
 }
 
 } // namespace
