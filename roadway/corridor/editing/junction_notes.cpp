@@ -99,43 +99,56 @@ bool passesBelow(const CorridorRegion& region, const Junction& junction, const C
     return intersectRanges(placeOf(region), junction.taken) && std::ranges::none_of(bothEnds, isBeside);
 }
 
+/// The stretch that junctions take from an end of a region on. Those that lie on each other part a street in one place.
+/// Without any it has no length.
+StationSpan takenBeside(double end, RangeEnd which, const CorridorBaseline& baseline,
+                        const std::vector<Junction>& junctions) {
+    std::vector<StationSpan> all;
+    for (const Junction& each : junctions)
+        all.push_back(each.taken);
+    mergeStationRanges(all);
+    const auto beside = std::ranges::find_if(
+        all, [&](const StationSpan& each) { return readsAs(end, each.at(otherEnd(which)), baseline); });
+    return beside == all.end() ? StationSpan{end, end} : *beside;
+}
+
+/// The border of the next region that begins in or behind a stretch from an end of one on. None: there is no such
+/// region, or it knows no junction.
+std::optional<EndAtJunction> nextBorder(const CorridorRegion& region, RangeEnd which, const StationSpan& between,
+                                        const RvcDbCorridor& corridor, const CorridorBaseline& baseline) {
+    std::optional<EndAtJunction> next;
+    double least = HUGE_VAL;
+    const double round = roundOf(baseline.alignmentId);
+    for (const CorridorRegion& other : baseline.regions) {
+        const auto& border = endOf(other, otherEnd(which));
+        const StationSpan place = placeOf(other), near = nearestTo(between, place, round);
+        const double station = near.at(otherEnd(which)), apart = std::abs(station - between.at(otherEnd(which)));
+        const bool isNext = between.covers(station) || readsAs(station, between.at(which), baseline);
+        if (!border || !isNext || apart >= least || &other == &region || !layerOf(other, corridor, baseline).isNull())
+            continue;
+        least = apart;
+        next = border;
+        next->own += near.start - place.start;
+    }
+    return next;
+}
+
 /// The border at which an end of a region lies that a user has laid. Where the next region begins there, or only
 /// junctions lie between the two, both have one border; else it is that of a junction. None: the end lies there for
 /// itself.
 std::optional<EndAtJunction> borderAt(const CorridorRegion& region, RangeEnd which, const RvcDbCorridor& corridor,
                                       const CorridorBaseline& baseline, const std::vector<Junction>& junctions) {
-    const auto isOfJunction = [&](const CorridorRegion& each) { return !layerOf(each, corridor, baseline).isNull(); };
     EndAtJunction border = endNow(region, which);
-    if (border.follows || isOfJunction(region)) return {};
-    const double end = border.own;
-    std::vector<StationSpan> taken; // junctions that lie on each other part a street in one place
-    for (const Junction& each : junctions)
-        taken.push_back(each.taken);
-    mergeStationRanges(taken);
-    StationSpan between{end, end};
-    for (const StationSpan& each : taken)
-        if (readsAs(end, each.at(otherEnd(which)), baseline)) between = each;
-
-    double least = HUGE_VAL;
-    const double round = roundOf(baseline.alignmentId);
-    for (const CorridorRegion& other : baseline.regions) {
-        const auto& met = endOf(other, otherEnd(which));
-        const StationSpan place = placeOf(other), near = nearestTo(between, place, round);
-        const double station = near.at(otherEnd(which)), apart = std::abs(station - end);
-        const bool isNext = between.covers(station) || readsAs(station, between.at(which), baseline);
-        if (!met || !isNext || apart >= least || &other == &region || isOfJunction(other)) continue;
-        least = apart;
-        border.junction = met->junction;
-        border.own = met->junction.isNull() ? met->own + near.start - place.start : end;
-    }
+    if (border.follows || !layerOf(region, corridor, baseline).isNull()) return {};
+    const StationSpan between = takenBeside(border.own, which, baseline, junctions);
+    const auto next = nextBorder(region, which, between, corridor, baseline);
+    if (next) border.junction = next->junction;
+    if (next && next->junction.isNull()) border.own = next->own;
     CxDbObjectId beside;
     for (const Junction& each : junctions)
         if ((beside.isNull() || each.id == border.junction) && liesBeside(region, which, each, baseline))
             beside = each.id;
-    if (least == HUGE_VAL)
-        border.junction = beside;
-    else if (beside != border.junction)
-        border.keptBy = beside;
+    if (beside != border.junction) (next ? border.keptBy : border.junction) = beside;
     return border.junction.isNull() && border.keptBy.isNull() ? std::nullopt : std::optional(border);
 }
 

@@ -61,8 +61,11 @@ RegionEndMove moveEnd(RangeEnd end, CxDbObjectId id, uint32_t b, uint32_t r, dou
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
     if (!corridor || !corridor->imp().regionAt(b, r)) return {};
     const auto alignment = open<RvcDbAlignment>(*corridor->baselineAlignmentId(b), Access::read);
-    const std::vector<RegionRange> ranges = corridor->imp().baselines[b].regionRanges();
-    const auto neighbour = corridor->imp().baselines[b].regionBeside(r, end);
+    const CorridorBaseline& baseline = std::as_const(*corridor).imp().baselines[b];
+    const std::vector<RegionRange> ranges = baseline.regionRanges();
+    auto neighbour = baseline.regionBeside(r, end);
+    while (neighbour && isCovered(baseline.regions[*neighbour])) // by a junction, beside which it leaves a trace
+        neighbour = baseline.regionBeside(*neighbour, end);
 
     const double margin = neighbour ? corridorTolerance : 0; // it needs a length
     StationSpan limits = ranges[r], allowed;
