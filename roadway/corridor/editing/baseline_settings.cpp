@@ -122,11 +122,14 @@ bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignme
         markFollowingAlignment(alignment);
     }
     record->setAlignment(alignment, imp().stationReferenceKind);
-    for (uint32_t region = 0; region < record->regions.size(); ++region) {
-        record->regions[region].endsAtJunctions = {};
-        record->regions[region].partOf = {};
+    for (RegionList* all : {&record->regions, &record->regionsAway}) // before any learns from its neighbours
+        for (CorridorRegion& region : *all) {
+            region.endsAtJunctions = {};
+            region.passedBelow.clear();
+            region.partOf = {};
+        }
+    for (uint32_t region = 0; region < record->regions.size(); ++region)
         noteJunctions(*this, baseline, region);
-    }
     imp().structureChanged(baseline);
     intersectionHooks().noteOtherLine(objectId(), record->guid);
     return true;
