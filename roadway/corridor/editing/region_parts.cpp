@@ -93,9 +93,22 @@ void becomeWhole(RvcDbCorridor& corridor, uint32_t b, uint32_t r) {
 
 void separateChangedParts(RvcDbCorridor& corridor, uint32_t b) {
     const CorridorBaseline& baseline = std::as_const(corridor).imp().baselines[b];
-    for (uint32_t r = 0; r < baseline.regions.size(); ++r)
-        if (isChangedPart(baseline.regions[r], baseline))
-            if (const WriteAccess access(corridor); access) becomeWhole(corridor, b, r);
+    const auto isChanged = [&](uint32_t r) { return isChangedPart(baseline.regions[r], baseline); };
+    for (uint32_t r = 0; r < baseline.regions.size(); ++r) {
+        if (!isChanged(r)) continue;
+        const WriteAccess access(corridor);
+        if (!access) return;
+        const uint32_t whole = *corridor.regionIndexFromGuid(b, baseline.regions[r].partOf);
+        for (const RangeEnd which : bothEnds) {
+            // Those behind the nearest changed part go with it. They may differ from that one, too.
+            for (std::optional<uint32_t> from = whole; from;) {
+                const std::vector<uint32_t> parts = partsBeyond(baseline, baseline.regions[*from], which);
+                const auto changed = std::ranges::find_if(parts, isChanged);
+                if (changed != parts.end()) partAt(corridor, b, *from, which, *changed);
+                from = changed != parts.end() ? std::optional(*changed) : std::nullopt;
+            }
+        }
+    }
 }
 
 void endForItself(RvcDbCorridor& corridor, uint32_t b, uint32_t r, RangeEnd which) {
