@@ -223,8 +223,6 @@ public:
     /// Adds a baseline and gives its place.
     uint32_t addBaseline(CxDbObjectId source, CxDbObjectId profile, const Guid& guid, bool isFeatureLine);
     bool deleteBaseline(uint32_t baseline);
-    /// Sets a source. Another alignment takes over all stations; a feature line leaves the alignment as it is.
-    bool setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine);
     bool setBaselineAdditionalStations(uint32_t baseline, const SharedList<AddedStation>& stations);
     /// Converts every station of the corridor; all stay where they are.
     void setStationReferenceKind(StationReferenceKind kind);
