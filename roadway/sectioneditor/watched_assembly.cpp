@@ -19,6 +19,5 @@ std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(const RvcDbCorrido
         for (const RvcParameterData& row : editor->parameters())
             if (const auto kind = LogicalName::paramKind(row.targetKind); kind && row.value.type() == typeOf(*kind))
                 *other.subassemblyParams.write()[row.subassemblyId].addParam(row.name, *kind) = row.value;
-    RvcSubassemblyRunStatus status;
-    return prepareRoadwayStateForRun(model, model.baselines[baseline], other, station, status);
+    return prepareRoadwayStateForRun(model, model.baselines[baseline], other, station);
 }

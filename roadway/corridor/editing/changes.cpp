@@ -419,8 +419,8 @@ std::vector<CorridorRegion*> CorridorBaseline::chosenRegions(const std::vector<u
     return chosen;
 }
 
-/// Files the settings of regions that are away. They are found by their GUIDs: one that goes, or comes back, is there
-/// earlier or later than what its record says of the others.
+/// Files the settings of regions that are away, each with its GUID: when undo reads them, others may be away than when
+/// they were written.
 static void fileSettingsAway(FieldList& file, RegionList& regions, StationReferenceKind kind) {
     const uint32_t count = file.count(regions.size());
     for (uint32_t i = 0; i < count && file; ++i) {

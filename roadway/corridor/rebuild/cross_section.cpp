@@ -34,8 +34,7 @@ std::optional<RvcRoadwayStateData> applyAssembly(const RvcImpCorridor& corridor,
     if (!state) return {};
     const RunReports known(state->imp()); // they are not posted
     const ToleranceScope tolerance(rebuildTolerance);
-    RvcSubassemblyRunStatus status;
-    return prepareRoadwayStateForRun(corridor, baseline, region, station, status);
+    return prepareRoadwayStateForRun(corridor, baseline, region, station);
 }
 
 /// Gives the points the stations that they have along their lines.
@@ -62,8 +61,8 @@ resultsAround(const CorridorRegion& region, double station) {
     return std::pair(std::prev(behind), behind);
 }
 
-/// Whether code fails at a station that has run in the results on both sides: something is missing that was there then.
-/// Code that has failed in one of them as well belongs to the road as it was built.
+/// Whether code fails at a station though it has run in the results on both sides: something is missing that was there
+/// when these were built. Where it has failed in one of them, too, the road was built without what it draws.
 bool failsAnew(const RvcRoadwayStateData& section, const RvcRoadwayStateData& before,
                const RvcRoadwayStateData& behind) {
     const auto hasRun = [](const RvcSubassemblyData* record) { return record && !record->getRunStatus().lacksCode(); };

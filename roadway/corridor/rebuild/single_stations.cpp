@@ -48,13 +48,13 @@ std::optional<RvcRoadwayStateData> mainSectionAt(const RvcImpCorridor& corridor,
 
 std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorridor& corridor,
                                                              const CorridorBaseline& baseline,
-                                                             const CorridorRegion& region, double station,
-                                                             RvcSubassemblyRunStatus& status) {
+                                                             const CorridorRegion& region, double station) {
     const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
     if (!assembly || openLines(baseline, region, *assembly) != Crvx::eOk) return {};
     constexpr uint32_t deepest = 5; // each subassembly of a station may ask, so the runs multiply
     if (RvcDbRoadwayState::getRoadwayState(assembly->database())->imp().nestedRuns >= deepest) return {};
     const RvcGlobalCacheScope targets;
+    RvcSubassemblyRunStatus status; // of all code together; the result has that of each subassembly
     RvcRoadwayStateData result =
         StationRun(corridor, baseline, region, *assembly).apply(station, region.dataAtStation(station), status);
     endAtCorner(result, corridor, baseline, region, station);

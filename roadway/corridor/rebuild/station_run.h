@@ -76,5 +76,4 @@ void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSu
 /// after the other without end.
 std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorridor& corridor,
                                                              const CorridorBaseline& baseline,
-                                                             const CorridorRegion& region, double station,
-                                                             RvcSubassemblyRunStatus& status);
+                                                             const CorridorRegion& region, double station);
