@@ -180,8 +180,13 @@ void CorridorRegion::countAlongLines(double station) {
 
 void CorridorRegion::alignEnds(const AlignmentCurve& alignment) {
     StationRange& range = stations.range;
-    if (range.followsStart) range.setStart(alignment.startStation());
-    if (range.followsEnd) range.setEnd(alignment.endStation());
+    const StationSpan all{alignment.startStation(), alignment.endStation()}, now = range.span();
+    // The place where a ring begins is its first station and its last one: a region begins at the one, and ends at the
+    // other.
+    const bool isOnOtherSide = alignment.isClosed() && now.start > now.end;
+    const auto isAt = [](double station, double end) { return std::abs(station - end) <= corridorTolerance; };
+    if (range.followsStart || (isOnOtherSide && isAt(now.start, all.end))) range.setStart(all.start);
+    if (range.followsEnd || (isOnOtherSide && isAt(now.end, all.start))) range.setEnd(all.end);
 }
 
 static void removeStation(std::set<double>& stations, double station) {

@@ -3,6 +3,8 @@
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 #include "tests/support/road_lines.h"
 
+#include <numbers>
+
 namespace {
 
 TEST_F(CorridorTest, RegionKnowsWhetherItsSourcesHaveChanged) {
@@ -110,6 +112,28 @@ TEST_F(CorridorTest, RecordWithTheSameStationsTakesThePlaceOfAnother) {
     EXPECT_EQ(model.findAlignmentRanges(road.alignment, 8, 1, 5).size(), 0u);
     EXPECT_EQ(model.findAlignmentRanges(road.alignment, 11).size(), 0u);
     EXPECT_EQ(model.findAlignmentRanges(road.alignment, 10 + 1e-9).size(), 1u) << "a station of a place in the drawing";
+}
+
+/// The place where a ring begins is its first station and its last one.
+TEST_F(CorridorTest, RegionsKeepTheirPlacesWhenTheirRingIsOpenedWhereTheyMeet) {
+    constexpr double radius = 60, half = radius * std::numbers::pi;
+    for (const int way : {1, -1}) {
+        const auto open = [&](const CxGePoint2d& start, double direction, int turn) {
+            ::open<RvcDbAlignment>(road.alignment, Access::write)
+                ->setPath({start, direction, 0, {{2 * half, turn / radius, turn / radius}}});
+        };
+        open({0, 0}, 0, 1);
+        const uint32_t line = addBaseline({{0, half}, {half, 2 * half}});
+        model.setStationReferenceKind(StationReferenceKind::geometryLocations);
+        model.baselines[line].noteLines();
+        open({0, 2 * radius}, way > 0 ? std::numbers::pi : 0, way);
+        model.followLines(line);
+        for (const uint32_t region : {0, 1}) {
+            const bool isSecond = (region == 0) == (way > 0);
+            EXPECT_NEAR(spanOf(line, region).start, isSecond ? half : 0, 1e-6);
+            EXPECT_NEAR(spanOf(line, region).end, isSecond ? 2 * half : half, 1e-6);
+        }
+    }
 }
 
 } // namespace
