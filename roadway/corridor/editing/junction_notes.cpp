@@ -142,6 +142,10 @@ std::optional<EndAtJunction> borderAt(const CorridorRegion& region, RangeEnd whi
     if (border.follows || !layerOf(region, corridor, baseline).isNull()) return {};
     const StationSpan between = takenBeside(border.own, which, baseline, junctions);
     const auto next = nextBorder(region, which, between, corridor, baseline);
+    const auto liesOver = [&](const Junction& each) {
+        return next && next->knows(each.id) && readsAs(border.own, each.taken.at(which), baseline);
+    };
+    if (std::ranges::any_of(junctions, liesOver)) return {}; // it builds what that takes, up to the same border
     if (next) border.junction = next->junction;
     if (next && next->junction.isNull()) border.own = next->own;
     CxDbObjectId beside;

@@ -170,11 +170,17 @@ private:
                     break;
                 }
     }
+    /// Whether one of two regions passes below the junction up to which the other one reaches, from the other side.
+    static bool doPass(const Member& before, const Member& behind) {
+        return std::ranges::count(before.region->passedBelow, behind.start.junction) > 0 ||
+               std::ranges::count(behind.region->passedBelow, before.end.junction) > 0;
+    }
     /// Finds the border between two regions one of which builds what the other one has as its own place, too.
     static void divide(Member& before, Member& behind) {
         const StationSpan both{behind.own.start, before.own.end};
         const auto builds = [&](const Member& each) { return !isCovered(*each.region) && each.built.overlaps(both); };
-        if (both.length() <= corridorTolerance || (!builds(before) && !builds(behind))) return;
+        if (both.length() <= corridorTolerance || (!builds(before) && !builds(behind)) || doPass(before, behind))
+            return;
         const double border =
             builds(before) ? std::min(before.built.end, both.end) : std::max(behind.built.start, both.start);
         before.setOwn(RangeEnd::end, border);
@@ -221,9 +227,7 @@ private:
     static bool isOneBorder(const Member& before, const Member& behind, double way) {
         const CxDbObjectId ofBefore = before.end.junction, ofBehind = behind.start.junction;
         if (ofBefore == ofBehind) return !ofBefore.isNull();
-        return isSameStation(before.own.end, behind.own.start + way) &&
-               std::ranges::count(before.region->passedBelow, ofBehind) == 0 &&
-               std::ranges::count(behind.region->passedBelow, ofBefore) == 0;
+        return isSameStation(before.own.end, behind.own.start + way) && !doPass(before, behind);
     }
     std::vector<Border> findBorders() {
         std::vector<Border> borders;

@@ -672,6 +672,31 @@ TEST_F(IntersectionCreation, IsFollowedByRegionsThatCameFromAnotherRoad) {
     EXPECT_EQ(stretchesOf(ofUser), "Main 100-317\n");
 }
 
+TEST_F(IntersectionCreation, GivesAStreetItsPlaceBackAlsoWhereAUserHasLaidARegionAcross) {
+    const CxDbObjectId main = addStraight("Main", 0);
+    auto wanted = request(main, addStraight("Side", 90));
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    {
+        const auto corridor = open<RvcDbCorridor>(wanted.corridorId, Access::write);
+        for (const StationSpan& span : {StationSpan{100, 287}, {284, 300}})
+            corridor->insertRegionWithRange(baselineAlong(*corridor, main), {}, {}, span);
+    }
+    const std::string before = stretchesOf(wanted.corridorId);
+    const auto widen = [&](double by) {
+        for (const auto& corner : open<RvcDbIntersection>(intersectionId(), Access::read)->getQuadrants()) {
+            const CommandScope command(drawing, "WIDEN");
+            const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::write);
+            CurbReturn data = *line->curbReturnData();
+            data.form.radius += by;
+            EXPECT_EQ(line->setCurbReturnData(data), Crvx::eOk);
+        }
+    };
+    widen(10);
+    EXPECT_NE(stretchesOf(wanted.corridorId), before);
+    widen(-10);
+    EXPECT_EQ(stretchesOf(wanted.corridorId), before);
+}
+
 /// Users type the stations that they read. On a ring the junction may lie over its start.
 TEST_F(IntersectionCreation, IsFollowedByRegionsWhoseEndsWereTyped) {
     constexpr double radius = 40, round = 2 * std::numbers::pi * radius;
