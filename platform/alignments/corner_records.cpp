@@ -46,32 +46,28 @@ std::vector<AlignmentCorner> cornersBetween(const AlignmentCurve& curve, double 
     }
 }
 
-/// Finds stations between which the road runs nearly straight: all corners, places in bends, and places on the legs
-/// between two turns. There one of the places stays free of both turns, if there is any such. Without it sections would
-/// end far beyond a road that begins close to a corner.
+/// Finds stations between which the road runs nearly straight: all corners, places in bends, and the middle of each leg
+/// between two turns. There a place stays free of both turns, if there is any such.
 std::vector<double> stationsOfTurns(const AlignmentCurve& curve, double from, double to, double width) {
-    constexpr double greatestTurn = 0.1, partsOfLeg = 16;
+    constexpr double greatestTurn = 0.1;
     const auto& elements = curve.path().elements;
     std::vector<double> stations;
-    const auto addBetween = [&](double start, double end, double parts) {
-        for (double part = 1; part < parts; ++part)
-            stations.push_back(std::lerp(start, end, part / parts));
-    };
-    double leg = from, reach = 0; // where the last turn ends, and how far that ends sections on its legs
+    double leg = from; // where the last turn ends
     for (double round = roundAt(curve, from); round + curve.startStation() < to; round += curve.length()) {
         for (size_t i = 0; i < elements.size(); ++i) {
             const double start = round + *curve.stationAt({i, 0}), end = start + elements[i].length,
-                         curvature = greatestCurvature(elements[i]), corner = std::abs(elements[i].corner);
+                         curvature = greatestCurvature(elements[i]);
             if (end < from || start > to) continue;
             const bool isTight = reachesBendCentre(-width, curvature);
-            if (isTight || corner != 0) {
-                const double last = std::exchange(reach, isTight ? HUGE_VAL : width * std::tan(corner / 2));
-                addBetween(leg, start, std::max(last, reach) < (start - leg) / 2 ? 2 : partsOfLeg);
+            if (isTight || elements[i].corner != 0) {
+                stations.push_back(std::midpoint(leg, start));
                 leg = isTight ? end : start;
             }
-            if (curvature > 0 || corner != 0) stations.push_back(start);
+            if (curvature > 0 || elements[i].corner != 0) stations.push_back(start);
             if (curvature == 0) continue;
-            addBetween(start, end, std::ceil(curvature * (end - start) / greatestTurn));
+            const double parts = std::ceil(curvature * (end - start) / greatestTurn);
+            for (double part = 1; part < parts; ++part)
+                stations.push_back(std::lerp(start, end, part / parts));
             stations.push_back(end);
         }
         if (!curve.isClosed()) break;

@@ -1,7 +1,7 @@
 // Two known methods say where the sections on one side of a road end that would cross each other.
 //
-// The medial axis: a place belongs to that part of the road which comes there first, if all parts grow sideways until
-// they are as wide as they should be. So the legs of a hairpin share the ground between them:
+// The medial axis: a place belongs to that part of the road which comes there first, if all parts grow sideways equally
+// fast until they are as wide as they should be. So the legs of a hairpin share the ground between them:
 //
 //     road  ----+-----+-----+--.
 //               |     |     |   `.
@@ -36,25 +36,30 @@
 namespace {
 
 constexpr double largestTurn = AlignmentCorner::largestTurn, rounding = 1e-9;
-/// The section of a corner ends those beside it also a little beyond its own end, as where slopes get shorter from one
-/// corner to the next.
-constexpr double beyondCorner = 1.1;
+constexpr double bent = 0.1;         // a leg of a corner turns less
+constexpr double beyondCorner = 0.1; // of the width
 
 /// One side of a cross-section, from the road straight outwards. At a corner it halves the angle between the legs.
 struct Ray {
     size_t first, last; // its sections: two where regions meet
     CxGePoint2d centre; // on the road
-    PlanVector way;     // to where it would end if there were no others
+    PlanVector way;     // how it leads outwards while its offset grows by 1
+    /// How the edge of the road before it and behind it leads outwards there. In an inner corner each leg grows
+    /// straight.
+    PlanVector wayBefore, wayBehind;
     double station;
     double arrives, leaves; // how far the road has turned to this side when it comes here, and when it goes on
     bool isAtCorner;
-    double built; // share of its way on which there is a road: the next region may be narrower
+    double width; // offset at which it would end if there were no others
+    double built; // offset up to which there is a road: the next region may be narrower
 
-    double share = 1;         // of its way that it goes until it meets another part of the road
+    double reach = width;     // offset up to which it goes until it meets another part of the road
     std::optional<double> by; // how far the road turns up to there; none: it meets nothing
 
-    CxGePoint2d at(double of) const { return centre + way * of; }
-    CxGePoint2d end() const { return at(share); }
+    CxGePoint2d at(double offset) const { return centre + way * offset; }
+    CxGePoint2d end() const { return at(reach); }
+    double length() const { return way.length() * width; }
+    double heading() const { return (arrives + leaves) / 2; }
     /// Whether it ends half way to another leg. The edges of both would meet far off, or never.
     bool isHalfWay() const { return by && *by > largestTurn; }
 };
@@ -85,7 +90,7 @@ public:
         measureTurns();
         findLoops();
         for (size_t i = 0; i < rays_.size(); ++i)
-            endAtOthers(i);
+            endAtOthers(rays_[i], i, i);
         for (const Meeting& each : meetings())
             put(each, ends);
     }
@@ -111,25 +116,32 @@ private:
                 return;
             }
         }
-        const double offset = of_.offsets[std::clamp(number, of_.first, of_.last)];
+        const double width = std::abs(of_.offsets[std::clamp(number, of_.first, of_.last)]);
+        const PlanVector before = section.before.perpendicular() * side_,
+                         behind = section.after.perpendicular() * side_,
+                         way = isAtCorner ? SectionLine::acrossCorner(section.turn, section.before).inPlan() * -side_
+                                          : behind;
+        const bool isInner = section.turn * side_ > 0;
         rays_.push_back({.first = number,
                          .last = number,
                          .centre = section.centre,
-                         .way = isAtCorner ? SectionLine::acrossCorner(section.turn, section.before).inPlan() * offset
-                                           : section.after.perpendicular() * -offset,
+                         .way = way,
+                         .wayBefore = isInner ? before : way,
+                         .wayBehind = isInner ? behind : way,
                          .station = section.station,
                          .arrives = section.heading * side_,
                          .leaves = (section.heading + section.turn) * side_,
                          .isAtCorner = isAtCorner,
-                         .built = std::min(1.0, std::abs(of_.offsets[number] / offset))});
-        longest_ = std::max(longest_, rays_.back().way.length());
+                         .width = width,
+                         .built = std::min(width, std::abs(of_.offsets[number]))});
+        longest_ = std::max(longest_, rays_.back().length());
     }
 
     /// Finds out how much the road turns: the less it does, the closer together sections stand that meet.
     void measureTurns() {
         range_ = rangeOf(rays_);
         reach_ = of_.reach;
-        if (range_ < std::numbers::pi) reach_ = std::min(reach_, 2 * beyondCorner * longest_ * std::tan(range_ / 2));
+        if (range_ < std::numbers::pi) reach_ = std::min(reach_, 2 * longest_ * std::tan(range_ / 2));
     }
     /// How far apart the directions are that the road has beside some rays.
     static double rangeOf(std::span<const Ray> rays) {
@@ -157,65 +169,83 @@ private:
         });
     }
 
-    /// Ends a ray where it meets another part of the road first, before it or behind it.
-    void endAtOthers(size_t number) {
-        constexpr double ownLeg = 0.1; // a corner's section ends those on its legs, also where slopes grow behind it
-        const Ray& ray = rays_[number];
-        const double cornerReach = 2 * longest_ * std::tan(largestTurn / 2);
+    /// Ends a ray where it meets another part of the road first: one before some rays or behind them.
+    void endAtOthers(Ray& ray, size_t first, size_t last) const {
+        const double nearby = ray.length() + longest_, cornerReach = 2 * longest_ * std::tan(largestTurn / 2);
         for (const int step : {-1, 1}) {
-            double clear = ray.station;                                   // up to here the road is too far away
-            for (size_t k = number + step; k < rays_.size(); k += step) { // below 0 it is greater than any other
+            double clear = ray.station; // up to here the road is too far away
+            for (size_t k = step > 0 ? last + 1 : first - 1; k < rays_.size(); k += step) { // -1 is greater than any
                 const Ray &other = rays_[k], &next = k + step < rays_.size() ? rays_[k + step] : other;
-                const double upTo = step > 0 ? other.arrives - ray.leaves : ray.arrives - other.leaves,
-                             behind = step > 0 ? other.leaves - ray.leaves : ray.arrives - other.arrives;
+                // How far the road turns from the ray to the other one, and to the road behind that.
+                const double turn = (other.heading() - ray.heading()) * step,
+                             behind = ((step > 0 ? other.leaves : other.arrives) - ray.heading()) * step;
                 if (std::abs(other.station - ray.station) > reach_ ||
-                    areBesideBridge(std::min(number, k), std::max(number, k), upTo))
+                    areBesideBridge(std::min(first, k), std::max(last, k), turn))
                     break;
                 if ((next.station - clear) * step < 0) continue;
-                clear = other.station + step * (ray.centre.distanceTo(other.centre) - ray.way.length() - longest_);
+                clear = other.station + step * (ray.centre.distanceTo(other.centre) - nearby);
                 if ((next.station - clear) * step < 0) continue;
-                if (ray.isAtCorner && behind < ownLeg) continue;
+                // A corner halves the ground between its own legs.
+                if (ray.isAtCorner && std::abs(behind - (ray.leaves - ray.arrives) / 2) < bent) continue;
                 // Each part of the road ends only what lies on this side of it, not the next round of a winding ramp.
                 if (other.way.dot(ray.centre - other.centre) < 0) continue;
                 // Legs farther apart than any corner reaches share the ground half way, like those of a hairpin.
                 const double least = std::abs(other.station - ray.station) > cornerReach ? std::numbers::pi : 0;
-                if (upTo + behind >= 0) // at a corner it stands half way through the turn
-                    endAtRay(number, k, std::max(upTo, least));
-                if (behind >= 0) endBetween(number, other, next, std::max(behind, least));
+                if (turn >= 0) {
+                    endAtRay(ray, other, other.wayBefore, std::max(turn, least));
+                    if (other.leaves > other.arrives) {
+                        endAtRay(ray, other, other.wayBehind, std::max(turn, least));
+                        // Slopes may get shorter up to a corner: those on its legs end a little beyond its section,
+                        // too.
+                        const auto met = crossingOf(ray.centre, ray.way * ray.width, other.at(other.width),
+                                                    other.way * (other.width * beyondCorner));
+                        if (met && std::abs(turn - (other.leaves - other.arrives) / 2) < rounding)
+                            end(ray, met->one * ray.width, turn);
+                    }
+                }
+                if (behind >= 0 && step < 0) endBetween(ray, next, other, std::max(behind, least));
+                if (behind >= 0 && step > 0) endBetween(ray, other, next, std::max(behind, least));
             }
         }
+        if (ray.isAtCorner) endWithinRoad(ray);
     }
-    /// The share of its way that another ray goes at most. The road turns so far between them.
-    static double reachOf(const Ray& other, double turn) { return turn > largestTurn ? other.built : 1; }
-    /// Ends a ray where it crosses another one that has come there before, or a neighbour: in a tight bend both end,
-    /// also where the road gets wider. The section of a corner is no such neighbour: the next one may stand far behind.
-    void endAtRay(size_t number, size_t k, double turn) {
-        const Ray &ray = rays_[number], &other = rays_[k];
-        const bool areNeighbours = k + 1 == number || number + 1 == k;
-        const auto met =
-            crossingOf(ray.centre, ray.way, other.centre, other.way * (other.isAtCorner ? beyondCorner : 1));
-        if (met && met->other <= reachOf(other, turn) + rounding &&
-            (met->other <= met->one + rounding || (areNeighbours && !other.isAtCorner)))
-            end(number, met->one, turn, true);
+    /// Ends the section of a corner where it comes to that with which the road begins or ends on one of its legs.
+    void endWithinRoad(Ray& corner) const {
+        const auto endAt = [&](const Ray& last) {
+            const auto met =
+                crossingOf(corner.centre, corner.way * corner.width, last.centre, last.way * corner.length());
+            if (met) end(corner, met->one * corner.width, 0);
+        };
+        if (of_.begins && std::abs(rays_.front().leaves - corner.arrives) < bent) endAt(rays_.front());
+        if (of_.ends && std::abs(rays_.back().arrives - corner.leaves) < bent) endAt(rays_.back());
+    }
+    /// The offset up to which another ray goes at most. The road turns so far between them.
+    static double reachOf(const Ray& other, double turn) { return turn > largestTurn ? other.built : other.width; }
+    /// Ends a ray where it crosses another one that has come there before. That leads outwards on a way.
+    static void endAtRay(Ray& ray, const Ray& other, const PlanVector& way, double turn) {
+        const auto met = crossingOf(ray.centre, ray.way * ray.width, other.centre, way * other.width);
+        if (!met) return;
+        const double own = met->one * ray.width, others = met->other * other.width;
+        if (others <= std::min(reachOf(other, turn), own) + rounding) end(ray, own, turn);
     }
     /// Ends a ray where it meets the edge between two neighbours, if that grows outwards as fast as the ray does until
     /// it is as far out as they reach.
-    void endBetween(size_t number, const Ray& from, const Ray& to, double turn) {
-        const Ray& ray = rays_[number];
+    static void endBetween(Ray& ray, const Ray& from, const Ray& to, double turn) {
         const double reach = reachOf(from, turn), nextReach = reachOf(to, turn);
         // A leg that is built narrower than it should be has stopped growing before the ray comes to its edge.
-        const CxGePoint2d outermost = from.at(reach);
-        const auto met = crossingOf(ray.centre, ray.way, outermost, to.at(nextReach) - outermost);
-        if (met && met->one > std::lerp(reach, nextReach, met->other)) end(number, met->one, turn);
-        // The edge is as far out as the ray at the share s where start + way * s + (piece + growth * s) * u = 0.
-        const PlanVector start = from.centre - ray.centre, way = from.way - ray.way, piece = to.centre - from.centre,
-                         growth = to.way - from.way;
+        const CxGePoint2d outermost = from.centre + from.wayBehind * reach;
+        const auto met =
+            crossingOf(ray.centre, ray.way * ray.width, outermost, to.centre + to.wayBefore * nextReach - outermost);
+        if (met && met->one * ray.width > std::lerp(reach, nextReach, met->other)) end(ray, met->one * ray.width, turn);
+        // The edge is as far out as the ray at the offset s where start + way * s + (piece + growth * s) * u = 0.
+        const PlanVector start = from.centre - ray.centre, way = from.wayBehind - ray.way,
+                         piece = to.centre - from.centre, growth = to.wayBefore - from.wayBehind;
         const auto tryAt = [&](double s) {
             constexpr double same = 1e-6;
             const PlanVector there = start + way * s, edge = piece + growth * s;
             const double u = -there.dot(edge) / edge.dot(edge);
-            if (u >= 0 && u <= 1 && (there + edge * u).length() < same && s <= std::lerp(reach, nextReach, u))
-                end(number, s, turn);
+            if (u >= 0 && u <= 1 && (there + edge * u).length() < same && s <= std::lerp(reach, nextReach, u) + same)
+                end(ray, s, turn);
         };
         const double a = way.cross(growth), b = start.cross(growth) + way.cross(piece), c = start.cross(piece);
         const double under = b * b - 4 * a * c;
@@ -224,15 +254,12 @@ private:
         tryAt(c / q);
         tryAt(q / a);
     }
-    /// Ends a ray at a share of its way, unless it does so before. Whether it also counts that only its end touches
-    /// what it meets: so it does with another ray, but along a straight kerb beside a corner all ends touch the edge.
-    void end(size_t number, double share, double turn, bool mayTouch = false) {
+    /// Ends a ray at an offset, unless it does so before. It also counts that only its end touches what it meets.
+    static void end(Ray& ray, double offset, double turn) {
         // In the centre of a hairpin many meet at once. There the neighbours count, which are asked first.
         constexpr double nearer = 1e-6;
-        Ray& ray = rays_[number];
-        const double latest = !ray.by && mayTouch ? 1 + rounding : ray.share - nearer;
-        if (!(share > rounding) || share > latest) return;
-        ray.share = share;
+        if (!(offset > rounding) || offset > (ray.by ? ray.reach - nearer : ray.width + nearer)) return;
+        ray.reach = offset;
         ray.by = turn;
     }
 
@@ -284,51 +311,43 @@ private:
     std::span<const Ray> raysOf(size_t first, size_t last) const {
         return std::span(rays_).subspan(first, last + 1 - first);
     }
-    /// The place in which neighbours meet: where the edges before and behind them cross. Where these don't, as in a
-    /// hairpin or where the road ends, it is the farthest place to which one of them comes by itself. None: they end
-    /// for different turns, or no such place lies beside the road all along.
+    /// The place in which neighbours meet: where the section of the corner ends that the road makes around them. In a
+    /// hairpin there is none, and it is the farthest place to which one of them comes by itself. None: they end for
+    /// different turns, or no such place lies beside the road all along.
     std::optional<CxGePoint2d> meetingPlace(size_t first, size_t last) const {
         const std::span<const Ray> rays = raysOf(first, last);
         if (first == last) return rays.front().end();
         if (!standAroundTurn(rays)) return {};
-        const auto besideRoad = [&](const CxGePoint2d& place) {
-            const CxGePoint2d within = withinRoad(place, rays);
-            return isBeside(within, rays) ? std::optional(within) : std::nullopt;
-        };
-        if (!isOneCorner(rays))
-            if (const auto crossing = crossingOfEdges(first, last)) return besideRoad(*crossing);
-        const Ray* farthest = nullptr;
-        for (const Ray& each : rays)
-            if ((!farthest || each.share > farthest->share) && besideRoad(each.end())) farthest = &each;
-        return farthest ? besideRoad(farthest->end()) : std::nullopt;
+        auto corner = cornerAround(first, last);
+        if (corner)
+            endAtOthers(*corner, first, last);
+        else
+            corner = *std::ranges::max_element(rays, {}, &Ray::reach);
+        return isBeside(corner->end(), rays) ? std::optional(corner->end()) : std::nullopt;
     }
-    /// Keeps a meeting place within a road that ends close to the turn: it lies where the last section crosses the line
-    /// half way between both legs. The line from their corner to a place that belongs to another corner nearby leads
-    /// closer to the road, so the last section ends there no earlier than by itself. A road that first bends away has
-    /// its legs' corner beyond its end, and keeps its width.
-    CxGePoint2d withinRoad(CxGePoint2d place, std::span<const Ray> rays) const {
-        const UnmeasuredSection &before = of_.sections[rays.front().first], &behind = of_.sections[rays.back().last];
-        const auto corner =
-            lineCrossing(before.centre, before.centre + before.before, behind.centre, behind.centre + behind.after, 0);
-        const auto keepBefore = [&](const Ray& last, const PlanVector& beyond) {
-            const double whole = beyond.dot(place - *corner), allowed = beyond.dot(last.centre - *corner);
-            if (allowed <= 0 || whole <= allowed) return;
-            place = *corner + (place - *corner) * (allowed / whole);
-            if (last.by && last.centre.distanceTo(place) < last.centre.distanceTo(last.end())) place = last.end();
-        };
-        if (corner && of_.begins && rays.front().first == 0) keepBefore(rays.front(), before.before * -1);
-        if (corner && of_.ends && rays.back().last + 1 == of_.sections.size()) keepBefore(rays.back(), behind.after);
-        return place;
-    }
-    /// Whether one corner makes nearly the whole turn. Then others end on its section, to the millimetre: the edges
-    /// around them may run along a kerb that is no parallel of the road. A corner so close to a bend that its own
-    /// section ends there is no such one.
-    static bool isOneCorner(std::span<const Ray> rays) {
-        constexpr double bent = 0.1; // the legs
-        const double turn = rays.back().leaves - rays.front().arrives;
-        return std::ranges::any_of(rays, [&](const Ray& each) {
-            return each.isAtCorner && !each.by && std::abs(turn - (each.leaves - each.arrives)) < bent;
-        });
+    /// The section of the corner in which the road before some rays would meet that behind them. It is as wide as the
+    /// ray half way through the turn. None: the road turns back.
+    std::optional<Ray> cornerAround(size_t first, size_t last) const {
+        const Ray &front = rays_[first], &back = rays_[last], &before = first > 0 ? rays_[first - 1] : front,
+                  &behind = last + 1 < rays_.size() ? rays_[last + 1] : back;
+        const double turn = back.leaves - front.arrives, half = std::midpoint(front.arrives, back.leaves);
+        if (turn <= 0 || std::max(turn, behind.arrives - before.leaves) > largestTurn) return {};
+        Ray corner = *std::ranges::min_element(raysOf(first, last), {},
+                                               [half](const Ray& each) { return std::abs(each.heading() - half); });
+        // Others end on the section of a real corner to the millimetre, also where its legs bend a little.
+        if (corner.isAtCorner && std::abs(turn - (corner.leaves - corner.arrives)) < bent) return corner;
+        const PlanVector arrives = of_.sections[front.first].before, leaves = of_.sections[back.last].after;
+        const auto place = lineCrossing(front.centre, front.centre + arrives, back.centre, back.centre + leaves, 0);
+        if (!place) return {};
+        corner.centre = *place;
+        corner.way = SectionLine::acrossCorner(turn * side_, arrives).inPlan() * -side_;
+        corner.station = std::midpoint(front.station, back.station);
+        corner.arrives = front.arrives;
+        corner.leaves = back.leaves;
+        corner.isAtCorner = true;
+        corner.reach = corner.width;
+        corner.by = {};
+        return corner;
     }
     /// Whether a place lies on this side of the road all along some rays. Else the edges cross behind the road, as
     /// those of one that ends just behind two corners.
@@ -341,20 +360,6 @@ private:
     static bool standAroundTurn(std::span<const Ray> rays) {
         const double most = 2 * rangeOf(rays);
         return std::ranges::none_of(rays, [most](const Ray& each) { return each.by && *each.by > most; });
-    }
-    /// Where the edges before and behind some rays cross; none: the road turns back between them, or ends.
-    std::optional<CxGePoint2d> crossingOfEdges(size_t first, size_t last) const {
-        if (first == 0 || last + 1 == rays_.size() || rays_[last + 1].arrives - rays_[first - 1].leaves > largestTurn)
-            return {};
-        const Ray &before = rays_[first - 1], &behind = rays_[last + 1];
-        const double touches = 0.01 * rays_[first].way.length(); // slopes may grow as fast as a slight bend turns
-        const auto crossing =
-            segmentCrossing(before.at(1), rays_[first].at(1), rays_[last].at(1), behind.at(1), touches);
-        if (!crossing || !before.isHalfWay() || !behind.isHalfWay()) return crossing;
-        // A slight bend on a leg of a hairpin shares the ground with the other leg, as the sections around it do.
-        const CxGePoint2d& centre = rays_[first].centre;
-        const auto half = crossingOf(centre, *crossing - centre, before.end(), behind.end() - before.end());
-        return half ? centre + (*crossing - centre) * half->one : crossing;
     }
     void put(const Meeting& meeting, CornerRecords::Side& ends) const {
         const std::span<const Ray> rays = raysOf(meeting.first, meeting.last);

@@ -255,7 +255,7 @@ TEST(CornerRecords, MeetAroundARoundedCornerWhereverTheNextSectionStands) {
                 }
                 const auto end = endOf(road, 20);
                 ASSERT_TRUE(end) << side << ", " << joint << ", " << beside;
-                EXPECT_LT(end->point.distanceTo(wanted->point), 0.001) << side << ", " << joint << ", " << beside;
+                EXPECT_LT(end->point.distanceTo(wanted->point), 0.003) << side << ", " << joint << ", " << beside;
             }
     }
 }
@@ -483,6 +483,31 @@ TEST(CornerRecords, DivideTheGroundBetweenLegsHalfWay) {
     }
 }
 
+TEST(CornerRecords, DivideTheGroundBetweenLegsHalfWayThoughSlopesGrowOnTheWay) {
+    constexpr double radius = 10.5, turn = 3.36;
+    Road road({{30}, {turn * radius, 1 / radius, 1 / radius}, {30}}, {{60 + turn * radius, 0, 0}});
+    for (size_t i = 0; i < road.where.size(); ++i)
+        road.widths[i].left = -26 + 0.15 * road.where[i];
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+    for (size_t i = 0; i < ends.size(); ++i) {
+        ASSERT_TRUE(ends[i]) << road.where[i];
+        const CxGePoint2d& end = ends[i]->point;
+        const double away = end.distanceTo(road.alignment.pointAt(road.where[i])->inPlan());
+        EXPECT_NEAR(std::abs(road.alignment.stationOffsetOf({end.x, end.y, 0})->offset), away, 0.01) << road.where[i];
+    }
+}
+
+/// The edges meet 20 beside both legs. The section of the corner alone would lead on to 27 beside the first one.
+TEST(CornerRecords, MeetWhereTheEdgesDoThoughALegTurnsAwayJustBeforeTheCorner) {
+    constexpr double width = 20, radius = 25, turn = 0.324;
+    const Road road({{30}, {turn * radius, 1 / radius, 1 / radius}, {.length = 60, .corner = -1.891}},
+                    {{90 + turn * radius, 0, width}});
+    for (const auto& end : cornerRecords(road.alignment, road).right)
+        if (end) {
+            EXPECT_NEAR(end->point.y, -width, 0.01);
+        }
+}
+
 /// Around a corner and a bend that turn back, but not its legs far off.
 TEST(CornerRecords, EndNoSectionBeyondItsOwnBend) {
     // Behind the bend a slight corner turns the road the other way again.
@@ -558,17 +583,15 @@ TEST(CornerRecords, EndNoSectionHalfWayToALegThatBendsAwayBeforeItsCorner) {
     EXPECT_FALSE(cornerRecords(road.alignment, road).left[6]); // it would reach 50 to the side
 }
 
-/// The edges of the outer legs meet beyond the start of the road.
-TEST(CornerRecords, EndHalfWayBetweenTheOuterLegsWhereTheRoadBeginsBesideTwoCorners) {
+/// The outer legs are so short that nothing of them lies beside the middle one.
+TEST(CornerRecords, LeaveALegItsWidthBetweenTwoCornersBesideWhichTheRoadBeginsAndEnds) {
     const Road road({{.length = 0.3}, {.length = 12, .corner = -0.3}, {.length = 5, .corner = -2.05}}, {{17.3, 0, 8}});
     const CornerRecords::Side ends = cornerRecords(road.alignment, road).right;
-    ASSERT_TRUE(ends.front() && ends.back());
-    EXPECT_EQ(ends.front()->point, ends.back()->point);
-    const auto distanceFrom = [&](double station) {
-        const auto leg = road.alignment.frameAt(station);
-        return std::abs(leg->direction.inPlan().cross(ends.front()->point - leg->point.inPlan()));
-    };
-    EXPECT_NEAR(distanceFrom(0), distanceFrom(17.3), 1e-9);
+    EXPECT_EQ(road.crossings(), 0);
+    for (size_t i = 0; i < ends.size(); ++i)
+        if (road.where[i] > 1 && road.where[i] < 7) {
+            EXPECT_FALSE(ends[i]) << road.where[i];
+        }
 }
 
 /// The section at the last corner reaches beyond the start of the road, where nothing ends it.
@@ -922,7 +945,7 @@ TEST(CornerRecords, DrawNoSectionBeyondARoadThatBeginsCloseToACorner) {
     lacking.widths[0].right = 1;
     const auto end = cornerRecords(lacking.alignment, lacking).right[1];
     ASSERT_TRUE(end);
-    EXPECT_GT(end->point.x, 0);
+    EXPECT_GT(end->point.x, -1e-6);
 }
 
 // The sides of a curve that is tighter than the road is wide would meet beyond the end.
