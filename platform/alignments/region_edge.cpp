@@ -241,10 +241,13 @@ private:
         const PlanVector start = from.centre - ray.centre, way = from.wayBehind - ray.way,
                          piece = to.centre - from.centre, growth = to.wayBefore - from.wayBehind;
         const auto tryAt = [&](double s) {
-            constexpr double same = 1e-6;
+            // A section that passes the end of another leg by a hair ends there, too. Else the ground between it and
+            // the next one would lie over that leg.
+            constexpr double same = 1e-6, hair = 0.02;
             const PlanVector there = start + way * s, edge = piece + growth * s;
             const double u = -there.dot(edge) / edge.dot(edge);
-            if (u >= 0 && u <= 1 && (there + edge * u).length() < same && s <= std::lerp(reach, nextReach, u) + same)
+            if (u >= -hair && u <= 1 + hair && (there + edge * u).length() < same &&
+                s <= std::lerp(reach, nextReach, u) + same)
                 end(ray, s, turn);
         };
         const double a = way.cross(growth), b = start.cross(growth) + way.cross(piece), c = start.cross(piece);
