@@ -70,9 +70,8 @@ public:
             for (const RangeEnd which : bothEnds)
                 moveEnd(corridor_, b_, *member.index, which, noteFor(member, which, kept), kept.at(which));
             if (!member.leftBy.isNull()) continue; // nobody has laid that, or misses a part
-            const auto addRest = [&](const StationSpan& stretch) {
-                rests.push_back(restOf(member, stretch, {free.front().start, free.back().end}));
-            };
+            const StationSpan whole = free.empty() ? kept : StationSpan{free.front().start, free.back().end};
+            const auto addRest = [&](const StationSpan& stretch) { rests.push_back(restOf(member, stretch, whole)); };
             for (auto part = free.begin(); part != free.end(); ++part)
                 if (part != longest) addRest(*part);
             if (const auto beyond = partBeyondRing(member, kept)) addRest(*beyond);
