@@ -63,8 +63,6 @@ private:
                                            const RegionBindings& bindings) const;
     IdsByRegion validBindings(const RegionBindings& bindings) const;
     void addTo(RegionBindings& bindings, const IdsByRegion& found) const;
-    CxDbObjectIdArray successors(CxDbObjectId subassembly, const RvcCorridorRegionTableEntry& region,
-                                 bool byCode) const;
     std::optional<ParamType> parameterType(const RvcCorridorTransitionGroup& group, std::string_view parameter) const;
     std::set<uint32_t> leftOut(const RegionBindings& bindings) const;
     IdsByRegion propagate(const IdsByRegion& bound, const std::set<uint32_t>& closed, uint32_t start,
