@@ -12,7 +12,6 @@
 #include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
 #include "roadway/common/texts.h"
-#include "roadway/corridor/editing/street.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -175,20 +174,6 @@ public:
             carry(region.end);
             if (region.start > region.end) std::swap(region.start, region.end);
             std::ranges::for_each(region.addedStations, carry);
-        }
-    }
-
-    /// Frees the stretch of a new layout from regions that the intersection does not manage.
-    void makeRoom(uint32_t b, const Baseline& managed) {
-        std::vector<StationSpan> stretches;
-        for (const Region& wanted : managed.regions)
-            if (wanted.isNew() || isThere(b, wanted)) stretches.push_back({wanted.start, wanted.end});
-        mergeStationRanges(stretches);
-        for (const StationSpan& stretch : stretches) {
-            const CorridorBaseline& baseline = corridor_.imp().baselines[b];
-            const std::vector<uint32_t> near = baseline.regionsIn(stretch);
-            for (const uint32_t r : near | std::views::reverse)
-                if (!managed.hasRegion(baseline.regions[r].stations.guid)) giveWay(corridor_, b, r, stretch);
         }
     }
 
@@ -364,7 +349,6 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
         postEvent({RvcEvent::warning, roadwayAppName(), resourceText(lacksRegion, name())}, database());
     OldRegions old(imp().corridorRegions);
     CorridorUpkeep upkeep(*this, corridor, assigned ? assigned->surface : CxDbObjectId());
-    const bool isNew = imp().corridorRegions.baselines.empty();
 
     for (Baseline& baseline : layout.baselines) {
         for (const Baseline& before : imp().corridorRegions.baselines)
@@ -386,7 +370,6 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
             const auto b = upkeep.provideBaseline(baseline);
             if (!b) continue;
             upkeep.carryOver(*b, baseline);
-            if (isNew) upkeep.makeRoom(*b, baseline); // later on all follow it, and come back when it leaves
             for (Region& region : baseline.regions)
                 if (upkeep.isThere(*b, region)) upkeep.layOut(*b, baseline.isCurbReturn, region, assigned.has_value());
             for (Region& region : baseline.regions) // new ones find their places among those that have moved

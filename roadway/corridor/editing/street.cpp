@@ -440,18 +440,6 @@ private:
 
 } // namespace
 
-bool giveWay(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const StationSpan& taken) {
-    const double start = corridor.regionStartStation(b, r)->station, end = corridor.regionEndStation(b, r)->station;
-    if (end <= taken.start + corridorTolerance || start >= taken.end - corridorTolerance) return true;
-    const double before = taken.start - start, after = end - taken.end;
-    if (std::max(before, after) <= corridorTolerance) {
-        corridor.deleteRegion(b, r);
-        return false;
-    }
-    return before >= after ? corridor.setRegionEndStation(b, r, taken.start, false)
-                           : corridor.setRegionStartStation(b, r, taken.end, false);
-}
-
 static void layStreet(RvcDbCorridor& corridor, uint32_t b, const std::map<CxDbObjectId, StationSpan>& stretches) {
     separateChangedParts(corridor, b);
     const CorridorBaseline& baseline = std::as_const(corridor).imp().baselines[b];

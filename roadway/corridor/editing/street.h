@@ -5,9 +5,6 @@
 
 class RvcDbCorridor;
 
-/// Lets a region give way to a stretch that a junction takes: it ends where that begins. One that reaches out on both
-/// sides keeps its longer part. False: it lay wholly inside, and was deleted.
-bool giveWay(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, const StationSpan& taken);
 /// Lets the regions of a baseline know their own places, as users have laid them until now, before some of them go.
 void settleRegions(RvcDbCorridor& corridor, uint32_t baseline);
 /// Lets the regions that reached up to a junction reach up to where it lies now, and those give way that lie there:
