@@ -10,7 +10,6 @@ class RvcDbIntersection;
 struct LeftJunction {
     CxDbObjectIdArray curbReturns; // also of earlier ones in the same place
     CxDbObjectIdArray abandoned;   // curb returns that stand where the same roads do not meet anymore
-    CxDbObjectIdArray known;       // the erased intersections, unless the drawing was closed since
     RvcImpIntersection data;
 };
 /// Finds the junction that was here before this one: its corners are the latest curb returns between the same arms of

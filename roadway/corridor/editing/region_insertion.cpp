@@ -5,8 +5,7 @@
 #include "platform/geometry/fuzzy.h"
 #include "platform/settings/name_templates.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/corridor/editing/junction_notes.h"
-#include "roadway/corridor/editing/region_parts.h"
+#include "roadway/corridor/editing/street.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/made_from.h"
 #include "roadway/corridor/model/station_ranges.h"
@@ -127,8 +126,6 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
 bool RvcDbCorridor::deleteRegion(uint32_t baseline, uint32_t region) {
     assertReadEnabled();
     if (!imp().regionAt(baseline, region)) return false;
-    for (const RangeEnd which : bothEnds)
-        endForItself(*this, baseline, region, which);
     recordChange(ChangeCode::regionDeleted, {baseline, region});
     return imp().deleteRegion(baseline, region);
 }
