@@ -157,32 +157,24 @@ Crvx::ErrorStatus RvcDbVAlignment::setCurbReturnData(CurbReturnProfileData data)
 
 void RvcDbVAlignment::noteAlignment() {
     if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read)) stations_.countAlong(alignment->curve());
-    entered_.reset();
 }
 
 void RvcDbVAlignment::followAlignment(const AlignmentCurve& line) {
     constexpr double same = 1e-6;
     assertWriteEnabled(true, false); // undo brings points and line back together
     const StationPlaces before = std::exchange(stations_, StationPlaces(line));
-    if (!entered_) entered_ = {before, curve_.points(), original_};
-    std::vector<ProfilePoint> points = curve_.points(), original = original_;
     const AlignmentCurve& old = before.line();
-    if (line.path().isNearly(entered_->along.line().path())) {
-        points = std::move(entered_->points);
-        original = std::move(entered_->original);
-        entered_.reset();
-    } else if (!old.isEmpty() && !line.isEmpty()) {
-        const StationMove move = moveAlong(line, old);
-        const double start = move(old.startStation()), end = move(old.endStation()), direction = end < start ? -1 : 1;
-        if (std::abs(std::abs(end - start) - old.length()) >= same) return;
-        if (direction > 0 && std::abs(start - old.startStation()) < same) return;
-        for (std::vector<ProfilePoint>* each : {&points, &original}) {
-            for (ProfilePoint& point : *each)
-                point.station = start + direction * (point.station - old.startStation());
-            if (direction < 0) std::ranges::reverse(*each);
-        }
+    if (old.isEmpty() || line.isEmpty()) return;
+    const StationMove move = moveAlong(line, old);
+    const double start = move(old.startStation()), end = move(old.endStation()), direction = end < start ? -1 : 1;
+    if (std::abs(std::abs(end - start) - old.length()) >= same) return;
+    if (direction > 0 && std::abs(start - old.startStation()) < same) return;
+    std::vector<ProfilePoint> points = curve_.points(), original = original_;
+    for (std::vector<ProfilePoint>* each : {&points, &original}) {
+        for (ProfilePoint& point : *each)
+            point.station = start + direction * (point.station - old.startStation());
+        if (direction < 0) std::ranges::reverse(*each);
     }
-    if (points == curve_.points() && original == original_) return;
     editGeometry();
     curve_ = ProfileCurve(std::move(points));
     original_ = std::move(original);
@@ -358,15 +350,8 @@ void RvcDbVAlignment::scaleBy(double factor) {
     AlignmentPath along = stations_.line().path();
     along.scaleBy(factor);
     stations_ = StationPlaces(AlignmentCurve(std::move(along)));
-    entered_.reset();
     offsetData_.reset();
     curbReturnData_.reset();
-}
-
-void RvcDbVAlignment::Entered::fields(FieldList& file) {
-    along.fields(file);
-    file.list(points);
-    file.list(original);
 }
 
 void RvcDbVAlignment::fields(FieldList& file) {
@@ -379,10 +364,9 @@ void RvcDbVAlignment::fields(FieldList& file) {
         sampled_ = {};
     } else
         file.value(curve_.points());
-    if (file.kind() != FilerKind::file) {
+    if (file.kind() != FilerKind::file)
         stations_.fields(file);
-        file.optional(entered_);
-    } else if (file.reading())
+    else if (file.reading())
         noteAlignment();
     if (file.version() >= 1211) {
         file.optional(offsetData_);

@@ -104,8 +104,7 @@ private:
     void follow();
     /// Keeps the profile in its place on the ground when its alignment gets other stations, runs the other way or has
     /// another end. Where the alignment gets longer or shorter in between, the points keep their stations: else
-    /// the profile would get other grades. Once the alignment runs as it did when the points were entered, they are
-    /// what they were, whatever way led there: undo has no record of an alignment that is made from a line.
+    /// the profile would get other grades.
     void followAlignment(const AlignmentCurve& line);
     /// Notes that the points were entered along the alignment as it runs now.
     void noteAlignment();
@@ -125,13 +124,6 @@ private:
     /// The points as they are without locks, or as they came from what the profile follows. Empty while these are the
     /// ones that it shows.
     std::vector<ProfilePoint> original_;
-    /// The points as they were entered, and the alignment then; not filed.
-    struct Entered {
-        StationPlaces along;
-        std::vector<ProfilePoint> points, original;
-        void fields(FieldList& file);
-    };
-    std::optional<Entered> entered_; // unset while the alignment has not changed since
 };
 
 /// The level of a road at a station of its profile; without one it lies at 0. Beyond an end it stays as high as there:

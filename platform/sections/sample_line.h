@@ -56,8 +56,6 @@ private:
     void noteAlignment();
     /// Moves the lines to where their places are on the alignment as it runs now, erased ones too.
     void followAlignment();
-    /// What is known of the places of lines that are there. Files have no others.
-    StationPlaces stationsOfLiving() const;
 
     CxDbObjectId alignment_;
     RvcSampledObjectInfoVector sources_;

@@ -220,7 +220,6 @@ void RvcDbAutoCorridorFeatureLine::noteElevationPoints(const std::vector<Elevati
                     point.station = move(point.station);
             });
         });
-        imp().alongPoints.remember(places);
     }
     points.insert(points.end(), entered.begin(), entered.end());
 }

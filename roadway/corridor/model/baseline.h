@@ -133,9 +133,6 @@ struct CorridorBaseline {
     void moveEntries(CxDbObjectId along, const StationMove& move);
     /// Moves the results and feature lines that lie along one of these alignments.
     void moveResults(CxDbObjectId along, const StationMove& move);
-    /// Takes places over that undo brings back, and goes on remembering those of results that were built since: undo
-    /// leaves these, and redo has to find their stations again.
-    void returnTo(PlacesByLine then);
     /// The profile that is made with the alignment from the feature line; null when the user has chosen another one.
     CxDbObjectId madeProfileId() const;
 

@@ -103,7 +103,6 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index, bool force) {
     if (concernsAll) baseline.build.built(); // a region that has failed is out of date by itself
     if (failure != Crvx::eOk) return failure;
     baseline.settle();
-    settlePlaces(index);
     return Crvx::eOk;
 }
 
