@@ -58,21 +58,15 @@ private:
         signature_.addCount(static_cast<uint32_t>(fingerprint >> 32));
     }
 
-    /// Adds the settings of a type: others keep digests, and so their order stays.
-    template <class V> void addSettings(const RvcRegionFrequency& settings) {
-        for (const RegionSetting& each : regionSettings())
-            if (const auto* member = std::get_if<V RvcRegionFrequency::*>(&each.member)) add(settings.**member);
-    }
-
     void add(const CorridorRegion& region) {
         const RegionStations& stations = region.stations;
         signature_.add(region.name);
-        addSettings<uint32_t>(stations);
+        for (const RegionSetting& setting : regionSettings())
+            std::visit([&](auto member) { add(stations.*member); }, setting.member);
         signature_.add(stations.range.start());
         addNumber(stations.range.followsStart);
         signature_.add(stations.range.end());
         addNumber(stations.range.followsEnd);
-        addSettings<double>(stations);
         addEach(region.stationData(), [&](const auto& entry) {
             signature_.add(entry.first);
             addEach(entry.second.records(), [&](const auto& record) { add(record.second); });

@@ -54,8 +54,8 @@ std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVant
 ///
 /// What users set of a region as a plain value stands in RvcRegionFrequency, which says what a new one needs. Anything
 /// else stands in `fields`, which serves files, undo and copies of the corridor alike, and these three have to learn of
-/// it: splitRegionAtStation, copyCorridorDefinition and RvcDbCorridor::definitionDigest. Stations among it follow the
-/// alignment by entered_stations.cpp.
+/// it: splitRegionAtStation, copyCorridorDefinition and RvcDbCorridor::definitionDigest. Digests may change by that: to
+/// whoever has kept one the corridor looks changed, once. Stations follow the alignment by entered_stations.cpp.
 struct CorridorRegion : StationMap {
     /// Makes a region and reads its assembly; when that does not open, structure and names stay empty.
     /// Without a span the region reaches from end to end of the baseline's alignment, and follows it.
