@@ -5,7 +5,7 @@
 void AlignmentElement::fields(FieldList& file) {
     for (double* value : {&length, &startCurvature, &endCurvature, &corner, &parallel})
         file.value(*value);
-    file.valueSince(1228, isAtCorner, false);
+    file.valueSince(1220, isAtCorner, false);
 }
 
 void AlignmentPath::fields(FieldList& file) {
@@ -13,8 +13,8 @@ void AlignmentPath::fields(FieldList& file) {
     file.value(direction);
     file.value(startStation);
     file.list(elements);
-    file.valueSince(1230, isReversed, false);
-    file.valueSince(1230, drawnAs, uint64_t{0});
+    file.valueSince(1220, isReversed, false);
+    file.valueSince(1220, drawnAs, uint64_t{0});
 }
 
 void CrossSlopes::fields(FieldList& file) {

@@ -622,6 +622,7 @@ void CurbReturn::fields(FieldList& file) {
     file.value(form);
     file.value(cornerStart);
     file.value(cornerEnd);
-    if (file.version() >= 1222) file.softPointer(edgeBehind);
-    if (file.version() >= 1231) file.softPointers(otherEdgesBehind);
+    if (file.version() < 1220) return;
+    file.softPointer(edgeBehind);
+    file.softPointers(otherEdgesBehind);
 }

@@ -340,5 +340,5 @@ void SourceLink::fields(FieldList& fields) {
     fields.value(file);
     fields.value(handle);
     fields.value(signature);
-    fields.valueSince(1215, fingerprint, {});
+    fields.value(fingerprint);
 }

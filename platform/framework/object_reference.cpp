@@ -63,7 +63,7 @@ void TesObjectReference::fields(FieldList& file) {
     uint64_t handle = object_.handle().value;
     Guid drawing = drawing_;
     file.value(handle);
-    file.valueSince(1232, drawing, Guid());
+    file.valueSince(1220, drawing, Guid());
     const CxDbObjectId insert = inserts.front(); // null in a copy for a drawing that does not have it
     *this = insert.isNull() ? TesObjectReference() : TesObjectReference(CxDbObjectId(handle), insert);
     if (!insert.isNull()) drawing_ = drawing;

@@ -5,7 +5,7 @@
 
 /// What a surface of a corridor was made from, as two numbers that drawings keep. Both are 0 before it is made.
 struct CorridorSurfaceRevision {
-    uint64_t definition = 0; // its codes and masks; 0 with results: an older drawing does not say, and any will do
+    uint64_t definition = 0; // its codes and masks
     uint64_t results = 0;    // what the corridor has for these
 
     bool operator==(const CorridorSurfaceRevision&) const = default;

@@ -25,8 +25,8 @@ void OffsetProfileData::fields(FieldList& file) {
     file.value(slope);
     file.value(height);
     file.value(option);
-    file.valueSince(1225, leftEdge, 0);
-    file.valueSince(1225, rightEdge, 0);
+    file.valueSince(1220, leftEdge, 0);
+    file.valueSince(1220, rightEdge, 0);
 }
 
 namespace {

@@ -368,22 +368,9 @@ void RvcDbVAlignment::fields(FieldList& file) {
         stations_.fields(file);
     else if (file.reading())
         noteAlignment();
-    if (file.version() >= 1211) {
-        file.optional(offsetData_);
-        file.optional(curbReturnData_);
-        if (file.version() >= 1213)
-            file.list(original_);
-        else {
-            std::vector<double> added; // stations of the points that locks have added; all else is as they left it
-            file.value(added);
-            if (file.reading() && !added.empty()) {
-                original_ = points();
-                std::erase_if(original_, [&](const ProfilePoint& point) {
-                    return std::ranges::any_of(added, [&](double station) { return isSame(point.station, station); });
-                });
-            }
-        }
-    }
+    file.optional(offsetData_);
+    file.optional(curbReturnData_);
+    file.list(original_);
 }
 
 double levelOf(const RvcDbVAlignment* profile, double station) {

@@ -182,14 +182,14 @@ void RvcDbAssocPviLocking::fields(FieldList& file) {
     RvcDbAssocActionBody::fields(file);
     for (CxDbObjectId* id : {&profiles_.left, &profiles_.main, &profiles_.right})
         file.softPointer(*id);
-    if (file.version() >= 1222)
+    if (file.version() >= 1220) {
         file.softPointers(profiles_.sides);
-    else { // one road only
+        file.softPointers(profiles_.crowns);
+    } else { // one road only
         CxDbObjectId side = profiles_.sides.empty() ? CxDbObjectId() : profiles_.sides.front();
         file.softPointer(side);
         if (file.reading()) profiles_.sides = {side};
     }
-    if (file.version() >= 1225) file.softPointers(profiles_.crowns);
     file.value(junction_);
     file.value(isLocked_);
 }

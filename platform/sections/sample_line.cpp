@@ -144,13 +144,9 @@ void RvcDbSampleLineGroup::fields(FieldList& file) {
     LandEntity::fields(file);
     file.hardPointer(alignment_);
     file.list(sources_);
-    if (file.version() < 1216) { // no longer used: the lines name their group
-        CxDbObjectIdArray lines;
-        file.softPointers(lines);
-    }
-    if (file.kind() != FilerKind::file || file.version() >= 1236) stations_.fields(file);
+    if (file.version() >= 1220) stations_.fields(file);
     if (file.kind() == FilerKind::file && file.reading()) noteAlignment();
-    if (file.version() >= 1211) file.list(materials_);
+    file.list(materials_);
 }
 
 CxDbObjectId RvcDbSampleLine::groupId() const {
@@ -325,9 +321,5 @@ void RvcDbSampleLine::fields(FieldList& file) {
     file.value(left_);
     file.value(right_);
     file.value(locked_);
-    if (file.version() < 1218) { // no longer used: the sections name their line
-        CxDbObjectIdArray sections;
-        file.softPointers(sections);
-    }
-    if (file.version() >= 1212) file.value(skew_);
+    file.value(skew_);
 }

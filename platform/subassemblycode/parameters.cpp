@@ -104,7 +104,7 @@ void RvcVantrelParamValue::fields(FieldList& file) {
         clearReference();
     file.value(selection);
     file.value(bySide);
-    if (file.version() >= 1224 || file.kind() != FilerKind::file) file.value(isDriven);
+    if (file.version() >= 1220) file.value(isDriven);
 
     bool described = !description_.isSharedWith({});
     file.value(described);

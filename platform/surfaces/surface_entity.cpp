@@ -80,7 +80,7 @@ void RvcDbSurface::fields(FieldList& file) {
     LandEntity::fields(file);
     file.list(operations_);
     file.value(autoRebuild_);
-    if (file.version() >= 1212) file.softPointers(regionReactors_);
+    file.softPointers(regionReactors_);
 }
 
 const StyleClass* RvcDbSurface::styleClass() const { return &styles::surface; }
@@ -195,7 +195,7 @@ Crvx::ErrorStatus RvcDbSurfaceTin::subGetGeomExtents(CxDbExtents& extents) const
 void RvcDbSurfaceTin::fields(FieldList& file) {
     RvcDbSurface::fields(file);
     file.value(made_.results);
-    file.valueSince(1217, made_.definition, 0);
+    file.value(made_.definition);
     bool wasOutOfDate = file.kind() == FilerKind::file && !file.reading() && isOutOfDate(); // for others
     file.value(wasOutOfDate);
     file.value(surface_);

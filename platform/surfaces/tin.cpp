@@ -58,7 +58,7 @@ void RvcSurface::Boundary::fields(FieldList& file) {
     file.list(points);
     if (file.reading()) polygon = std::make_shared<const std::vector<CxGePoint3d>>(std::move(points));
     file.valueAs<int32_t>(type);
-    file.valueSince(1212, key, {});
+    file.value(key);
 }
 
 void RvcSurface::fields(FieldList& file) {

@@ -17,7 +17,7 @@ void RvcImpAssembly::fields(FieldList& file) {
     file.hardPointer(styleId);
     file.value(""); // reserved
     file.value(structure);
-    if (file.reading()) lacksHistory = version < 1236;
+    if (file.reading()) lacksHistory = version < 1220;
     if (version >= 180) {
         file.hardPointer(codeSetStyleId);
     } else {

@@ -22,7 +22,7 @@ void RvcIxRegionInfo::fields(FieldList& file) {
     file.valueAs<int32_t>(type);
     file.value(guid);
     file.valueSince(751, addedStations, {});
-    file.valueSince(1227, parts, {});
+    file.valueSince(1220, parts, {});
 }
 
 void RvcIxBaselineInfo::makeAnew() {
@@ -68,6 +68,6 @@ bool RvcIxCorridorRegionData::manages(const Guid& baseline, const Guid& region) 
 
 void RvcIxCorridorRegionData::fields(FieldList& file) {
     file.value(baselines);
-    file.valueSince(1233, areLeft, false);
+    file.valueSince(1220, areLeft, false);
     if (file.reading()) curbReturns.clear();
 }

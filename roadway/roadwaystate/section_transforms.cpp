@@ -10,7 +10,7 @@ using namespace RvcGeUtils;
 void RvcSectionTransform::fields(FieldList& file) {
     file.value(matrix);
     file.value(point);
-    file.valueSince(1226, edgeDrop, 0);
+    file.valueSince(1220, edgeDrop, 0);
 }
 
 namespace {

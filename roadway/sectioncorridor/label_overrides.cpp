@@ -63,7 +63,7 @@ void LabelOverrides::fields(FieldList& file, ElementKind kind) {
             if (file.reading()) group.identity.subassembly = id;
         }
         file.map(group.labels, fileLabel);
-        file.valueSince(1214, group.identity.baseline, Guid());
+        file.valueSince(1219, group.identity.baseline, Guid());
     });
 }
 

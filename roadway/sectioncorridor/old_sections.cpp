@@ -80,7 +80,7 @@ void RvcImpSectionCorridor::afterLoad(uint16_t version) {
     for (LabelOverrides& each : labelOverrides)
         each.noteBaselines(*corridor);
     if (line) keepUntilRebuild(*corridor, *line);
-    if (version >= 1218) return;
+    if (version >= 1219) return;
     for (auto& [key, sections] : std::exchange(dataMap, {})) {
         RvcSectionCorridorDataKey named = key;
         named.baseline = corridor->getBaselineGuid(key.baselineIndex).value_or(Guid());

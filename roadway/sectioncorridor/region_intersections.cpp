@@ -24,8 +24,8 @@ void RvcSectionCorridorDataKey::fields(FieldList& file) {
     file.value(regionIndex);
     file.value(offsetBaselineName);
     file.value(kind);
-    file.valueSince(1218, baseline, Guid());
-    file.valueSince(1218, region, Guid());
+    file.valueSince(1219, baseline, Guid());
+    file.valueSince(1219, region, Guid());
 }
 
 namespace {

@@ -34,7 +34,7 @@ void RvcImpSectionCorridor::fields(FieldList& file) {
             file.map(dataMap);
         else
             fileByBaseline(file, dataMap);
-        file.valueSince(1221, cutFrom_, uint64_t{0});
+        file.valueSince(1220, cutFrom_, uint64_t{0});
     }
     if (version >= 234) {
         file.value(isLineLocked);

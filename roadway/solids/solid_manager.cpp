@@ -326,7 +326,7 @@ void RvcDbCorridorSolidMgr::fields(FieldList& file) {
     const bool isInFile = file.kind() == FilerKind::file;
     auto settings = settingsByCorridor_;
     auto solids = solidsByCorridor_;
-    if (file.kind() != FilerKind::undo && file.writing()) prepareForFile(settings, solids, file.version() >= 1236);
+    if (file.kind() != FilerKind::undo && file.writing()) prepareForFile(settings, solids, file.version() >= 1220);
     for (int copy = 0; copy < (isInFile ? 2 : 1); ++copy) { // drawings hold all of it twice
         file.map(settings);
         file.map(solids);

@@ -103,9 +103,9 @@ void RvcCorridorSolidRecord::fields(FieldList& file) {
     file.softPointer(assemblyId);
     file.softPointer(subassemblyId);
     file.softPointer(solidId);
-    file.valueSince(1215, baselineGuid, Guid());
-    file.valueSince(1215, regionGuid, Guid());
-    if (file.version() >= 1236) {
+    file.valueSince(1219, baselineGuid, Guid());
+    file.valueSince(1219, regionGuid, Guid());
+    if (file.version() >= 1220) {
         file.optional(givenLook);
         file.optional(lookAway);
         if (file.kind() != FilerKind::undo || solidId.isNull()) file.value(making);

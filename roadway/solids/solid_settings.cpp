@@ -37,7 +37,7 @@ void RvcCorridorSolidRegionEntry::fields(FieldList& file) {
     file.value(color);
     file.value(text);
     file.list(subassemblies);
-    file.valueSince(1215, regionGuid, Guid());
+    file.valueSince(1219, regionGuid, Guid());
 }
 
 void RvcCorridorSolidRegionGroup::fields(FieldList& file) {
@@ -71,7 +71,7 @@ void RvcCorridorSolidBaselineEntry::fields(FieldList& file) {
     file.value(baselineIndex);
     file.valueAs<uint32_t>(state);
     file.list(groups);
-    file.valueSince(1215, baselineGuid, Guid());
+    file.valueSince(1219, baselineGuid, Guid());
     file.value(along);
     if (file.version() >= 1220) file.value(options);
 }
@@ -94,7 +94,7 @@ static bool hasStyles(const SolidBaselines& baselines,
 static void fileKinds(FieldList& file, SolidBaselines& baselines) {
     const auto fileKind = [&](bool SolidExportOptions::*isTaken, auto styles) {
         bool isAnyTaken = std::ranges::any_of(baselines, [&](const auto& entry) { return entry.options.*isTaken; });
-        if (file.version() >= 1212)
+        if (file.version() >= 1219)
             file.value(isAnyTaken);
         else if (file.reading())
             isAnyTaken = hasStyles(baselines, styles);

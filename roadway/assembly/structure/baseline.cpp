@@ -20,7 +20,7 @@ void RvcAssemblyReferencePair::fields(FieldList& file) {
     file.value(pointIndex);
     file.value(offset);
     file.value(elevation);
-    if (file.version() < 1236) return;
+    if (file.version() < 1220) return;
     file.value(point);
     file.softPointers(replaced);
 }

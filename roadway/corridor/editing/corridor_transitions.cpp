@@ -118,7 +118,7 @@ void RvcImpCorridor::fileTransitionGroups(FieldList& file) {
     for (RvcCorridorTransitionGroup& group : codec.groups)
         transitionGroups_[group.baseline].push_back(std::move(group));
     if (!transitionGroups_.empty()) noteAttribute(RvcAttribute(attr::transitionGroups));
-    if (file.version() < 1224)
+    if (file.version() < 1220)
         for (CorridorBaseline& each : baselines)
             markDrivenParams(each);
 }

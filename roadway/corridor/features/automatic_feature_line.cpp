@@ -29,8 +29,8 @@ void FollowedStretch::fields(FieldList& file) {
     file.value(station);
     file.value(offset);
     file.value(line.owner.isMain);
-    file.valueSince(1214, regionGuid, Guid());
-    if (file.version() >= 1236) file.optional(reach);
+    file.valueSince(1219, regionGuid, Guid());
+    if (file.version() >= 1220) file.optional(reach);
     file.value(along);
 }
 
@@ -272,11 +272,11 @@ void RvcImpAutoCorridorFeatureLine::fields(FieldList& file) {
         file.valueSince(666, *value, 0);
     for (double* value : {&source.station, &source.offset})
         file.valueSince(678, *value, 0);
-    file.valueSince(1214, source.regionGuid, Guid());
-    if (file.version() >= 1236) file.optional(source.reach);
+    file.valueSince(1219, source.regionGuid, Guid());
+    if (file.version() >= 1220) file.optional(source.reach);
     file.value(source.along);
-    file.valueSince(1215, road, AlignmentPath());
-    file.valueSince(1234, enteredPoints, {});
+    file.valueSince(1219, road, AlignmentPath());
+    file.valueSince(1220, enteredPoints, {});
     file.value(alongPoints);
 }
 

@@ -260,7 +260,7 @@ bool RvcImpCorridor::updateSurfaceRevision(const Guid& guid, CorridorSurfaceRevi
             changes, definitionOf(*this, surface), isOutOfDate, isOutOfDate && !owningCorridor()->isLeftAsBuilt(), {}};
     }
 
-    const bool isSameSurface = made.definition == known.definition || made.definition == 0;
+    const bool isSameSurface = made.definition == known.definition;
     if (known.isWaiting && made.results != 0 && isSameSurface) return true;
     if (!known.results) {
         if (!std::ranges::all_of(baselines, &CorridorBaseline::canPlaceResults)) return false;

@@ -214,7 +214,7 @@ void CorridorBaseline::fields(FieldList& file, StationReferenceKind kind, bool p
     file.valueSince(602, name, resourceText(baselineNumber, number));
     file.valueSince(746, guid, Guid());
     fileAddedStations(file, partial);
-    if (version >= 1214 && !file.keepShared(places)) file.softPointerMap(places);
+    if (version >= 1219 && !file.keepShared(places)) file.softPointerMap(places);
     if (file.reading()) noteLines();
 }
 

@@ -91,7 +91,7 @@ void CountedLine::follow(const RvcDbCorridor& corridor, uint32_t index,
 }
 
 void CountedLine::fields(FieldList& file) {
-    if (file.kind() != FilerKind::undo && !(file.kind() == FilerKind::file && file.version() >= 1237)) return;
+    if (file.kind() != FilerKind::undo && !(file.kind() == FilerKind::file && file.version() >= 1220)) return;
     file.softPointer(alignment_);
     if (!file.keepShared(places_)) file.value(places_.write());
 }

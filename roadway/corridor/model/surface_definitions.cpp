@@ -61,7 +61,7 @@ void filePatternOwner(FieldList& file, FeatureLineOwner& owner) {
     if (owner.isMain) return;
     file.hardPointer(owner.alignmentId);
     // In old drawings completeSlopePatterns finds it again.
-    if (file.kind() != FilerKind::file || file.version() >= 1236) file.value(owner.guid);
+    if (file.version() >= 1220) file.value(owner.guid);
 }
 
 /// Removes surfaces whose name another one has: old versions allowed that.
@@ -83,7 +83,7 @@ void CorridorSurface::fields(FieldList& file) {
     std::optional<RvcSurfaceTin> triangles; // some drawings have them here too; they follow from the results
     if (version >= 196) file.optional(triangles);
     file.value(name);
-    if (!isForFile || version >= 1221) file.value(description);
+    if (version >= 1220) file.value(description);
     file.value(keepsSurface);
     file.value(secondFlag);
     file.hardPointer(styleId);

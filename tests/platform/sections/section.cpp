@@ -216,19 +216,6 @@ TEST_F(SectionTest, ALineHasItsCornersBySide) {
     EXPECT_FALSE(line->isPlaced());
 }
 
-TEST_F(SectionTest, LinesOfOlderDrawingsFindTheirGroup) {
-    addLine(30);
-    std::string bytes;
-    {
-        const ObjectVersionScope old(1215); // groups had a list of their lines
-        ASSERT_EQ(drawing.writeBytes(bytes), Crvx::eOk);
-    }
-    CxDbDatabase opened;
-    ASSERT_EQ(opened.readBytes(bytes), Crvx::eOk);
-    const auto read = open<RvcDbSampleLineGroup>(objectsOf<RvcDbSampleLineGroup>(&opened).front(), Access::read);
-    EXPECT_EQ(read->sampleLines().size(), 1u);
-}
-
 TEST_F(SectionTest, CorridorsGetTheirSectionsFromTheModule) {
     std::set<int> asked;
     const HookEntry one =

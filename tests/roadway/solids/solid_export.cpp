@@ -811,9 +811,9 @@ template <class Record> bool hasGuidInFile(Record record, Guid Record::*guid, ui
     return read.*guid == record.*guid;
 }
 
-TEST(SolidsInFiles, NameTheirRegionsByPlacesOnlyUpToVersion1214) {
-    for (const uint16_t version : {1214, 1215}) {
-        const bool isNew = version > 1214;
+TEST(SolidsInFiles, NameTheirRegionsByPlacesUpToVersion1210) {
+    for (const uint16_t version : {1210, 1219}) {
+        const bool isNew = version > 1210;
         EXPECT_EQ(hasGuidInFile(RvcCorridorSolidRecord(), &RvcCorridorSolidRecord::regionGuid, version), isNew);
         EXPECT_EQ(hasGuidInFile(RvcCorridorSolidRegionEntry(), &RvcCorridorSolidRegionEntry::regionGuid, version),
                   isNew);

@@ -435,7 +435,7 @@ TEST_F(ChangedInputs, GoOnWithWhatHasTakenTheirPlaceInTheEnd) {
 
     replace(); // drawings of earlier releases do not say what
     const auto old = [&] {
-        const ObjectVersionScope older(1235);
+        const ObjectVersionScope older(1219);
         return reopened(drawing);
     }();
     CxDbObjectIdArray touched;
