@@ -42,6 +42,10 @@ struct Edit {
     void (*apply)(Project& project, double step);
 };
 
+void setLaneSlope(MeasuredRoad& road, double step) {
+    open<RvcDbSubassembly>(road.lane, Access::write)->setDoubleParam("DefaultSlope", -0.025 - 0.0001 * step);
+}
+
 auto corridorOf(Project& project) { return open<RvcDbCorridor>(project.corridor, Access::write); }
 /// A region in the middle of the road, where that runs straight.
 uint32_t middleRegion(Project& project) { return 20 * project.kilometres + 7; }
@@ -86,10 +90,7 @@ const Edit edits[] = {
          profile->setPoints(points);
      }},
     {"road/name", [](Project& project, double step) { corridorOf(project)->setName("Road " + std::to_string(step)); }},
-    {"road/lane slope",
-     [](Project& project, double step) {
-         open<RvcDbSubassembly>(project.lane, Access::write)->setDoubleParam("DefaultSlope", -0.025 - 0.0001 * step);
-     }},
+    {"road/lane slope", [](Project& project, double step) { setLaneSlope(project, step); }},
     {"road/alignment",
      [](Project& project, double step) {
          const auto alignment = open<RvcDbAlignment>(project.road.alignment, Access::write);
@@ -114,31 +115,31 @@ const Edit edits[] = {
 };
 
 /// Looks at one section view in the middle of the road: what it shows is made only then, triangles of surfaces too.
-void look(Project& project) {
-    const auto group = open<RvcDbSampleLineGroup>(project.sampleLineGroup, Access::read);
-    const auto line = open<RvcDbSampleLine>(group->sampleLines()[25 * project.kilometres], Access::read);
+void look(MeasuredRoad& road) {
+    const auto group = open<RvcDbSampleLineGroup>(road.sampleLineGroup, Access::read);
+    const auto line = open<RvcDbSampleLine>(group->sampleLines()[group->sampleLines().size() / 2], Access::read);
     open<RvcDbSectionView>(line->sectionViews().front(), Access::read)->elevationRange();
 }
 
 /// Applies an edit as a command of its own, has rebuilt what follows from it, and takes both back.
-void measure(benchmark::State& bench, Project& project, const Edit& edit) {
+void measure(benchmark::State& bench, MeasuredRoad& road, const std::function<void(double)>& edit) {
     double step = 0, change = 0, rebuild = 0, view = 0, undo = 0, kept = 0;
     for (auto _ : bench) {
-        const size_t steps = project.drawing.undo().undoCount();
+        const size_t steps = road.drawing.undo().undoCount();
         const double before = bytesInUse();
         change += secondsOf([&] {
-            const CommandScope command(project.drawing, "EDIT");
-            edit.apply(project, ++step);
+            const CommandScope command(road.drawing, "EDIT");
+            edit(++step);
         });
-        rebuild += secondsOf([&] { project.rebuild(); });
+        rebuild += secondsOf([&] { road.rebuild(); });
         kept += (bytesInUse() - before) / 1e6;
-        view += secondsOf([&] { look(project); });
+        view += secondsOf([&] { look(road); });
         undo += secondsOf([&] {
-            while (project.drawing.undo().undoCount() > steps)
-                project.drawing.undo().undo();
+            while (road.drawing.undo().undoCount() > steps)
+                road.drawing.undo().undo();
         });
         bench.PauseTiming();
-        project.rebuild();
+        road.rebuild();
         bench.ResumeTiming();
     }
     const auto average = [](double seconds) { return benchmark::Counter(seconds, benchmark::Counter::kAvgIterations); };
@@ -202,16 +203,24 @@ void measureFile(benchmark::State& bench, Project& project) {
 
 int main(int argc, char** argv) {
     benchmark::Initialize(&argc, argv);
+    useProductFolder();
+    const LoadedModule module;
     Project project(argc > 1 ? std::atoi(argv[1]) : 50);
-    benchmark::RegisterBenchmark("file", [&](benchmark::State& bench) { measureFile(bench, project); })
-        ->Iterations(1)
-        ->Unit(benchmark::kMillisecond);
+    const auto add = [](const char* name, const std::function<void(benchmark::State&)>& run) {
+        benchmark::RegisterBenchmark(name, run)->Iterations(1)->Unit(benchmark::kMillisecond);
+    };
+    add("file", [&](benchmark::State& bench) { measureFile(bench, project); });
     for (const Edit& edit : edits)
-        benchmark::RegisterBenchmark(edit.name, [&](benchmark::State& bench) { measure(bench, project, edit); })
-            ->Iterations(1)
-            ->Unit(benchmark::kMillisecond);
-    benchmark::RegisterBenchmark("day", [&](benchmark::State& bench) { measureDay(bench, project); })
-        ->Iterations(1)
-        ->Unit(benchmark::kMillisecond);
+        add(edit.name,
+            [&](benchmark::State& bench) { measure(bench, project, [&](double step) { edit.apply(project, step); }); });
+    add("day", [&](benchmark::State& bench) { measureDay(bench, project); });
+    const auto addCurved = [&](const char* name, const AlignmentPath& path, double sectionDistance) {
+        add(name, [=](benchmark::State& bench) {
+            CurvedRoad road(path, sectionDistance);
+            measure(bench, road, [&](double step) { setLaneSlope(road, step); });
+        });
+    };
+    addCurved("winding road/lane slope", windingPath(8), 25);
+    addCurved("roundabout/lane slope", roundaboutPath(), 0.52);
     benchmark::RunSpecifiedBenchmarks();
 }
