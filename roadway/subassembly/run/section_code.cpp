@@ -3,8 +3,10 @@
 #include "platform/alignments/alignment.h"
 #include "platform/framework/resource_texts.h"
 #include "platform/profiles/profile.h"
+#include "platform/settings/name_templates.h"
 #include "platform/settings/units.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/common/events.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/section_run.h"
 #include "roadway/subassembly/run/target_choice.h"
@@ -271,10 +273,30 @@ std::optional<double> CrossSection::offsetOf(const Target& target, int towards) 
     return run_.offsetOf(found.point);
 }
 
+/// Tells the user when a subassembly reaches over to another part of the road, which comes by much nearer to its end: a
+/// line that is drawn beside one leg of a hairpin is met from the other leg too. Junctions lay out their curb returns.
+static void warnOfOtherPart(const CrossSection::Run& run, double offset) {
+    const auto road = open<RvcDbAlignment>(run.place.alignment, Access::read);
+    const CxGePoint3d end = run.line->pointAt(offset);
+    if (!run.state || road->curbReturnData() || std::abs(road->stationOffsetOf(end)->offset) > std::abs(offset) / 2)
+        return;
+    constexpr ResourceText reachesOtherPart{2251};
+    RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(road->database());
+    const CxDbObjectId subassembly = state.imp().context.subassemblyId;
+    state.report({subassembly, reachesOtherPart.number, ""}, [&] {
+        const std::string station = stationText(run.place.alignment, run.place.station, state.database());
+        return rebuildEvent(RvcEvent::warning, resourceText(reachesOtherPart, nameOf(subassembly), station), end);
+    });
+}
+
 double CrossSection::width(const Target& edge, const Length& otherwise, int towards) const {
     const std::optional<double> offset = offsetOf(edge, towards);
-    if (offset) return std::max(towards * *offset, 0.0);
-    return isAlongCurbReturn() && !run_.object(edge).isEmpty() ? 0 : (*this)[otherwise];
+    const double own = (*this)[otherwise];
+    if (!offset) return isAlongCurbReturn() && !run_.object(edge).isEmpty() ? 0 : own;
+    const double width = std::max(towards * *offset, 0.0);
+    constexpr double muchWider = 3; // where a road only crosses itself, all is well
+    if (width > muchWider * own) warnOfOtherPart(run_, run_.place.offset + run_.direction * *offset);
+    return width;
 }
 
 std::optional<double> CrossSection::elevationOf(const Target& target) const {

@@ -1,7 +1,14 @@
 #include "platform/alignments/alignment.h"
 #include "platform/featurelines/feature_line.h"
 #include "platform/host/db/database.h"
+#include "platform/services/event_log.h"
+#include "roadway/corridor/model/region_frequency.h"
+#include "sample/assembly_builder.h"
 #include "tests/roadway/stock/drawn.h"
+#include "tests/support/road_lines.h"
+#include "tests/support/sample_drawing.h"
+
+#include <numbers>
 
 TEST(CurbAndGutter, StandsBehindItsGutter) {
     const auto curb = drawn("Subassembly.CurbAndGutter", {{"Side", 1}});
@@ -54,4 +61,34 @@ TEST(OffsetTargets, WidenLanesWhereTheyReach) {
             drawn(name, {{target, aimingAt(right)}}, {.alignment = alignment, .station = 25, .offset = 7});
         EXPECT_EQ(folded.point(1)->y, 0) << name;
     }
+}
+
+TEST(OffsetTargets, AreReportedWhereTheyAreMetThroughAHairpin) {
+    HostedDrawing host;
+    CxDbDatabase& drawing = host.drawing;
+    constexpr double radius = 40, bend = std::numbers::pi * radius, length = 400 + bend;
+    const AlignmentPath hairpin{{}, 0, 0, {{200}, {bend, 1 / radius, 1 / radius}, {200}}};
+    const CxDbObjectId road = drawing.add(std::make_unique<RvcDbAlignment>(hairpin))->objectId();
+    const auto corridor = drawing.add(std::make_unique<RvcDbCorridor>());
+    corridor->addBaseline(road);
+    corridor->setBaselineProfile(0, addProfile(drawing, road, {{0, 100}, {length, 120}}));
+    AssemblyBuilder street(drawing, "Street", {});
+    const CxDbObjectId lane = street.addSide(AssemblyBuilder::left, std::array{AssemblyBuilder::Part{"Lane", 0}});
+    corridor->insertRegionWithRange(0, street.finish(), {.tangentFrequency = 20}, {0, length});
+    // A passing place beside the second leg
+    const std::vector<CxGePoint3d> edge{{150, 2 * radius - 5, 0}, {50, 2 * radius - 5, 0}};
+    const CxDbObjectId place = drawing.add(std::make_unique<RvcDbFeatureLine>(edge))->objectId();
+    corridor->setRegionTarget({0, 0, lane, ParamKind::offsetTargets}, "Lane Edge", {place});
+
+    const auto reports = [&] {
+        return std::ranges::count_if(eventLog(&drawing), [](const RvcEvent& event) {
+            return event.message.find("another part of the road at station 0+060.00") != std::string::npos;
+        });
+    };
+    corridor->rebuildAll(false);
+    EXPECT_EQ(reports(), 1) << "for all sections of the first leg together";
+    corridor->setRegionStartStation(0, 0, 200 + bend, false);
+    eventLog(&drawing).clear();
+    corridor->rebuildAll(true);
+    EXPECT_EQ(reports(), 0);
 }
