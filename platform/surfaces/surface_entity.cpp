@@ -136,6 +136,11 @@ bool RvcDbSurfaceTin::isOutOfDate() const {
     return updateRevision(now) && now != made_;
 }
 
+void RvcDbSurfaceTin::forgetSourceRevision() {
+    assertWriteEnabled(false);
+    made_ = {};
+}
+
 bool RvcDbSurfaceTin::rebuild() {
     const auto* source = corridorSource();
     CorridorSurfaceRevision now;

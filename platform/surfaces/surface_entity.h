@@ -83,6 +83,9 @@ public:
     /// The corridor that it shows a surface of; null for others.
     const RvcSurfaceOpCreatedFromCorridor* corridorSource() const;
     bool isOutOfDate() const;
+    /// Forgets what the surface was made from, so that it is made again from the same: an earlier release may have made
+    /// other triangles of that.
+    void forgetSourceRevision();
     /// Takes the surface anew from its corridor. False: it has none, or the corridor does not give it; it stays as it
     /// is.
     bool rebuild();

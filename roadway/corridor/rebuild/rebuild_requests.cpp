@@ -48,6 +48,9 @@ Crvx::ErrorStatus RvcDbCorridor::build(bool force) {
     request_ = Request::none;
     const auto status = rebuilding([&](RvcImpCorridor& model, bool) { return model.rebuildAll(force); });
     const auto followers = finishRebuild();
+    if (force)
+        for (const CxDbObjectId id : dependentsOf(objectId(), desc<RvcDbSurfaceTin>()))
+            if (const auto surface = open<RvcDbSurfaceTin>(id, Access::write)) surface->forgetSourceRevision();
     if (request_ == Request::edited) request_ = Request::none; // by the rebuild itself
     builtFor_ = imp().buildRevision();
     return status != Crvx::eOk ? status : followers;

@@ -193,6 +193,14 @@ TEST_F(SurfaceBuild, StaysUpToDateInAFileAfterAMoveTooSmallForARebuild) {
     EXPECT_FALSE(open<RvcDbSurfaceTin>(surface, Access::read)->isOutOfDate());
 }
 
+TEST_F(SurfaceBuild, IsMadeAnewByAForcedRebuildAlsoFromTheSameSections) {
+    open<RvcDbSurfaceTin>(shown()->objectId(), Access::write)->editSurface().clearData(); // like an earlier release
+    edit([](RvcDbCorridor& corridor) { corridor.rebuildAll(false); });
+    EXPECT_FALSE(elevationAt(10, -2));
+    edit([](RvcDbCorridor& corridor) { corridor.rebuildAll(true); });
+    EXPECT_TRUE(elevationAt(10, -2));
+}
+
 TEST_F(SurfaceBuild, ShowsWhatIsThereAfterARebuildThatFailsInSomeRegion) {
     edit([](RvcDbCorridor& corridor) {
         corridor.deleteRegion(0, 0);
