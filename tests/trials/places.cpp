@@ -4,7 +4,6 @@
 #include "platform/alignments/section_line.h"
 #include "platform/common/text.h"
 #include "platform/geometry/polygon.h"
-#include "platform/services/event_log.h"
 #include "platform/settings/units.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -340,12 +339,6 @@ std::string playPlaces(Choices& choices) {
     if (std::string fault = findAstray(corridor->imp()); !fault.empty()) return fault;
     if (std::string fault = findBrokenPath(corridor->imp()); !fault.empty()) return fault;
     const LaidRoad top(*corridor, "Top"), datum(*corridor, "Datum");
-    const auto jumps = std::ranges::find_if(eventLog(&drawing), [](const RvcEvent& event) {
-        return event.message.find("lie over each other") != std::string::npos;
-    });
-    const bool isToldOfJumps = jumps != eventLog(&drawing).end();
-    if (isToldOfJumps && !top.liesOverItself() && !datum.liesOverItself())
-        return "Not so, as none do: " + jumps->message;
     constexpr std::array turns{0.0, 0.00012, -0.00012, 0.3, -0.5};
     for (size_t count = 1 + choices.below(4); count > 0; --count) {
         const double station = choices.oneOf(stations), turn = choices.oneOf(turns);
@@ -357,7 +350,7 @@ std::string playPlaces(Choices& choices) {
             if (std::string fault = places->compare(formatText("The links \"%s\"", code), linksOf(*section, code));
                 !fault.empty())
                 return fault;
-        if (turn != 0 || isToldOfJumps) continue;
+        if (turn != 0) continue;
         // Where another leg crosses the end of the road, the surface's border has new corners, not exactly on the line.
         if ((station == stations.front() || station == stations.back()) && top.liesOverItself()) continue;
         for (const CxDbObjectId id : line->sections()) {

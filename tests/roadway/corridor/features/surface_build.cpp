@@ -117,7 +117,7 @@ TEST_F(SurfaceBuild, EndsBetweenCrossSectionsWhereTheseGoOnAsEachOther) {
 }
 
 // The first road crosses where both have a cross-section, the second one between all of them.
-TEST_F(SurfaceBuild, SaysWhereAnotherRoadCrossesAbove) {
+TEST_F(SurfaceBuild, SaysOnceWhereAnotherRoadCrossesAbove) {
     for (const auto& [place, distance] : {std::pair(CxGePoint2d{12, 20}, 10.0), std::pair(CxGePoint2d{16, 22}, 20.0)}) {
         eventLog(&drawing).clear();
         const CxDbObjectId over = addStraight(drawing, place, 40, -std::numbers::pi / 2);
@@ -128,7 +128,7 @@ TEST_F(SurfaceBuild, SaysWhereAnotherRoadCrossesAbove) {
             corridor.insertRegionWithRange(line, region(0, 0).assemblyId, {.tangentFrequency = distance}, {0, 40});
             corridor.rebuildAll(false);
         });
-        ASSERT_FALSE(eventLog(&drawing).empty());
+        ASSERT_EQ(eventLog(&drawing).size(), 1u);
         EXPECT_NE(eventLog(&drawing)[0].message.find(" overlap "), std::string::npos);
         edit([&](RvcDbCorridor& corridor) { corridor.deleteBaseline(1); });
     }
