@@ -226,6 +226,14 @@ TEST_F(RunCode, MissingFilesAreToldOnce) {
     EXPECT_TRUE(RvcSAChangeTracker::Instance().missing().contains(lane->objectId()));
 }
 
+TEST_F(RunCode, CopiesOfMissingFilesSayWhyTheyAreOfNoUse) {
+    folder.write("content/Other.dll", "no library");
+    lane->setAssemblyAndClassName({"C:\\gone\\Other.dll", "Lane"});
+    EXPECT_EQ(lane->runInLayout(), Crvx::eInvalidInput);
+    ASSERT_EQ(events().size(), 1u);
+    EXPECT_NE(events()[0].message.find("content/Other.dll\" is damaged"), std::string::npos) << events()[0].message;
+}
+
 TEST_F(RunCode, FilesThatComeBackAreFound) {
     const std::string name = (folder / "content\\Late.dll").text();
     lane->setAssemblyAndClassName({name, "Lane"});
