@@ -10,7 +10,8 @@ const char* inWords(Crvx::ErrorStatus status) {
     case Crvx::eDamaged: return "the file is damaged, or is no drawing.";
     case Crvx::eUnreadableVersion: return "a later version has saved it.";
     case Crvx::eCannotWrite:
-        return "its folder is missing, the file or the folder is write-protected, or the disk is full.";
+        return "its folder is missing, the file or the folder is write-protected, the disk is full, or another program "
+               "is just saving it.";
     case Crvx::eChangedByOthers:
         return "another program has saved it meanwhile, and its work would be lost. Open the drawing again.";
     case Crvx::eUnsavable:
