@@ -1,6 +1,5 @@
-// Drawings that releases have saved. Each release that stores something anew adds one to tests/drawings, by
-//     roadway_tests --gtest_also_run_disabled_tests --gtest_filter=Releases.DISABLED_AddTheirDrawing
-// from a copy of build/release/bin in /opt/roadway, for a drawing names the folder of the code that it was built with.
+// Drawings that releases have saved. Each release that stores something anew adds the one that the test below leaves
+// beside the programs, build/release/bin/version_N.road, to tests/drawings.
 #include "platform/alignments/alignment.h"
 #include "platform/files/environment.h"
 #include "platform/host/db/attached_drawing.h"
@@ -14,6 +13,7 @@
 #include "roadway/intersection/intersection.h"
 #include "roadway/solids/solid_export.h"
 #include "roadway/solids/solid_manager.h"
+#include "roadway/subassembly/subassembly.h"
 #include "sample/cross_sections.h"
 #include "sample/junctions.h"
 #include "tests/support/reopened.h"
@@ -34,36 +34,15 @@ std::vector<CxGePoint3d> pointsOf(CxDbDatabase& drawing) {
     return points;
 }
 
-std::string drawingOf(uint16_t version) {
-    const RvcFilename installation = *RvcWin32Utils::environment("INSTALL_DIR");
-    return (installation / "drawings" / ("version_" + std::to_string(version) + ".road")).text();
-}
-
 void rebuild(CxDbDatabase& drawing) {
     for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(&drawing))
         open<RvcDbCorridor>(id, Access::write)->rebuildAll(true);
 }
 
-} // namespace
-
-TEST(Releases, TheirDrawingsOpenAsTheyWere) {
-    const HostedDrawing host;
-    for (const uint16_t version : {1219, 1220}) {
-        SCOPED_TRACE(version);
-        CxDbDatabase drawing;
-        ASSERT_EQ(drawing.read(drawingOf(version)), Crvx::eOk);
-        const WorkingDatabase working(&drawing);
-        const std::vector<CxGePoint3d> opened = pointsOf(drawing);
-        EXPECT_FALSE(opened.empty());
-        EXPECT_EQ(pointsOf(*reopened(drawing)), opened) << "saved by this release";
-        rebuild(drawing);
-        EXPECT_EQ(pointsOf(drawing), opened) << "built by this release";
-    }
-}
-
-// Makes some 30 of the sample road up to a side street that has a corner: with their junction, sections, a solid and a
-// feature line of the road, and with the ground of another drawing, which is missing wherever this one is opened.
-TEST(Releases, DISABLED_AddTheirDrawing) {
+/// Saves a drawing beside the programs: some 30 of the sample road up to a side street that has a corner, with their
+/// junction, sections, a solid and a feature line of the road, and with the ground of another drawing, which is missing
+/// wherever this one is opened.
+std::filesystem::path drawingOfThisRelease() {
     SampleDrawing host;
     CxDbDatabase& drawing = host.drawing;
     const auto& [road, corridorId, country, village, lane, villageLane] = host.sample;
@@ -119,5 +98,32 @@ TEST(Releases, DISABLED_AddTheirDrawing) {
     const CxDbObjectId there =
         open<AttachedDrawing>(block, Access::read)->xrefDatabase()->getCxDbObjectId(ground.handle());
     open<RvcDbSampleLineGroup>(sections, Access::write)->addSource({.object = {there, insert}});
-    EXPECT_EQ(drawing.save(drawingOf(currentObjectVersion)), Crvx::eOk);
+    for (const CxDbObjectId id : objectsOf<RvcDbSubassembly>(&drawing)) {
+        RvcFilename& code = open<RvcDbSubassembly>(id, Access::write)->imp().code.assemblyPath;
+        code = RvcFilename("/opt/roadway") / code.name(); // the same on each machine
+    }
+    const std::filesystem::path programs = *RvcWin32Utils::environment("INSTALL_DIR");
+    const auto file = programs / ("version_" + std::to_string(currentObjectVersion) + ".road");
+    EXPECT_EQ(drawing.save(file), Crvx::eOk);
+    return file;
+}
+
+} // namespace
+
+TEST(Releases, TheirDrawingsOpenAsTheyWere) {
+    std::vector files{drawingOfThisRelease()};
+    std::ranges::copy(std::filesystem::directory_iterator(files[0].parent_path() / "drawings"),
+                      std::back_inserter(files));
+    const HostedDrawing host;
+    for (const std::filesystem::path& file : files) {
+        SCOPED_TRACE(file);
+        CxDbDatabase drawing;
+        ASSERT_EQ(drawing.read(file), Crvx::eOk);
+        const WorkingDatabase working(&drawing);
+        const std::vector<CxGePoint3d> opened = pointsOf(drawing);
+        EXPECT_FALSE(opened.empty());
+        EXPECT_EQ(pointsOf(*reopened(drawing)), opened) << "saved by this release";
+        rebuild(drawing);
+        EXPECT_EQ(pointsOf(drawing), opened) << "built by this release";
+    }
 }
