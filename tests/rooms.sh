@@ -1,5 +1,6 @@
 #!/bin/bash
-# Lists every include that points up, and every member that is defined outside the room of its class.
+# Lists every include that points up, every member that is defined outside the room of its class, and every file or
+# folder that the README names and that does not exist.
 #
 # A room knows those that stand below it in this table, and none of its own line.
 rooms='
@@ -98,4 +99,8 @@ awk '
     END { exit found > 0 }
 ' $(find platform roadway subassemblies sample roadhost -name '*.h') \
     $(find platform roadway subassemblies sample roadhost -name '*.cpp') || failed=1
+
+for name in $(grep -oE '`[a-z_]+(/[A-Za-z0-9_./]*|[.](cpp|h))`' README.md | tr -d '`'); do
+    find . -path ./build -prune -o -path "*/${name%/}" -print | grep -q . || { echo "README.md: no $name" && failed=1; }
+done
 exit $failed

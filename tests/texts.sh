@@ -1,5 +1,6 @@
 #!/bin/bash
-# Lists every text that code names and that texts/ lacks, and every call that leaves a field of its text empty.
+# Lists every text that code names and that texts/ lacks, every number that two texts of a file have, and every call
+# that leaves a field of its text empty.
 #
 # Code names a text as in `constexpr ResourceText noAssembly{1822};`. Where it hands the name on, another function fills
 # the fields: only calls like `resourceText(noAssembly, ...)` are counted.
@@ -44,8 +45,11 @@ awk '
         gsub(/.*\/|[.]json$/, "", module)
         count = split($0, lines, "\n")
         for (i = 1; i <= count; ++i)
-            if (match(lines[i], /"-?[0-9]+": "/))
-                fields[module, substr(lines[i], RSTART + 1) + 0] = fieldsOf(substr(lines[i], RSTART + RLENGTH))
+            if (match(lines[i], /"-?[0-9]+": "/)) {
+                number = substr(lines[i], RSTART + 1) + 0
+                if ((module, number) in fields) complain("two texts have the number " number)
+                fields[module, number] = fieldsOf(substr(lines[i], RSTART + RLENGTH))
+            }
         next
     }
     {
