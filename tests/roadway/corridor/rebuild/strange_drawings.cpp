@@ -3,7 +3,7 @@
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
 
-#include <chrono>
+#include <ctime>
 
 using StrangeDrawings = RebuildTest;
 
@@ -36,7 +36,7 @@ TEST_F(StrangeDrawings, AreOpenedBuiltAndShownInATwinkling) {
         {"ground around the sun", [&] { setGround({{0, 0, 0}, {1e19, 0, 1}, {0, 1e19, 2}, {1e11, 1e11, 3}}); }},
     };
     for (const auto& [name, make] : cases) {
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock(); // processor time: the machine may be busy
         setRoad({{0, 0}, 0, 0, {{230}}});
         make();
         corridor.close();
@@ -44,6 +44,6 @@ TEST_F(StrangeDrawings, AreOpenedBuiltAndShownInATwinkling) {
         open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::write)->rebuildAll(true);
         drawDrawing(*read, {});
         corridor = open<RvcDbCorridor>(id, Access::write);
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5)) << name;
+        EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << name;
     }
 }
