@@ -31,8 +31,8 @@ using Request = RvcIntersectionCreationData;
 namespace {
 
 // Why there is no intersection
-constexpr ResourceText crossTwice{2081}, runTogether{2082}, noCurveOfCurbReturn{2084}, edgesDoNotMeet{2085},
-    needsTwoRoads{2086}, noRoomForEdge{2088}, corridorIsLocked{2089}, isProfileOfOther{2098};
+constexpr ResourceText doNotCross{2080}, crossTwice{2081}, runTogether{2082}, noCurveOfCurbReturn{2084},
+    edgesDoNotMeet{2085}, needsTwoRoads{2086}, noRoomForEdge{2088}, corridorIsLocked{2089}, isProfileOfOther{2098};
 
 template <class... Values> bool refuse(const ResourceText& text, const Values&... values) {
     postEvent({RvcEvent::error, roadwayAppName(), resourceText(text, values...)});

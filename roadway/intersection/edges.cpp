@@ -65,13 +65,11 @@ Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments() {
     connectLines();
     // What lay on the left of a reversed road lies on its right.
     if (lines != imp().lines() || !std::ranges::equal(before, getQuadrants(), haveSameArms)) ofRegions.replace(*this);
-    constexpr ResourceText isOtherKind{2090};
-    if (stations) {
-        reportPartedRoads();
-        return stations;
-    }
-    if (status == Crvx::eNotImplemented)
-        postEvent({RvcEvent::warning, name(), resourceText(isOtherKind, name())}, database());
+    constexpr ResourceText noLongerCross{2095}, isOtherKind{2090};
+    if (status == Crvx::eNotImplemented || (stations && getRoads().size() > 1))
+        postEvent({RvcEvent::warning, name(), resourceText(stations ? noLongerCross : isOtherKind, name())},
+                  database());
+    if (stations) return stations;
     fitOffsetAlignments();
     lockByCrown();
     reportLostCurbReturns();
@@ -187,16 +185,6 @@ void RvcDbIntersection::fitOffsetAlignments() {
             alignment->setOffsetData(std::move(data));
         }
     }
-}
-
-void RvcDbIntersection::reportPartedRoads() const {
-    constexpr ResourceText noLongerMeet{2095};
-    const std::vector<IntersectionRoad>& roads = getRoads();
-    if (roads.size() < 2) return;
-    const std::string text = roads.size() == 2
-                                 ? resourceText(doNotCross, nameOf(roads[0].alignmentId), nameOf(roads[1].alignmentId))
-                                 : resourceText(noLongerMeet, name());
-    postEvent({RvcEvent::warning, name(), text}, database());
 }
 
 void RvcDbIntersection::reportLostCurbReturns() const {

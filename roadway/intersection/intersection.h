@@ -21,8 +21,8 @@ struct RvcUserParam {
 };
 using RvcUserParamVec = std::vector<RvcUserParam>;
 
-// What keeps roads from making a junction, when it is created and later on
-inline constexpr ResourceText doNotCross{2080}, noRoomForCurbReturn{2083};
+/// Why a corner has no curb return, when the junction is created and later on.
+inline constexpr ResourceText noRoomForCurbReturn{2083};
 
 /// Stands for all kinds of intersections; there is one.
 class RvcDbIntersectionBase : public RvcDbBridgeImpl<RvcDbEntity, RvcImpIntersectionBase> {
@@ -173,7 +173,6 @@ private:
     void lockByCrown();
     /// Lets the lock of the side roads, the regions and the actions follow the lines that the intersection names now.
     void connect(const GivenLines& ofRegions);
-    void reportPartedRoads() const;
     void reportLostCurbReturns() const;
     /// Lays out the regions, with the assemblies and the surface that were given since the last time. Those of a frozen
     /// corridor wait until it is thawed.

@@ -682,7 +682,7 @@ TEST_F(EditedJunction, WaitsForRoadsThatHaveParted) {
     eventLog().clear();
     moveSide(2000);
     ASSERT_FALSE(eventLog().empty());
-    EXPECT_NE(eventLog().front().message.find("do not cross"), std::string::npos) << eventLog().front().message;
+    EXPECT_NE(eventLog().front().message.find("no longer cross"), std::string::npos) << eventLog().front().message;
     EXPECT_EQ(stretchesOf(corridorId), before);
     moveSide(-1990);
     expectLikeFresh("back");

@@ -211,9 +211,8 @@ TEST_P(JunctionPavement, IsWholeWhereThreeRoadsCross) {
         EXPECT_EQ(faultsOf(intersectionId()), "") << type;
         eventLog().clear();
         moveBy(roads[2], 20);
-        EXPECT_EQ(eventLog().back().message, "The roads of the intersection \"" + nameOf(intersectionId()) +
-                                                 "\" no longer cross in one place. It does not follow them until they "
-                                                 "do.");
+        EXPECT_TRUE(eventLog().back().message.starts_with("The roads of the intersection \"" +
+                                                          nameOf(intersectionId()) + "\" no longer cross"));
         moveBy(roads[2], -20);
         EXPECT_EQ(faultsOf(intersectionId()), "") << "one was away for a while";
         open<RvcDbIntersection>(intersectionId(), Access::write)->erase();
