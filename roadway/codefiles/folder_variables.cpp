@@ -8,7 +8,7 @@
 
 RvcWin32Utils::FolderVariables makeFolderVariableList(const std::string& drawingFile) {
     const RvcFilename drawing(drawingFile);
-    if (!drawing.empty() && !drawing.hasExtension(".dwg")) return {};
+    if (!drawing.empty() && !drawing.hasExtension(".dwg") && !drawing.hasExtension(".road")) return {};
     RvcWin32Utils::FolderVariables variables{
         {"RVCCONTENT_DIR"}, {"MORVANE_DOCS", RvcWin32Utils::documentsFolder()}, {"USERPROFILE"}};
     if (!drawing.empty()) variables.push_back({"DRAWING_DIR", drawing.folder()});

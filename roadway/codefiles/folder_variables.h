@@ -11,5 +11,5 @@
 void recordPathVariableUsage(const std::vector<std::string>& forms, const RvcFilename& file);
 
 /// Lists the named folders for paths that belong to a drawing file; without a name for those that belong to none. Only
-/// files that are called ".dwg" have such paths: for others the list is empty.
+/// files that are called ".dwg" or ".road" have such paths: for others the list is empty.
 RvcWin32Utils::FolderVariables makeFolderVariableList(const std::string& drawingFile = {});

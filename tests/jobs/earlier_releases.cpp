@@ -88,6 +88,11 @@ std::filesystem::path drawingOfThisRelease() {
     open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::write)
         ->keep(corridorId, request.settings, request.results);
 
+    for (const CxDbObjectId id : objectsOf<RvcDbSubassembly>(&drawing)) {
+        RvcFilename& code = open<RvcDbSubassembly>(id, Access::write)->imp().code.assemblyPath;
+        code = RvcFilename("/opt/roadway") / code.name(); // the same on each machine
+    }
+
     const ScratchFolder folder;
     CxDbDatabase plan;
     const CxDbObjectId ground = addSampleRoad(plan).ground;
@@ -98,10 +103,6 @@ std::filesystem::path drawingOfThisRelease() {
     const CxDbObjectId there =
         open<AttachedDrawing>(block, Access::read)->xrefDatabase()->getCxDbObjectId(ground.handle());
     open<RvcDbSampleLineGroup>(sections, Access::write)->addSource({.object = {there, insert}});
-    for (const CxDbObjectId id : objectsOf<RvcDbSubassembly>(&drawing)) {
-        RvcFilename& code = open<RvcDbSubassembly>(id, Access::write)->imp().code.assemblyPath;
-        code = RvcFilename("/opt/roadway") / code.name(); // the same on each machine
-    }
     const std::filesystem::path programs = *RvcWin32Utils::environment("INSTALL_DIR");
     const auto file = programs / ("version_" + std::to_string(currentObjectVersion) + ".road");
     EXPECT_EQ(drawing.save(file), Crvx::eOk);

@@ -13,6 +13,7 @@ TEST(FolderVariables, ThoseOfADrawingEndWithItsFolder) {
     };
     EXPECT_EQ(names(""), "RVCCONTENT_DIR MORVANE_DOCS USERPROFILE ");
     EXPECT_EQ(names("C:\\Jobs\\Road.DWG"), "RVCCONTENT_DIR MORVANE_DOCS USERPROFILE DRAWING_DIR ");
+    EXPECT_EQ(names("main.road"), names("C:\\Jobs\\Road.DWG"));
     EXPECT_EQ(names("C:\\Jobs\\Road.dxf"), "");
     EXPECT_EQ(makeFolderVariableList("C:\\Jobs\\Road.dwg").back().folder.text(), "C:\\Jobs");
 }
