@@ -84,7 +84,7 @@ bool AlignmentPath::isNearly(const AlignmentPath& other) const {
     return isSamePlace(start.x, other.start.x) && isSamePlace(start.y, other.start.y) &&
            isSamePlace(startStation, other.startStation) &&
            isSameTurn(std::remainder(direction - other.direction, 2 * std::numbers::pi), 0) &&
-           isReversed == other.isReversed && std::ranges::equal(elements, other.elements, isSameElement);
+           std::ranges::equal(elements, other.elements, isSameElement);
 }
 
 AlignmentCurve::AlignmentCurve(AlignmentPath path) : path_(std::move(path)) {
@@ -218,7 +218,6 @@ std::optional<double> AlignmentCurve::stationAt(const ElementPlace& place) const
 AlignmentPath AlignmentCurve::part(double from, double to) const {
     constexpr double sliver = 1e-7; // what rounding leaves of a neighbour
     AlignmentPath part;
-    part.isReversed = path_.isReversed;
     if (isEmpty()) return part;
     const double start = std::max(from - startStation(), 0.0), end = std::min(to - startStation(), length());
     const auto next = std::upper_bound(joints_.begin() + 1, joints_.end() - 1, start);

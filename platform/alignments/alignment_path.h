@@ -44,13 +44,7 @@ struct AlignmentPath {
     CxGePoint2d start;
     double direction = 0, startStation = 0;
     std::vector<AlignmentElement> elements;
-    /// Whether the path runs the other way than when it was drawn. Of two courses of one line this tells a reversed one
-    /// from one that was turned: a straight road looks the same after both.
-    bool isReversed = false;
-    uint64_t drawnAs = 0; // see lineNumber; 0: it has not changed since
 
-    /// A number for the line whose course the path is, made of how that was drawn. Other lines have other numbers.
-    uint64_t lineNumber() const;
     /// The path from vertex to vertex. Equal neighbours are one; fewer than two leave a path without elements.
     static AlignmentPath through(std::span<const PlanVertex> vertices);
 

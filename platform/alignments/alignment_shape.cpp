@@ -1,6 +1,5 @@
 #include "platform/alignments/alignment_path.h"
 #include "platform/alignments/bend_centre.h"
-#include "platform/common/signature.h"
 #include "platform/geometry/crossings.h"
 
 #include <algorithm>
@@ -98,19 +97,7 @@ double AlignmentPath::turn() const {
     return angle;
 }
 
-uint64_t AlignmentPath::lineNumber() const {
-    if (drawnAs != 0) return drawnAs;
-    RvcSignature signature;
-    for (const double number : {start.x, start.y, direction, startStation})
-        signature.add(number);
-    for (const AlignmentElement& element : elements)
-        for (const double number : {element.length, element.startCurvature, element.endCurvature, element.corner})
-            signature.add(number);
-    return signature.value();
-}
-
 void AlignmentPath::scaleBy(double factor) {
-    drawnAs = lineNumber();
     start = {start.x * factor, start.y * factor};
     startStation *= factor;
     for (AlignmentElement& element : elements) {
@@ -149,8 +136,6 @@ void AlignmentPath::append(const AlignmentPath& next) {
 AlignmentPath AlignmentCurve::reversed() const {
     AlignmentPath path;
     path.startStation = startStation();
-    path.isReversed = !path_.isReversed;
-    path.drawnAs = path_.lineNumber();
     if (isEmpty()) return path;
     path.start = world(end_.point).inPlan();
     path.direction = std::atan2(-end_.direction.y, -end_.direction.x);

@@ -87,10 +87,6 @@ struct CurbReturn {
 
     /// Lets it run the other way around the same corner.
     void turnAround();
-    /// Whether it runs the other way than another one between the same roads.
-    bool isAgainst(const CurbReturn& other) const {
-        return incomingRoad != outgoingRoad && incomingRoad == other.outgoingRoad && outgoingRoad == other.incomingRoad;
-    }
     /// Lays the path, and takes over where the roads cross now.
     CurbReturnFault lay(AlignmentPath& path);
     /// Where a place of the curb return lies beside one of its roads or an edge of that, on the leg at the junction.

@@ -117,24 +117,6 @@ TEST_F(AlignmentTest, GoesWhereItIsMovedTurnedAndMirroredWithAllThatLiesAlongIt)
     EXPECT_EQ(road.path(), ramp);
 }
 
-TEST_F(AlignmentTest, KeepsItsDirectionWhenItIsTurnedBackOntoItself) {
-    const CxDbObjectId road = add(straight({0, 0}, 0, 100)),
-                       edge = createOffsetAlignment({{.name = "Edge"}, {road, 5, {20, 100}}});
-    for (const CxDbObjectId id : {road, edge})
-        edit(id, [](RvcDbAlignment& line) { line.setSuperelevation({{{line.startStation() + 30}}}); });
-    const auto leansAhead = [](const RvcDbAlignment& line) {
-        return line.superelevation().stations[0].station - line.startStation();
-    };
-    edit(road, [&](RvcDbAlignment& line) {
-        line.subTransformBy(CxGeMatrix3d::rotation(std::numbers::pi, {0, 0, 1}, {50, 0, 0}));
-        EXPECT_NEAR(leansAhead(line), 30, 1e-6);
-    });
-    const auto beside = open<RvcDbAlignment>(edge, Access::read);
-    EXPECT_EQ(beside->offsetData()->offset, 5);
-    EXPECT_LT(beside->pointAt(beside->startStation())->distanceTo({80, 5, 0}), 1e-6);
-    EXPECT_NEAR(leansAhead(*beside), 30, 1e-6);
-}
-
 TEST_F(AlignmentTest, RunsExactlyAsBeforeWhenItIsTurnedRoundTwice) {
     const AlignmentPath path{{1.1, 2.2}, 3.3, 7, {{123.4}, {56.7, 0, 0.02}, {89.1, 0.02, 0.02}}};
     const auto line = open<RvcDbAlignment>(add(path), Access::write);

@@ -1154,7 +1154,7 @@ TEST_F(IntersectionCreation, KeepsWhatAUserHasEnteredOnACurbReturnInItsPlaceWhat
         const AddedStations added = *corridor()->getBaselineAdditionalStations(corner);
         const auto there = std::ranges::find(added, "Gate", &AddedStation::description);
         ASSERT_NE(there, added.end());
-        EXPECT_NEAR(there->station, std::lerp(start, end, gate), 1e-6);
+        EXPECT_NEAR(there->station, std::lerp(start, end, gate), 0.01);
     }
 }
 

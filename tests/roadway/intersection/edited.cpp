@@ -465,7 +465,8 @@ TEST_F(EditedJunction, KeepsItsCornerWhenARoadTurnsToTheOtherSide) {
 
 TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversedOrAllMirrored) {
     const CxDbObjectId stem = addRoad("Stem", {{0, -200}, std::numbers::pi / 2, 0, {{200}}}, 51, 50);
-    double east = 1; // -1 while all is mirrored
+    constexpr double mirror = 7; // no road lies on its old course there
+    bool isMirrored = false;
     const auto forEachRegion = [&](auto&& work) {
         const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
         for (uint32_t b = 0; b < corridor->baselineCount(); ++b) {
@@ -474,7 +475,8 @@ TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversedOrAllMirrore
                 const double middle =
                     (corridor->regionStartStation(b, r)->station + corridor->regionEndStation(b, r)->station) / 2;
                 const CxGePoint3d place = *line->pointAt(middle);
-                work(*corridor, b, r, formatText("%.1f %.1f", east * place.x + 1000, place.y + 1000));
+                const double east = isMirrored ? 2 * mirror - place.x : place.x;
+                work(*corridor, b, r, formatText("%.1f %.1f", east + 1000, place.y + 1000));
             }
         }
     };
@@ -495,7 +497,7 @@ TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversedOrAllMirrore
                     forEachRegion([&](auto& corridor, uint32_t b, uint32_t r, const std::string& place) {
                         const CxDbObjectId line = *corridor.baselineAlignmentId(b);
                         const bool isCorner = line != main && line != road; // mirrored, it is that of the other arms
-                        if (!isCorner || east > 0) {
+                        if (!isCorner || !isMirrored) {
                             EXPECT_EQ(corridor.regionName(b, r), place);
                         }
                     });
@@ -504,14 +506,14 @@ TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversedOrAllMirrore
                     open<RvcDbAlignment>(reversed, Access::write)->reverse();
                     expectNames();
                 }
-                for (const double direction : {-1, 1}) {
+                for (const bool isThere : {true, false}) {
                     {
                         const CommandScope command(drawing, "MIRROR");
                         for (const CxDbObjectId each : {main, road})
                             open<RvcDbEntity>(each, Access::write)
-                                ->subTransformBy(CxGeMatrix3d::mirroring({{0, 0, 0}, {1, 0, 0}}));
+                                ->subTransformBy(CxGeMatrix3d::mirroring({{mirror, 0, 0}, {1, 0, 0}}));
                     }
-                    east = direction;
+                    isMirrored = isThere;
                     expectNames();
                 }
                 junction(Access::write)->erase();
@@ -635,9 +637,7 @@ TEST_F(EditedJunction, StaysAtItsCrossingWhereTheRoadsCrossTwice) {
         CxGePoint3d place;
     } edits[]{{"stations from another number", [](auto& path, auto&) { path.startStation -= 100; }, {}},
               {"main road moved aside and along itself",
-               [](auto& path, auto&) {
-                   path.start = path.start + PlanVector{70, 50};
-               },
+               [](auto& path, auto&) { path.start = path.start + PlanVector{70, 50}; },
                {0, 50}},
               {"both moved", [](auto& one, auto& other) { one.start.x -= 500, other.start.x -= 500; }, {-500, 0}}};
     for (const bool withRegions : {true, false})
