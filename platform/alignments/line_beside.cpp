@@ -55,7 +55,7 @@ struct Foot : StationOffset {
 /// part of it but the one to which it belongs.
 std::vector<Foot> feetOf(const AlignmentCurve& road, const RoadStretch& owner, const AlignmentFrame& place,
                          double apart) {
-    constexpr double costOfTurn = 10, costOfDistance = 0.01, costBeyondEnds = 10, costElsewhere = 100, rounding = 1e-3;
+    constexpr double costOfTurn = 10, costOfDistance = 0.01, costElsewhere = 100, rounding = 1e-3;
     std::vector<Foot> feet;
     for (const StationOffset& foot : road.feetOf(place.point)) {
         const double inside = std::clamp(foot.station, road.startStation(), road.endStation());
@@ -65,20 +65,9 @@ std::vector<Foot> feetOf(const AlignmentCurve& road, const RoadStretch& owner, c
         const bool isOwner = inside > owner.start - rounding && inside < owner.end + rounding;
         feet.push_back({foot, turn,
                         costOfTurn * turn * turn * apart + costOfDistance * place.point.planDistanceTo(there.point) +
-                            (inside == foot.station ? 0 : costBeyondEnds) + (isOwner ? 0 : costElsewhere)});
+                            (isOwner ? 0 : costElsewhere)});
     }
     return feet;
-}
-
-/// Whether a line comes from one leg of a corner or a bend to the other while it goes on by one place: then it is
-/// nearest to that.
-bool changesLeg(const AlignmentCurve& road, const Foot& from, const std::vector<Foot>& behind, const Foot& to,
-                double apart) {
-    const auto [low, high] = std::minmax(from.station, to.station);
-    const auto isNearer = [&, low = low - apart, high = high + apart](const Foot& other) {
-        return other.station > low && other.station < high && std::abs(other.offset) < std::abs(to.offset);
-    };
-    return std::ranges::none_of(behind, isNearer) && areLegs(road, from, to);
 }
 
 /// The foot to which each place of a line belongs.
@@ -98,7 +87,7 @@ Assignment bestAssignment(const AlignmentCurve& road, const std::vector<double>&
             const auto costAfter = [&](const Foot& last) {
                 const double step = sense * (foot.station - last.station);
                 if (step <= apart) return last.cost + std::max(-step * costOfTurningBack, 0.0);
-                return last.cost + (changesLeg(road, last, feet[i], foot, apart) ? 0 : step - apart);
+                return last.cost + (areLegs(road, last, foot) ? 0 : step - apart);
             };
             if (i > 0) {
                 const auto best = std::ranges::min_element(feet[i - 1], {}, costAfter);
