@@ -13,10 +13,6 @@ void AlignmentPath::fields(FieldList& file) {
     file.value(direction);
     file.value(startStation);
     file.list(elements);
-    bool wasReversed = false; // drawings have room for these two, which nobody needs
-    uint64_t drawnAs = 0;
-    file.valueSince(1220, wasReversed, false);
-    file.valueSince(1220, drawnAs, uint64_t{0});
 }
 
 void CrossSlopes::fields(FieldList& file) {
