@@ -67,17 +67,6 @@ void bindUnfinished(RvcCorridorTransitionGroupVector& groups, const RvcCorridorT
 
 } // namespace
 
-bool driveReplacements(RvcCorridorTransitionGroupVector& groups, const CorridorBaseline& baseline) {
-    const std::vector<ReplacedSubassembly> replaced = baseline.replacedSubassemblies();
-    if (replaced.empty()) return false;
-    bool haveChanged = false;
-    editBindings(groups, [&](RegionBindings& bindings) {
-        for (const auto& [region, old, now] : replaced)
-            haveChanged |= bindings.replace(baseline.regions[region].stations.guid, old, now);
-    });
-    return haveChanged;
-}
-
 std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corridor, const Guid& baseline,
                                                            RvcCorridorTransitionGroupVector groups) {
     corridor.assertWriteEnabled(false);
@@ -92,8 +81,6 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     normalizeTransitionGroups(after); // as they will be read from the text
     if (after == before) return changed;
 
-    for (RvcCorridorTransitionGroupVector* groups : {&before, &after})
-        driveReplacements(*groups, model.baselines[*index]);
     const RvcCorridorTransitionEvaluator evaluator = evaluatorOfTransitions(corridor, *index);
     evaluator.matchParameterTypes(after);
     std::set<Guid> guids = evaluator.rebindGroups(before); // undo takes away what a rebuild has bound, not its results

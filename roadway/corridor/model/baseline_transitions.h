@@ -16,9 +16,6 @@ RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor,
 /// Judges the bindings of transitions by the regions that a baseline has now. The baseline must exist.
 RvcCorridorTransitionEvaluator evaluatorOfTransitions(const RvcDbCorridor& corridor, uint32_t baseline);
 
-/// Lets groups drive what has replaced their subassemblies. False and unchanged: there is nothing of that kind.
-bool driveReplacements(RvcCorridorTransitionGroupVector& groups, const CorridorBaseline& baseline);
-
 /// Gives a baseline these transitions in place of those that it has, bound to the subassemblies that its regions have
 /// now. Groups of other baselines are left out. What is the same as before is not looked at. Regions in which they lead
 /// to other results are out of date: gives their places. None and unchanged: there is no such baseline.

@@ -16,8 +16,10 @@ Opened<CxDbObject> RvcDbCorridor::subDeepClone(CxDbObjectId owner, IdMap& ids, b
     // Ids of what was replaced mean nothing in another drawing
     if (ids.from != ids.to)
         for (CorridorBaseline& baseline : clone->imp().baselines)
-            for (CorridorRegion& region : baseline.regions)
+            for (CorridorRegion& region : baseline.regions) {
                 region.rebuildOffsetBaselines(clone->imp().stationReferenceKind, baseline.alignmentId);
+                region.handEntriesOn();
+            }
     for (CorridorSurface& surface : clone->imp().surfaceDefinitions)
         if (surface.surfaceEntityId.isAlive())
             ids.include(surface.surfaceEntityId);

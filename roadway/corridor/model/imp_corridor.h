@@ -255,8 +255,8 @@ public:
     /// Gives a region the structure that its assembly has now. Lines go that were made for an offset baseline which no
     /// assembly has any more.
     void takeOverAssembly(uint32_t baseline, uint32_t region);
-    /// Hands what the regions of a baseline let a subassembly aim at, and the transitions that drive it, to the one
-    /// that has taken its place in the assembly.
+    /// Lets the parts of each region's assembly aim where those have aimed whose places they have taken, also under
+    /// another assembly.
     void followReplacedSubassemblies(uint32_t baseline);
     /// Moves an end of a region. One that follows the alignment stands at the end of that, whatever station is given.
     bool setRegionEnd(uint32_t baseline, uint32_t region, RangeEnd which, double station, bool follow);

@@ -319,7 +319,12 @@ void carryTargetsToNewAssembly(RvcDbCorridor& corridor, uint32_t baseline, uint3
     if (oldAssembly == newAssembly) return;
     const RvcParameterTable from = collectTargetParameters(corridor, baseline, region, oldAssembly);
     RvcParameterTable to = collectTargetParameters(corridor, baseline, region, newAssembly);
+    const auto aims = [](const RvcParameterData& row) { // else its targets have gone on by themselves
+        const auto* list = row.value.getIf<Targets>();
+        return list ? !list->empty() : !row.target.isEmpty();
+    };
     for (const auto& [source, destination] : counterparts(from, to)) {
+        if (!aims(*source)) continue;
         destination->takeTargets(source->value);
         destination->layers = source->layers;
     }
@@ -327,7 +332,8 @@ void carryTargetsToNewAssembly(RvcDbCorridor& corridor, uint32_t baseline, uint3
     if (std::ranges::count_if(from, isSurface) == std::ranges::count_if(to, isSurface))
         for (auto source = from.begin(); RvcParameterData & row : to | std::views::filter(isSurface)) {
             source = std::find_if(source, from.end(), isSurface);
-            row.takeTargets((source++)->value);
+            if (aims(*source)) row.takeTargets(source->value);
+            ++source;
         }
     corridor.applyTargetParameterRecords(to, false);
 }

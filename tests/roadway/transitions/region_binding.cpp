@@ -75,9 +75,7 @@ TEST_F(RebuildTest, TransitionsGoOnAtTheSamePlaceInARegionThatGetsAnotherAssembl
     group.transitions = {{.param = "Width", .startStation = 0, .endStation = 40, .startValue = 4.0, .endValue = 5.0}};
     corridor->setTransitionGroups(guid, {group});
     corridor->setRegionAssembly(line, 1, copy);
-    const auto [begin, end] = corridor->getTransitionGroups(guid)[0].saByRegion.equal_range(changed);
-    ASSERT_EQ(std::distance(begin, end), 2) << "the old lane waits";
-    EXPECT_EQ(std::next(begin)->second, outerLane(1));
+    EXPECT_EQ(corridor->getTransitionGroups(guid)[0].saByRegion.find(changed)->second, outerLane(1));
 }
 
 TEST_F(RegionBinding, StaysOutOfRegionsThatWereLeftOut) {

@@ -366,8 +366,9 @@ TEST_F(ChangedInputs, HandWhatWasEnteredAtStationsToWhatHasReplacedTheirSubassem
     expectEntries(lane);
 
     edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.replaceSubassembly(lane, other)); });
-    edit<RvcDbCorridor>(id, [&](auto& corridor) { corridor.setRegionAssembly(0, 2, region(0, 0).assemblyId); });
-    EXPECT_TRUE(region(0, 2).dataAtStation(50)->getSubassemblyData(other)) << "without a rebuild in between";
+    for (const CxDbObjectId assembly : {region(0, 0).assemblyId, second}) // without a rebuild in between
+        edit<RvcDbCorridor>(id, [&](auto& corridor) { corridor.setRegionAssembly(0, 2, assembly); });
+    expectEntries(other);
 }
 
 // What users say about a subassembly is for the one that has its place, whatever happens before the next rebuild.

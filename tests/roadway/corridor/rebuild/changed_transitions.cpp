@@ -214,6 +214,7 @@ TEST_F(ChangedTransitions, WaitWhileTheirRegionHasAnAssemblyWithoutTheirLane) {
     for (const CxDbObjectId assembly : {other, street}) {
         corridor->setRegionAssembly(line, 1, assembly);
         corridor->rebuildAll(false);
+        EXPECT_EQ(corridor->getTransitionGroups(guid)[0].saByRegion.size(), 3u) << "they go to no neighbour";
     }
     EXPECT_NEAR(widthAt(1, 30), 6, 1e-12);
 }
