@@ -111,6 +111,9 @@ void RvcDbCorridor::clearOverrides(const ResultScope& scope) {
             [&](RvcRoadwayStateData& result) {
                 forEachRecord(result, scope.subassembly, [](RvcSubassemblyData& record) { record.clearParams(true); });
                 result.set(RvcRoadwayStateData::hasNewParams);
+                if (scope.station || result.hasEnteredParameters()) return; // a range goes on around one station
+                result.set(RvcRoadwayStateData::holdsAhead, false);
+                result.set(RvcRoadwayStateData::holdsBack, false);
             });
 }
 
