@@ -229,7 +229,6 @@ TEST_F(SampleRoadTest, ACornerIsThereInADrawingThatWasOnlyOpened) {
     const auto computed = corridor->getAppliedAssemblyAtStation(0, 199.9, true);
     ASSERT_TRUE(computed && computed->result.sectionPlacement());
     EXPECT_TRUE(computed->result.sectionPlacement()->right);
-    EXPECT_FALSE(computed->result.sectionPlacement()->left) << "on the outer side sections do not meet";
 }
 
 TEST_F(SampleRoadTest, ACornerStaysAsItIsWhenOnlyItsStationIsBuiltAfterOpening) {

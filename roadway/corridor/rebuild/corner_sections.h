@@ -11,6 +11,3 @@
 void endAtCorners(RvcImpCorridor& corridor, uint32_t baseline);
 /// Lets the results of some regions, and those nearby, end at the corners. False: there are no corners.
 bool endNearCorners(RvcImpCorridor& corridor, uint32_t baseline, std::span<const uint32_t> regions);
-/// Ends a single result of a region at its corner; it need not be stored there.
-void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
-                 const CorridorRegion& region, double station);

@@ -84,8 +84,10 @@ std::optional<CrossSection> crossSectionAt(const RvcImpCorridor& corridor, const
     const bool isBesideEdits = around && (isEdited(around->first->second) || isEdited(around->second->second));
     if (!isBesideEdits && isAsBuilt(corridor, baseline, region))
         if (auto result = applyAssembly(corridor, baseline, region, station);
-            result && !(around && failsAnew(*result, around->first->second, around->second->second)))
+            result && !(around && failsAnew(*result, around->first->second, around->second->second))) {
+            if (around) bendBetween(*result, baseline, region, station, *around->first, *around->second);
             return CrossSection{CrossSection::computed, std::move(*result)};
+        }
     auto between = sectionBetweenResults(baseline, region, station, LooseParts::shrink);
     return between ? std::optional(CrossSection{CrossSection::between, std::move(*between)}) : std::nullopt;
 }

@@ -83,17 +83,6 @@ const SectionSides& RvcImpGetMaxMinOffsetAtStation::nearest(double station) cons
     return found == sections_.end() ? none : sidesOf(*found);
 }
 
-void RvcImpGetMaxMinOffsetAtStation::put(uint32_t region, double station, const RvcRoadwayStateData& result) {
-    const auto add = [&](double each) { added_.push_back({region, each, &result}); };
-    add(station);
-    if (!regions_[region]->stationData().empty()) return;
-    const StationSpan& span = spans_[region];
-    add(span.start);
-    add(span.end);
-    for (const GeometryStation& joint : alignment_.geometryStations(span.start, span.end))
-        if (joint.kind == GeometryStation::corner) add(joint.station);
-}
-
 StationSpan RvcImpGetMaxMinOffsetAtStation::takeAround(const StationSpan& span) {
     double reach = 0;
     for (;;) {
@@ -128,17 +117,11 @@ void RvcImpGetMaxMinOffsetAtStation::take(const StationSpan& span) {
 }
 
 void RvcImpGetMaxMinOffsetAtStation::takeFrom(uint32_t region, const StationSpan& span, double shift) {
-    const size_t first = sections_.size();
     const double start = alignment_.startStation(), end = alignment_.endStation();
     const auto add = [&](double station, const RvcRoadwayStateData& result) {
         const bool isOnRoad = fuzzyBetween(station, start, end, corridorTolerance);
         if (!isOnRoad) station = std::clamp(station, start, end);
         sections_.push_back({region, station + shift, &result, shift != 0 || !isOnRoad});
-    };
-    const auto isReplaced = [&](double station) {
-        return std::ranges::any_of(added_, [&](const MeasuredSection& each) {
-            return each.region == region && std::abs(each.station - station) <= corridorTolerance;
-        });
     };
     const auto& results = regions_[region]->stationData();
     // A region keeps its results until it is built, also beyond the end of a road that has become shorter. There the
@@ -151,11 +134,5 @@ void RvcImpGetMaxMinOffsetAtStation::takeFrom(uint32_t region, const StationSpan
         return true;
     };
     for (auto each = results.lower_bound(span.start); each != results.end() && each->first <= span.end; ++each)
-        if (counts(each) && !isReplaced(each->first)) add(each->first, each->second);
-    for (const MeasuredSection& each : added_)
-        if (each.region == region && span.start <= each.station && each.station <= span.end)
-            add(each.station, *each.result);
-    if (!added_.empty())
-        std::sort(sections_.begin() + first, sections_.end(),
-                  [](const MeasuredSection& a, const MeasuredSection& b) { return a.station < b.station; });
+        if (counts(each)) add(each->first, each->second);
 }

@@ -49,9 +49,6 @@ public:
     const SectionSides& sidesOf(const MeasuredSection& section) const;
     const SectionSides& nearest(double station) const;
 
-    /// Puts a result in the place of what its region has at the station. A region without any, as one that was
-    /// added since the last rebuild, is as wide everywhere.
-    void put(uint32_t region, double station, const RvcRoadwayStateData& result);
     /// Takes the sections of a stretch, and as many around it as may have to do with its corners. Gives the stretch
     /// whose own corners are complete then.
     StationSpan takeAround(const StationSpan& span);
@@ -63,7 +60,6 @@ private:
     Regions regions_;
     const RvcDbAlignment& alignment_;
     std::vector<StationSpan> spans_; // of the regions
-    std::vector<MeasuredSection> added_;
     std::vector<MeasuredSection> sections_;
     std::vector<double> stations_; // of the sections
     mutable std::unordered_map<const RvcRoadwayStateData*, SectionSides> known_;

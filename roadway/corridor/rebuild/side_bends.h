@@ -15,8 +15,8 @@ RvcSectionSideTransforms transformsOf(const SideBend& left, const SideBend& righ
 RvcSectionTransform transformOf(const CxGePoint2d& start, const CxGePoint2d& end, const CxGePoint2d& newStart,
                                 const CxGePoint2d& newEnd, double elevation);
 
-/// Lets a cross-section between two results end where the straight line between their ends leads: a part of the road is
-/// as long and as wide there as in the whole.
+/// Lets a cross-section between two results end where the straight line between their ends leads, whether it was
+/// computed or made from them: a part of the road is as long and as wide there as in the whole.
 void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline, const CorridorRegion& region,
                  double station, const StationMap::StationData::value_type& before,
                  const StationMap::StationData::value_type& behind);

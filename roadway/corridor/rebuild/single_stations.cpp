@@ -15,6 +15,7 @@
 #include "roadway/sections/run_status.h"
 
 #include <array>
+#include <set>
 
 namespace {
 
@@ -55,10 +56,7 @@ std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorrido
     if (RvcDbRoadwayState::getRoadwayState(assembly->database())->imp().nestedRuns >= deepest) return {};
     const RvcGlobalCacheScope targets;
     RvcSubassemblyRunStatus status; // of all code together; the result has that of each subassembly
-    RvcRoadwayStateData result =
-        StationRun(corridor, baseline, region, *assembly).apply(station, region.dataAtStation(station), status);
-    endAtCorner(result, corridor, baseline, region, station);
-    return result;
+    return StationRun(corridor, baseline, region, *assembly).apply(station, region.dataAtStation(station), status);
 }
 
 // ---- Without storing anything
@@ -101,6 +99,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
     if (!state) return Crvx::eNoDatabase;
     const ToleranceScope tolerance(rebuildTolerance);
     const RvcGlobalCacheScope targets;
+    std::set<uint32_t> built;
     const auto buildIn = [&](uint32_t index, double station) {
         CorridorRegion& region = *editRegion(baselineIndex, index);
         if (baseline.hasHidden(region)) return Crvx::eOk;
@@ -115,9 +114,8 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
         StationRun run(*this, baseline, region, *assembly);
         RvcSubassemblyRunStatus status;
         buildStation(region, station, run, status);
-        if (auto* result = region.dataAtStationForWrite(station))
-            endAtCorner(*result, *this, baseline, region, station);
         resultChanged(baselineIndex, index);
+        built.insert(index);
         return Crvx::eOk;
     };
     // Builds a station in every region that has a result there, else in the one that the station belongs to.
@@ -143,6 +141,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
         const auto result = build(stations[i]);
         if (failure == Crvx::eOk) failure = result;
     }
+    endNearCorners(*this, baselineIndex, std::vector(built.begin(), built.end()));
     reports.post(database());
     return failure;
 }

@@ -72,8 +72,8 @@ Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region, const RvcAsse
 void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSubassemblyRunStatus& status);
 
 /// What the assembly of a region gives at a station, whether that lies in the region or not, and whatever the region
-/// was built with; see `crossSectionAt`. None: there is no such assembly, or subassembly code asks for one station
-/// after the other without end.
+/// was built with; see `crossSectionAt`. It stands straight across the road, also at a corner. None: there is no such
+/// assembly, or subassembly code asks for one station after the other without end.
 std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorridor& corridor,
                                                              const CorridorBaseline& baseline,
                                                              const CorridorRegion& region, double station);
