@@ -87,7 +87,6 @@ StationSpan RvcImpGetMaxMinOffsetAtStation::takeAround(const StationSpan& span) 
     double reach = 0;
     for (;;) {
         take({span.start - 2 * reach, span.end + 2 * reach});
-        if (!mayCross(alignment_.curve())) return span; // nobody asks how wide the sections are
         double widest = 0;
         for (const MeasuredSection& each : sections_)
             widest = std::max({widest, -sidesOf(each).left.end.x, sidesOf(each).right.end.x});
@@ -118,21 +117,11 @@ void RvcImpGetMaxMinOffsetAtStation::take(const StationSpan& span) {
 
 void RvcImpGetMaxMinOffsetAtStation::takeFrom(uint32_t region, const StationSpan& span, double shift) {
     const double start = alignment_.startStation(), end = alignment_.endStation();
-    const auto add = [&](double station, const RvcRoadwayStateData& result) {
-        const bool isOnRoad = fuzzyBetween(station, start, end, corridorTolerance);
-        if (!isOnRoad) station = std::clamp(station, start, end);
-        sections_.push_back({region, station + shift, &result, shift != 0 || !isOnRoad});
-    };
     const auto& results = regions_[region]->stationData();
-    // A region keeps its results until it is built, also beyond the end of a road that has become shorter. There the
-    // nearest of them stands for those between the last one on the road and the end.
-    const auto counts = [&](StationMap::StationData::const_iterator each) {
-        if (fuzzyLessThan(end, each->first, corridorTolerance))
-            return each != results.begin() && fuzzyLessThan(std::prev(each)->first, end, corridorTolerance);
-        if (fuzzyLessThan(each->first, start, corridorTolerance))
-            return std::next(each) != results.end() && fuzzyLessThan(start, std::next(each)->first, corridorTolerance);
-        return true;
-    };
-    for (auto each = results.lower_bound(span.start); each != results.end() && each->first <= span.end; ++each)
-        if (counts(each)) add(each->first, each->second);
+    for (auto each = results.lower_bound(span.start); each != results.end() && each->first <= span.end; ++each) {
+        const auto& [station, result] = *each;
+        // Until a region is built it keeps results beyond the end of a road that has become shorter.
+        const bool isOnRoad = fuzzyBetween(station, start, end, corridorTolerance);
+        sections_.push_back({region, shift + std::clamp(station, start, end), &result, shift != 0 || !isOnRoad});
+    }
 }

@@ -173,49 +173,34 @@ TEST_F(CornerTargets, AreMetInOnePlaceOnARoadThatHasBecomeShorter) {
     EXPECT_NEAR(alone.distanceTo(footAtCorner()), 0, 1e-6);
 }
 
-/// Where a corner follows a bend, the road meets elsewhere than the banks do.
-TEST_F(CornerTargets, AreMetWithoutCrossingsBetweenRoadAndBank) {
-    RvcAssemblyData structure;
-    for (const int side : {1, 0}) {
-        const std::string group = std::to_string(side);
-        structure.addGroup(group);
-        sides.push_back({add("WideLane", side), add("Bank", side)});
-        structure.addSubassembly(sides.back().lane, group);
-        structure.attachSubassembly(sides.back().bank, sides.back().lane, RvcAssemblyData::AttachTo::lastPoint);
+/// A hairpin that is a little tighter than the road is wide. The banks begin on the leg before it and end half way to
+/// the other leg.
+TEST_F(CornerTargets, LeadNoRoadOutBeyondItsBanksInAHairpin) {
+    constexpr double radius = 2.6, length = 3.1 * radius, border = 30;
+    open<RvcDbAlignment>(road.alignment, Access::write)
+        ->setPath({{site.x, site.y}, 0, 0, {{40}, {length, 1 / radius, 1 / radius}, {20}}});
+    corridor->addBaseline(road.alignment);
+    const CxDbObjectId lane = add("WideLane", 1), bank = add("Bank", 1);
+    for (const bool hasBank : {false, true}) {
+        RvcAssemblyData structure;
+        structure.addGroup("Left");
+        structure.addSubassembly(lane, "Left");
+        if (hasBank) structure.attachSubassembly(bank, lane, RvcAssemblyData::AttachTo::lastPoint);
+        const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+        assembly->setAssemblyData(structure);
+        const StationSpan span = hasBank ? StationSpan{border, 60 + length} : StationSpan{0, border};
+        const CxDbObjectId id = assembly->objectId();
+        corridor->insertRegionWithRange(0, id, {.tangentFrequency = 5, .curveFrequency = 5}, span);
     }
-    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
-    assembly->setAssemblyData(structure);
-    const CxDbObjectId assemblyId = assembly->objectId();
-    for (const auto& [turn, radius, corner] :
-         {std::array{0.8, 2.0, 1.5}, {0.8, 4.0, 1.5}, {1.5, 6.0, 0.8}, {3.1, 4.0, -0.8}}) {
-        const std::vector<AlignmentElement> elements{
-            {.length = 50}, {turn * radius, 1 / radius, 1 / radius}, {.length = 50, .corner = corner}};
-        open<RvcDbAlignment>(road.alignment, Access::write)
-            ->setPath({.start = {site.x - 50, site.y}, .elements = elements});
-        while (corridor->baselineCount() > 0)
-            corridor->deleteBaseline(0);
-        corridor->addBaseline(road.alignment);
-        corridor->insertRegionWithRange(
-            0, assemblyId, {.tangentFrequency = 5, .curveFrequency = 2, .frequencyOptions = StationKind::geometry},
-            {0, 100 + turn * radius});
-        for (const Side& side : sides)
-            aim(side.bank, ParamKind::surface, "Ground", ground);
-        ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
-        for (const Side& side : sides) {
-            std::vector<HalfSection> last;
-            for (const auto& [station, result] : region(0, 0).stationData()) {
-                const auto reader = corridor->makeStateDataReader(0, 0, station);
-                const CxGePoint2d axis = reader->pointPositionAt(side.lane, 0)->inPlan(),
-                                  edge = reader->pointPositionAt(side.lane, 1)->inPlan(),
-                                  foot = reader->pointPositionAt(side.bank, 1)->inPlan();
-                const std::vector<HalfSection> links{{axis, edge}, {edge, foot}};
-                for (const HalfSection& link : links)
-                    for (const HalfSection& before : last)
-                        EXPECT_FALSE(link.crossesBy(0.01, before))
-                            << "a bend by " << turn << ", a corner of " << corner << ": " << station;
-                last = links;
-            }
-        }
+    RvcVantrelParamValue target(ParamType::object);
+    target.set(ground);
+    ASSERT_TRUE(corridor->setRegionTarget({0, 1, bank, ParamKind::surface}, "Ground", target));
+    ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+    for (const auto& [station, result] : region(0, 1).stationData()) {
+        const auto reader = corridor->makeStateDataReader(0, 1, station);
+        const CxGePoint3d axis = *reader->pointPositionAt(lane, 0), edge = *reader->pointPositionAt(lane, 1),
+                          foot = *reader->pointPositionAt(bank, 1);
+        EXPECT_LT(axis.planDistanceTo(edge), axis.planDistanceTo(foot) + 0.001) << station;
     }
 }
 
