@@ -39,21 +39,20 @@ namespace {
 /// One side of a result as it stands in the drawing.
 struct PlacedSide {
     PlacedSide(const RvcRoadwayStateData& result, const SectionSide& side, bool left, const SectionPlacement& placement)
-        : centre(placement.at(0, 0, nullptr)) {
+        : slope(placement.at(side.slope != 0 ? side.slope : side.end.x, 0, result.sectionPlacement())),
+          end(placement.at(side.end.x, side.end.y, result.sectionPlacement())) {
         const RvcSectionSideTransforms* bends = result.sectionPlacement();
         const auto* transform = !bends ? nullptr : left ? &bends->left : &bends->right;
-        const bool isBent = transform && *transform;
-        reachesGround = isBent && bends->excludes &&
-                        (left ? bends->excludedLow != RvcSectionSideTransforms::none
-                              : bends->excludedHigh != -RvcSectionSideTransforms::none);
-        if (isBent) lowered = reachesGround ? (*transform)->edgeDrop : (*transform)->point.z;
-        slope = placement.at(side.slope != 0 ? side.slope : side.end.x, 0, bends);
-        end = placement.at(side.end.x, side.end.y, bends);
+        if (!transform || !*transform) return;
+        isBent = true;
+        const bool isSlope = bends->excludes && (left ? bends->excludedLow != RvcSectionSideTransforms::none
+                                                      : bends->excludedHigh != -RvcSectionSideTransforms::none);
+        lowered = isSlope ? (*transform)->edgeDrop : (*transform)->point.z;
     }
 
-    CxGePoint3d centre, slope, end;
-    bool reachesGround = false;
-    double lowered = 0;
+    CxGePoint3d slope, end;
+    bool isBent = false;
+    double lowered = 0; // the road, at its edge
 };
 
 } // namespace
@@ -67,40 +66,22 @@ void bendBetween(RvcRoadwayStateData& section, const CorridorBaseline& baseline,
     const double share = (station - before.first) / (behind.first - before.first);
     const SectionSides sides = measureSides(section, region), sidesBefore = measureSides(before.second, region),
                        sidesBehind = measureSides(behind.second, region);
-    const auto isBent = [](const RvcRoadwayStateData& result, bool left) {
-        const RvcSectionSideTransforms* bends = result.sectionPlacement();
-        return bends && (left ? bends->left : bends->right);
-    };
     const auto bend = [&](bool left) -> SideBend {
-        if (!isBent(before.second, left) && !isBent(behind.second, left)) return {};
         const auto sideOf = [left](const SectionSides& all) -> const SectionSide& {
             return left ? all.left : all.right;
         };
-        SectionSide side = sideOf(sides);
-        // A slope that only one of both has is missing here: then the side stands between the edges of the road. Other
-        // parts are missing too, but the ends between which it stands have them.
-        const bool endsAtRoad = side.slope == 0;
-        const auto reachOf = [endsAtRoad](const SectionSide& of) {
-            return endsAtRoad && of.slope != 0 ? of.slope : of.end.x;
-        };
-        if (side.end.x != 0) side.end.x = std::lerp(reachOf(sideOf(sidesBefore)), reachOf(sideOf(sidesBehind)), share);
         placement.moveTo(before.first);
         const PlacedSide from(before.second, sideOf(sidesBefore), left, placement);
         placement.moveTo(behind.first);
         const PlacedSide to(behind.second, sideOf(sidesBehind), left, placement);
-        if (side.end.x == 0) return {};
+        const SectionSide& side = sideOf(sides);
+        if ((!from.isBent && !to.isBent) || side.end.x == 0) return {};
         placement.moveTo(station);
         const auto placeOf = [&](double offset) { return placement.at(offset, 0, nullptr).inPlan(); };
-        // In a curve the middle lies beside the straight line, and the section with it as far as it moves on.
-        const CxGeVector3d beside = placement.at(0, 0, nullptr) - (from.centre + (to.centre - from.centre) * share);
-        const double length = from.centre.planDistanceTo(to.centre);
-        const auto between = [&](const CxGePoint3d& a, const CxGePoint3d& b) {
-            return (a + (b - a) * share + beside * std::min(1.0, a.planDistanceTo(b) / length)).inPlan();
-        };
-        const CxGePoint2d end = endsAtRoad ? between(from.slope, to.slope) : between(from.end, to.end);
+        const auto between = [&](const CxGePoint3d& a, const CxGePoint3d& b) { return (a + (b - a) * share).inPlan(); };
+        const CxGePoint2d end = between(from.end, to.end);
         const double lowered = std::lerp(from.lowered, to.lowered, share);
-        if (!side.hasSlope() || (!from.reachesGround && !to.reachesGround))
-            return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), end, lowered)};
+        if (!side.hasSlope()) return {transformOf(placeOf(0), placeOf(side.end.x), placeOf(0), end, lowered)};
         RvcSectionTransform transform =
             transformOf(placeOf(side.slope), placeOf(side.end.x), between(from.slope, to.slope), end,
                         std::lerp(from.end.z, to.end.z, share));
