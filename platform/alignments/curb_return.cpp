@@ -115,7 +115,6 @@ CurbReturnFault findTouch(const Leg& incoming, const Leg& outgoing, const CurbRe
         if (!a || !b) return CurbReturnFault::noRoom;
         const PlanVector byIncoming = (*a - *miss) * (-1 / small), byOutgoing = (*b - *miss) * (1 / small);
         const double area = byIncoming.cross(byOutgoing);
-        if (std::abs(area) < 1e-6) return CurbReturnFault::noRoom;
         touch.incoming -= miss->cross(byOutgoing) / area;
         touch.outgoing -= byIncoming.cross(*miss) / area;
     }
@@ -160,24 +159,14 @@ std::optional<AlignmentCurve> parallelAround(const AlignmentCurve& road, double 
 }
 
 /// Where the lines part that lie this far beside two legs, in the corner between these. Where the legs end or come
-/// together again before, it is where they stand farthest apart.
+/// together again before, it is the corner itself.
 CxGePoint3d findParting(const Leg& incoming, const Leg& outgoing, double width) {
     const auto comes = incoming.at(0), leaves = outgoing.at(0);
     const double side = comes->direction.inPlan().turnTo(leaves->direction.inPlan()) > 0 ? -1 : 1; // left negative
-    const auto partingAt = [&](double distance) -> std::optional<CxGePoint3d> {
-        const auto first = parallelAround(incoming.line, incoming.corner, side * distance),
-                   second = parallelAround(outgoing.line, outgoing.corner, side * distance);
-        if (!first || !second) return {};
-        return RvcGeUtils::getClosestPoint(first->crossings(*second), comes->point);
-    };
-    CxGePoint3d parting = comes->point;
-    double parted = 0; // the greatest distance whose lines are known to part
-    for (double step = width; parted < width && step > 1e-3; step /= 2)
-        if (const auto place = partingAt(parted + step)) {
-            parting = *place;
-            parted += step;
-        }
-    return parting;
+    const auto first = parallelAround(incoming.line, incoming.corner, side * width),
+               second = parallelAround(outgoing.line, outgoing.corner, side * width);
+    const auto meetings = first && second ? first->crossings(*second) : CxGePoint3dArray();
+    return RvcGeUtils::getClosestPoint(meetings, comes->point).value_or(comes->point);
 }
 
 /// How far from a corner sections that reach this much out of the road cross those behind it.
@@ -462,8 +451,8 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
                                                             : layCurve(comes.lane, onwards, form, turn);
     if (fault != CurbReturnFault::none) return fault;
     CxGePoint3dArray places = meetingsInside(incoming, outgoing, junction, reach, behind);
-    const auto before = approachAlong(comes, form.incoming, comes.lane.firstBeside(places, turn.touch.incoming)),
-               after = approachAlong(leaves, form.outgoing, leaves.lane.firstBeside(places, -turn.touch.outgoing));
+    const auto before = approachAlong(comes, form.incoming, turn.touch.incoming),
+               after = approachAlong(leaves, form.outgoing, -turn.touch.outgoing);
     if (!before || !after) return CurbReturnFault::noRoom;
     places.push_back(findParting(*before, after->reversed(), width));
     const double start = before->cornerStart(turn.clear.incoming, places, width),
