@@ -11,8 +11,9 @@ namespace {
 /// A path beside it, with the same parts, turns on an alignment of its own.
 struct CornerTargets : TargetParameters {
     struct Bank : Subassembly::Code {
-        static constexpr Subassembly::Target ground{"Ground", Subassembly::Target::surface};
-        void targets(Subassembly::Declaration& declare) const override { declare(ground); }
+        static constexpr Subassembly::Target ground{"Ground", Subassembly::Target::surface},
+            bedrock{"Bedrock", Subassembly::Target::surface}; // below, where a bank in a cut would be steeper
+        void targets(Subassembly::Declaration& declare) const override { declare(ground, bedrock); }
         void inputs(Subassembly::Declaration& declare) const override { declare(Subassembly::side); }
         void draw(Subassembly::CrossSection& section) const override {
             const auto edge = section.point(0, 0), foot = section.reach(ground, edge, -0.5);
@@ -23,7 +24,8 @@ struct CornerTargets : TargetParameters {
         CxDbObjectId lane, bank, kerb;
     };
     const PlanVector site{512'000, 5'403'000}; // where surveys have their coordinates
-    const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
+    const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground"),
+                       bedrock = RvcDbSurfaceTin::create(drawing, "Bedrock");
     std::vector<Side> sides; // left and right of the road, then of the path
 
     CornerTargets() {
@@ -34,6 +36,9 @@ struct CornerTargets : TargetParameters {
             for (int y = -150; y <= 150; y += 30)
                 places.push_back({site.x + x, site.y + y, -2 + 0.01 * x + 0.3 * std::sin(x + 2.0 * y)});
         open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(places);
+        for (CxGePoint3d& place : places)
+            place.z -= 10;
+        open<RvcDbSurfaceTin>(bedrock, Access::write)->editSurface().addPointArray(places);
     }
 
     CxDbObjectId add(const char* className, int side) {
@@ -105,6 +110,7 @@ struct CornerTargets : TargetParameters {
         for (const Side& side : sides) {
             aim(side.lane, ParamKind::offsetTargets, "Edge", side.kerb);
             aim(side.bank, ParamKind::surface, "Ground", ground);
+            aim(side.bank, ParamKind::surface, "Bedrock", bedrock);
         }
         ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
     }
