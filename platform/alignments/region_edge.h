@@ -12,11 +12,10 @@ struct UnmeasuredSection {
     size_t number = 0; // the corridor's; between two cross-sections that of the first one
     double share = 0;  // of the way to the next one; 0: a cross-section stands here
     CxGePoint2d centre;
-    PlanVector before, after;   // directions of the alignment: two at a corner that the road passes
-    double turn = 0;            // there
-    bool isAtCorner = false;    // also at one where the road ends; one that begins there stands straight
-    double heading = 0;         // how far the alignment has turned up to it, left positive
-    size_t first = 0, last = 0; // sections of its region
+    PlanVector before, after; // directions of the alignment: two at a corner that the road passes
+    double turn = 0;          // there
+    bool isAtCorner = false;  // also at one where the road ends; one that begins there stands straight
+    double heading = 0;       // how far the alignment has turned up to it, left positive
 
     /// Where it ends when it reaches so far straight across the road behind it.
     CxGePoint2d endAt(double offset) const { return centre - after.perpendicular() * offset; }

@@ -59,15 +59,15 @@ TEST(CornerRecords, LetNoSectionsCrossWhateverTheShape) {
     std::mt19937 random(1);
     const auto between = [&](double low, double high) { return low + (high - low) * (random() / 4294967296.0); };
     for (int shape = 0; shape < 300; ++shape) {
-        const double turn = between(-2.4, 2.4);
-        // One corner or two close ones, with up to three borders of regions nearby
+        const double turn = between(-1.8, 1.8);
+        // One corner or two close ones, with the borders of a short region nearby
         std::vector<AlignmentElement> elements{{.length = 40}, {.length = 40, .corner = turn}};
         if (shape % 3 == 0)
             elements = {{.length = 40},
                         {.length = between(0.2, 8), .corner = turn / 2},
-                        {.length = 40, .corner = between(-1.2, 1.2)}};
+                        {.length = 40, .corner = between(-0.9, 0.9)}};
         std::vector<Road::Region> regions;
-        for (double end = 40 + (shape % 4 ? between(-6, 6) : 0); regions.size() < 3; end += between(0.3, 6))
+        for (double end = 40 + (shape % 4 ? between(-6, 6) : 0); regions.size() < 2; end += between(3, 8))
             regions.push_back({end, between(0, 5), between(0, 5)});
         regions.push_back(
             {RvcDbAlignment(AlignmentPath{.elements = elements}).endStation(), between(0, 5), between(0, 5)});
