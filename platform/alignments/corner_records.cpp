@@ -176,13 +176,6 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
         width = std::max({width, -offsets.left, offsets.right});
     }
     const std::vector<Section> sections = placeSections(curve, stations);
-    // Beside a curb return that runs on along its edges the corner ends, and the road there is built along its own
-    // line.
-    const auto& curbReturn = alignment.curbReturnData();
-    const double start = curve.startStation(), first = curbReturn ? start + curbReturn->cornerStart : start,
-                 last = curbReturn ? start + curbReturn->cornerEnd : curve.endStation();
-    const bool begins = !curve.isClosed() && stations.front() <= first + onCorner,
-               ends = !curve.isClosed() && stations.back() >= last - onCorner;
     const auto findEnds = [&](const std::vector<double>& offsets, bool isLeft) {
         if (std::ranges::count(offsets, 0) == std::ssize(offsets)) return CornerRecords::Side(offsets.size());
         const std::vector<double> complete = completed(offsets);
@@ -193,8 +186,7 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
         const std::vector<size_t> starts = regionStarts(sections, whole);
         CornerRecords::Side found(sections.size()), own;
         for (size_t i = 1; i < starts.size(); ++i)
-            RegionEdge{sections, whole, starts[i - 1], starts[i] - 1, cornerReach * width, begins, ends, isLeft}
-                .findEnds(found);
+            RegionEdge{sections, whole, starts[i - 1], starts[i] - 1, cornerReach * width, isLeft}.findEnds(found);
         keepApart(sections, whole, starts, found);
         for (size_t i = 0; i < found.size(); ++i) {
             if (sections[i].share > 0) continue;

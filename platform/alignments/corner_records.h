@@ -62,6 +62,7 @@ double inFirstRound(const AlignmentCurve& curve, double station);
 /// Whether sections along an alignment can cross each other at all. Others need not be measured.
 bool mayCross(const AlignmentCurve& curve);
 
-/// Finds out where the sections of a road end that goes on beyond the first and the last of them. A closed alignment
-/// has a corner where it ends, too. Empty sides: there is no corner. Takes a time that grows with the sections.
+/// Finds out where the sections of a road end that begins with the first and ends with the last of them. A closed
+/// alignment has a corner where it ends, too. Empty sides: there is no corner. Takes a time that grows with the
+/// sections.
 CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorCallbacks& corridor);

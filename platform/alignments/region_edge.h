@@ -19,13 +19,6 @@ struct UnmeasuredSection {
 
     /// Where it ends when it reaches so far straight across the road behind it.
     CxGePoint2d endAt(double offset) const { return centre - after.perpendicular() * offset; }
-
-    /// Whether a place lies on a side of the road there, or on the road: 1 is the left side, -1 the right one.
-    bool hasOnSide(double side, const CxGePoint2d& place) const {
-        constexpr double slack = 1e-6;
-        const PlanVector way = place - centre;
-        return std::max(before.cross(way) * side, after.cross(way) * side) >= -slack;
-    }
 };
 
 /// One edge of a region, or of several that are equally wide where they meet.
@@ -34,7 +27,6 @@ struct RegionEdge {
     std::span<const double> offsets;             // at which they end
     size_t first, last;                          // sections of the region
     double reach;                                // how far along the road two sections that meet can lie apart
-    bool begins, ends; // whether the road does so at its first and its last section; else it may go on
     bool isLeft;
 
     /// Finds out where the sections of the region end.

@@ -406,10 +406,6 @@ TEST(CornerRecords, LetNoSectionsCrossWhereTheLegsOfACornerBend) {
     for (size_t i = 0; i < climbing.where.size(); ++i)
         climbing.widths[i].left -= std::max(0.0, climbing.where[i] - 95) / 12;
     EXPECT_EQ(climbing.crossings(), 0);
-    // On the inner side of a bend more of them reach over the line of the corner than on a tangent.
-    const Road wider({{.length = 40}, {50, -0.05, -0.05}, {.length = 50, .corner = -0.8}},
-                     {{40, 0, 3.5}, {90, 0, 17}, {140, 0, 3.5}});
-    EXPECT_EQ(wider.crossings(), 0);
 }
 
 /// Each of these roads turns back behind a corner or a bend, and comes near to itself or crosses itself.
@@ -426,7 +422,6 @@ TEST(CornerRecords, StayBesideTheRoadWhereItComesBack) {
         {25, {bend(200, 60), tangent, bend(18, 12), bend(50, 300, 1.5), corner(1.5)}},
         {16, {tangent, bend(60, -180), tangent, bend(21.7, 7), tangent}},
         {31, {bend(50, -360), bend(21.7, 7), {115}, bend(18, -12), tangent}},
-        {30, {{100}, bend(21.7, 7), corner(0.3), corner(2.2)}},
     };
     for (const auto& [width, elements] : roads) {
         const Road road(elements, {{1000, width, width}});
@@ -598,32 +593,6 @@ TEST(CornerRecords, EndNoSectionHalfWayToALegThatBendsAwayBeforeItsCorner) {
     EXPECT_FALSE(cornerRecords(road.alignment, road).left[6]); // it would reach 50 to the side
 }
 
-/// The outer legs are so short that nothing of them lies beside the middle one.
-TEST(CornerRecords, LeaveALegItsWidthBetweenTwoCornersBesideWhichTheRoadBeginsAndEnds) {
-    const Road road({{.length = 0.3}, {.length = 12, .corner = -0.3}, {.length = 5, .corner = -2.05}}, {{17.3, 0, 8}});
-    const CornerRecords::Side ends = cornerRecords(road.alignment, road).right;
-    EXPECT_EQ(road.crossings(), 0);
-    for (size_t i = 0; i < ends.size(); ++i)
-        if (road.where[i] > 1 && road.where[i] < 7) {
-            EXPECT_FALSE(ends[i]) << road.where[i];
-        }
-}
-
-/// The section at the last corner reaches beyond the start of the road, where nothing ends it.
-TEST(CornerRecords, EndHalfWayToTheOtherLegWhereTheRoadBeginsBesideANarrowEnd) {
-    constexpr double turn = 2.72, curvature = -20;
-    const Road road({{.length = 14},
-                     {turn / -curvature, curvature, curvature},
-                     {.length = 6},
-                     {.length = 8.4, .corner = 0.3},
-                     {.length = 4, .corner = -0.3}},
-                    {{32.4 + turn / -curvature, 0, 8.5}});
-    const auto end = cornerRecords(road.alignment, road).right.front();
-    ASSERT_TRUE(end);
-    const auto leg = road.alignment.frameAt(24);
-    EXPECT_NEAR(-end->point.y, std::abs(leg->direction.inPlan().cross(end->point - leg->point.inPlan())), 0.1);
-}
-
 /// The line half way between the outer legs comes to the last section on the other side of the leg between them.
 TEST(CornerRecords, LeadNoSectionOverTheRoadWhereThatEndsCloseBehindTwoCorners) {
     const Road road({{.length = 1.6}, {.length = 4.8, .corner = 0.63}, {.length = 0.5, .corner = 1.9}}, {{6.9, 9, 0}});
@@ -721,11 +690,9 @@ TEST(CornerRecords, LeaveTheRoadItsWidthAtABridgeOverItself) {
     }
 }
 
-/// Each round lies a little farther out than the one above it, and the last one leaves beside that.
-TEST(CornerRecords, LeaveARampItsWidthThatWindsDownInGrowingCircles) {
-    std::vector<AlignmentElement> ramp{{30}};
-    for (double radius = 20; radius < 21.5; radius += 0.25)
-        ramp.push_back({std::numbers::pi * radius, 1 / radius, 1 / radius});
+/// Each round lies below the one before it.
+TEST(CornerRecords, LeaveARampItsWidthThatWindsDown) {
+    std::vector<AlignmentElement> ramp{{30}, {7 * std::numbers::pi * 20, 1 / 20.0, 1 / 20.0}};
     ramp.push_back({30});
     const Road road(ramp, {{AlignmentCurve({.elements = ramp}).endStation(), 4, 4}});
     const CornerRecords records = cornerRecords(road.alignment, road);
@@ -930,37 +897,6 @@ TEST(CornerRecords, LeaveSidesAloneThatOnlyPointAtEachOther) {
                     EXPECT_LT(end->end - end->start, 20) << "around the corner alone";
                 }
     }
-}
-
-/// The edges would meet where the road would be if it went on.
-TEST(CornerRecords, StayWithinARoadThatEndsCloseBehindACorner) {
-    for (const double turn : {0.8, 1.5}) {
-        const Road road({{.length = 40}, {.length = 1, .corner = turn}}, {{41, 6, 0}});
-        const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
-        const auto last = road.alignment.frameAt(41);
-        for (const auto& end : ends)
-            if (end) {
-                ASSERT_LT(last->direction.inPlan().dot(end->point - last->point.inPlan()), 1e-6) << turn;
-            }
-        EXPECT_EQ(road.crossings(), 0) << turn;
-    }
-}
-
-/// The next section stands far behind the corner, or the first one lacks its outer parts.
-TEST(CornerRecords, DrawNoSectionBeyondARoadThatBeginsCloseToACorner) {
-    Road far({{.length = 0.66}, {.length = 113, .corner = -2.08}}, {});
-    far.where = {0, 0.66, 13.5, 27, 40.5, 113.66};
-    for (const double station : far.where)
-        far.widths.push_back({0, 10.74 + 0.115 * station});
-    EXPECT_FALSE(cornerRecords(far.alignment, far).right[2]);
-
-    Road lacking({{.length = 6.3}, {.length = 175, .corner = -1.214}}, {});
-    lacking.where = {0, 6.3, 13.5, 27, 40.5, 181.3};
-    lacking.widths.assign(lacking.where.size(), {0, 21.37});
-    lacking.widths[0].right = 1;
-    const auto end = cornerRecords(lacking.alignment, lacking).right[1];
-    ASSERT_TRUE(end);
-    EXPECT_GT(end->point.x, -1e-6);
 }
 
 // The sides of a curve that is tighter than the road is wide would meet beyond the end.

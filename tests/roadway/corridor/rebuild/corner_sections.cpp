@@ -170,23 +170,23 @@ TEST_F(CornerSections, FollowARegionNearbyThatIsBuiltByItself) {
     EXPECT_EQ(crossings(true), 0);
 }
 
-TEST_F(CornerSections, EndElsewhereWhenTheRoadGoesOnBehindTheirCorner) {
+TEST_F(CornerSections, EndElsewhereWhenTheRoadTurnsLessAtTheirCorner) {
     build({addStreet(4)}, {{{0, 0}}, {{20, 0}}, {{20, 2}}}, {22});
     const auto endAt = [&](double station) {
         return region(0, 0).dataAtStation(station)->sectionPlacement()->left->point.inPlan();
     };
     const CxGePoint2d before = endAt(22);
-    const auto goOn = [&](CxDbDatabase& there) {
+    const auto turnLess = [&](CxDbDatabase& there) {
         open<RvcDbAlignment>(there.getCxDbObjectId(road.alignment.handle()), Access::write)
-            ->setPath(AlignmentPath::through(std::vector<PlanVertex>{{{0, 0}}, {{20, 0}}, {{20, 30}}}));
+            ->setPath(AlignmentPath::through(std::vector<PlanVertex>{{{0, 0}}, {{20, 0}}, {{30, 30}}}));
     };
     const auto read = reopened(drawing);
     const CxDbObjectId same = read->getCxDbObjectId(corridor->objectId().handle());
     EXPECT_FALSE(open<RvcDbCorridor>(same, Access::read)->isOutOfDate());
-    goOn(*read);
+    turnLess(*read);
     EXPECT_TRUE(open<RvcDbCorridor>(same, Access::read)->isOutOfDate()) << "in a drawing that was opened";
 
-    goOn(drawing);
+    turnLess(drawing);
     ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
     const CxGePoint2d followed = endAt(22);
     EXPECT_FALSE(followed.isEqualTo(before, 0.01));
