@@ -49,6 +49,10 @@ TEST_F(StationPlacesTest, StayOnTheGroundOrOnTheirElement) {
          AlignmentCurve({{-20, 0}, 0, 0, {{120}, {50, 0, -0.005}, {95, -0.005, -0.005}}}).reversed(),
          {10, 230},
          {235, 15}},
+        {"moved, and longer at the start",
+         {{-20, 5}, 0, 0, {{120}, {50, 0, -0.005}, {80, -0.005, -0.005}}},
+         {50, 165},
+         {70, 185}},
         {"turned around its start", {{0, 0}, std::numbers::pi, 0, path.elements}, {10, 230}, {10, 230}},
         {"without its end", {{0, 0}, 0, 0, {{60}}}, {50, 70, 230}, {50, 70, 230}},
     };
