@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -21,7 +22,8 @@ constexpr int32_t lastPoint = RvcAssemblyReferencePair::lastPoint;
 constexpr std::string_view pathName = "Path";
 constexpr std::array pathGaps{0.0, 0.0, 6.1, 0.0007}; // between the ends of a region and those of its path
 
-/// The line of a road: tangents and wide bends, and where the kind says so corners and bends tighter than its width.
+/// The line of a road: tangents and wide bends, and where the kind says so corners and bends tighter than its width. No
+/// road goes around over itself, and all end straight.
 AlignmentPath lineOf(const CxDbDatabase& drawing, Choices& choices, const RandomRoad::Kind& kind, double& length) {
     constexpr std::array curvatures{0.0, 1.0 / 300, -1.0 / 300, 1.0 / 120, -1.0 / 120, -1.0 / 60};
     constexpr std::array turns{0.0, 0.0, 0.0, 0.3, -0.3, 0.8, -0.8, 1.5, -1.5, 2.2};
@@ -34,9 +36,11 @@ AlignmentPath lineOf(const CxDbDatabase& drawing, Choices& choices, const Random
     constexpr std::array<Bend, 9> tightBends{{{}, {}, {}, {}, {12, 1.5}, {12, -1.5}, {4, -0.8}, {7, 3.1}, {20, -2.5}}};
     AlignmentPath path{siteOfRoads};
     std::string told;
+    double turned = 0;
     for (size_t count = 1 + choices.below(4); count > 0; --count) {
-        double part = choices.between(50, 200);
-        const double curvature = choices.oneOf(curvatures) / drawingLength(&drawing, 1, 3);
+        double part = choices.between(50, 200), curvature = choices.oneOf(curvatures) / drawingLength(&drawing, 1, 3);
+        if (count == 1 || std::abs(turned + part * curvature) > std::numbers::pi) curvature = 0;
+        turned += part * curvature;
         const double corner = kind.hasCorners && length > 0 ? choices.oneOf(turns) : 0;
         if (const Bend bend = kind.hasTightBends && length > 0 ? choices.oneOf(tightBends) : Bend{}; bend.turn != 0) {
             const double bent = std::copysign(1 / bend.radius, bend.turn);

@@ -186,7 +186,10 @@ TEST_F(CornerSections, EndElsewhereWhenTheRoadTurnsLessAtTheirCorner) {
     turnLess(*read);
     EXPECT_TRUE(open<RvcDbCorridor>(same, Access::read)->isOutOfDate()) << "in a drawing that was opened";
 
+    const CxDbObjectId id = corridor->objectId();
+    corridor.close();
     turnLess(drawing);
+    corridor = open<RvcDbCorridor>(id, Access::write);
     ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
     const CxGePoint2d followed = endAt(22);
     EXPECT_FALSE(followed.isEqualTo(before, 0.01));
