@@ -37,12 +37,7 @@ void LandEntity::setDatabaseDefaults(CxDbDatabase* drawing) {
 
 void LandEntity::editGeometry() {
     assertWriteEnabled();
-    geometryEdited_ = true;
-}
-
-Crvx::ErrorStatus LandEntity::subClose() {
-    if (std::exchange(geometryEdited_, false)) takeChanges();
-    return RvcDbBridgeImpl::subClose();
+    changed(Change::geometry);
 }
 
 Crvx::ErrorStatus LandEntity::audit(CxDbAuditInfo& info) {

@@ -27,7 +27,7 @@ inline Crvx::ErrorStatus storeStyle(TesDbEntity& entity, CxDbObjectId& stored, C
     return Crvx::eOk;
 }
 
-/// Whether a change may concern geometry: it says so, or says nothing.
+/// Whether a change may concern geometry: it says so, or says nothing, as lines and other entities of the host do.
 inline bool saysGeometry(const ChangeList& changes) { return changes.empty() || hasChange(changes, Change::geometry); }
 
 class RvcImpLandEntity : public RvcImpEnt {
@@ -50,16 +50,11 @@ public:
 
     /// Gives an entity without a style the drawing's default one.
     void setDatabaseDefaults(CxDbDatabase* drawing = nullptr) override;
-    /// Prepares a change of the geometry, and comes before each; open for write. Who is built from the entity then
-    /// hears of a change with an empty list, whatever else has changed, and compares fingerprints.
+    /// Prepares a change of the geometry, and comes before each; open for write.
     void editGeometry();
 
-    Crvx::ErrorStatus subClose() override;
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
 
 protected:
     virtual const StyleClass* styleClass() const { return nullptr; }
-
-private:
-    bool geometryEdited_ = false;
 };

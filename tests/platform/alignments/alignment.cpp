@@ -323,7 +323,9 @@ TEST_F(AlignmentTest, TellsOfAnEditWithoutSayingWhat) {
         road.copyPath(RvcDbAlignment(straight({}, 0, 10)));
         road.setName("and after");
     });
-    EXPECT_EQ(open<Follower>(follower, Access::read)->heard, std::vector<ChangeList>{{}});
+    const auto heard = open<Follower>(follower, Access::read)->heard;
+    ASSERT_EQ(heard.size(), 1u);
+    EXPECT_TRUE(saysGeometry(heard[0])) << "beside other changes";
 }
 
 TEST_F(AlignmentTest, ShowsStationsWithTheirEquations) {
