@@ -9,14 +9,13 @@
 
 namespace {
 
-constexpr size_t deepest = 100;       // blocks in each other
-constexpr size_t mostShown = 1'000'000; // entities, those of nested blocks included
+constexpr size_t deepest = 100; // blocks in each other
 
 /// What is gone through for one block reference of the drawing and for those inside it. Damaged drawings have blocks
-/// that show themselves, over others too, or others so many times that there is no end.
+/// that show themselves, over others too. Of blocks that show others many times each is measured once; how much of them
+/// is drawn the picture limits, see Recording::mostInBlocks.
 struct Showing {
     CxDbObjectIdArray spaces; // from the outermost inwards: blocks, and the model spaces of attached drawings
-    size_t entities = 0;
     std::unordered_map<CxDbObjectId, CxDbExtents> extents; // of nested references, in the coordinates around them
 };
 Showing showing;
@@ -35,10 +34,8 @@ template <class Work> void BlockReference::forEachEntity(Work work) const {
             if (showing.spaces.empty()) showing = {};
         }
     } const scope(space);
-    for (const CxDbObjectId id : shown->drawOrder()) {
-        if (++showing.entities > mostShown) return;
+    for (const CxDbObjectId id : shown->drawOrder())
         if (const auto entity = open<CxDbEntity>(id, Access::read); entity && !work(*entity)) return;
-    }
 }
 
 bool BlockReference::subWorldDraw(CxGiWorldDraw& out) {
