@@ -1,6 +1,7 @@
 #include "platform/host/gi/svg.h"
 
 #include "platform/common/unicode.h"
+#include "platform/geometry/box_clip.h"
 #include "platform/geometry/plan_box.h"
 #include "platform/geometry/whole_number.h"
 #include "platform/host/db/tables.h"
@@ -224,33 +225,24 @@ private:
 
     /// Adds the seen parts of a line inside the window.
     void addLine(const CxGePoint3d& from, const CxGePoint3d& to) {
-        constexpr double margin = 50; // wide lines reach in from outside
-        const CxGeVector3d along = to - from;
-        double start = 0, end = 1;
-        const auto clip = [&](double place, double step, double size) {
-            if (step == 0) {
-                if (place < -margin || place > size + margin) end = -1;
-                return;
-            }
-            const double a = (-margin - place) / step, b = (size + margin - place) / step;
-            start = std::max(start, std::min(a, b));
-            end = std::min(end, std::max(a, b));
-        };
-        clip(from.x, along.x, view_.windowSize.x);
-        clip(from.y, along.y, view_.windowSize.y);
-        if (start > end) return;
+        PlanBox reach{{0, 0}, view_.windowSize};
+        reach.expandBy(50); // wide lines reach in from outside
+        const auto inside = RvcGeUtils::clipSegment(reach, from, to);
+        if (!inside) return;
+        const CxGePoint3d start = inside->first;
+        const CxGeVector3d along = inside->second - start;
         const auto draw = [&](double first, double last) {
-            const CxGePoint3d a = from + along * first, b = from + along * last;
+            const CxGePoint3d a = start + along * first, b = start + along * last;
             if (!pen_ || !pen_->isEqualTo(a, 1e-6)) path_ += "M" + written(a);
             path_ += "L" + written(b);
             pen_ = b;
         };
-        if (depths_.isEmpty()) return draw(start, end);
-        const int steps = wholeNumber(std::hypot(along.x, along.y) * (end - start), 1, 1000000);
+        if (depths_.isEmpty()) return draw(0, 1);
+        const int steps = wholeNumber(std::hypot(along.x, along.y), 1, 1000000);
         std::optional<double> seenFrom;
         for (int i = 0; i <= steps; ++i) {
-            const double share = start + (end - start) * i / steps;
-            const bool isSeen = depths_.isSeen(from + along * share);
+            const double share = double(i) / steps;
+            const bool isSeen = depths_.isSeen(start + along * share);
             if (isSeen && !seenFrom) seenFrom = share;
             if (seenFrom && (!isSeen || i == steps)) draw(*seenFrom, share);
             if (!isSeen) seenFrom.reset();
