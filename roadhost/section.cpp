@@ -1,6 +1,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
+#include "platform/common/text_reading.h"
 #include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
 #include "platform/settings/units.h"
@@ -12,7 +13,6 @@
 #include "roadway/roadwaystate/run_reports.h"
 #include "roadway/roadwaystate/state_data_reader.h"
 
-#include <charconv>
 #include <cmath>
 #include <cstdio>
 #include <optional>
@@ -20,20 +20,18 @@
 
 namespace {
 
-std::optional<double> numberFrom(std::string_view text) {
-    double number = 0;
-    const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
-    const bool isNumber = read.ec == std::errc() && read.ptr == text.data() + text.size() && std::isfinite(number);
-    return isNumber ? std::optional(number) : std::nullopt;
+std::optional<double> finiteNumber(std::string_view text) {
+    const auto number = RvcWin32Utils::numberFrom<double>(text);
+    return number && std::isfinite(*number) ? number : std::nullopt;
 }
 
 /// Reads a station as the drawing writes it, like "0+650.50" or "6+50.50", or as a plain number. None: it is no
 /// station.
 std::optional<double> stationFrom(std::string_view text, const ValueFormat& format) {
     const size_t plus = text.find('+', 1);
-    const std::optional<double> start = numberFrom(text.substr(0, plus));
+    const std::optional<double> start = finiteNumber(text.substr(0, plus));
     if (plus == std::string_view::npos || !start) return start;
-    const std::optional<double> rest = numberFrom(text.substr(plus + 1));
+    const std::optional<double> rest = finiteNumber(text.substr(plus + 1));
     const double step = std::pow(10, format.delimiterPosition - ValueFormat::oneDigit + 1);
     if (!rest || std::signbit(*rest) || *rest >= step || *start != std::trunc(*start)) return std::nullopt;
     return std::copysign(std::abs(*start) * step + *rest, *start);

@@ -189,10 +189,7 @@ std::string RvcWin32Utils::normalised(std::string_view text) {
 }
 
 std::optional<int32_t> RvcWin32Utils::toInteger(std::string_view text) {
-    int32_t number = 0;
-    const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (read.ec != std::errc() || read.ptr != text.data() + text.size() || text.starts_with('-')) return std::nullopt;
-    return number;
+    return text.starts_with('-') ? std::nullopt : numberFrom<int32_t>(text);
 }
 
 int32_t RvcWin32Utils::leadingInteger(std::string_view text) {

@@ -1,6 +1,7 @@
 // Reading numbers, lists and foreign encodings out of text. The decimal sign is always the point.
 #pragma once
 
+#include <charconv>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -22,6 +23,13 @@ std::string_view trimmed(std::string_view text);
 /// The text without white space and quotes at both ends, runs of white space as one blank.
 std::string normalised(std::string_view text);
 
+/// The number that the whole text is; none for anything else and for what is out of range.
+template <class Number> std::optional<Number> numberFrom(std::string_view text) {
+    Number number{};
+    const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (read.ec != std::errc() || read.ptr != text.data() + text.size()) return std::nullopt;
+    return number;
+}
 /// Reads decimal digits only; none for anything else and for what is out of range.
 std::optional<int32_t> toInteger(std::string_view text);
 /// The number that the text begins with after blanks, else 0.

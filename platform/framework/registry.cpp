@@ -8,7 +8,6 @@
 #include "platform/json/dom.h"
 
 #include <algorithm>
-#include <charconv>
 #include <map>
 
 using Root = RegistryKey::Root;
@@ -118,10 +117,7 @@ std::string RegistryKey::text(std::string_view value, std::string_view otherwise
 }
 
 int32_t RegistryKey::number(std::string_view value, int32_t otherwise) const {
-    const std::string written = text(value);
-    int32_t number = 0;
-    const auto read = std::from_chars(written.data(), written.data() + written.size(), number);
-    return read.ec == std::errc() && read.ptr == written.data() + written.size() ? number : otherwise;
+    return RvcWin32Utils::numberFrom<int32_t>(text(value)).value_or(otherwise);
 }
 
 bool RegistryKey::setText(std::string_view value, std::string_view text) {

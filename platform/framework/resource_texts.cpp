@@ -9,7 +9,6 @@
 #include "platform/host/rx/object.h"
 #include "platform/json/dom.h"
 
-#include <charconv>
 #include <link.h>
 #include <map>
 #include <unordered_map>
@@ -23,11 +22,10 @@ bool addTexts(Texts& texts, const qjx::Dom& table) {
     const auto* members = table.as<qjx::Object>();
     Texts read;
     for (const auto& [key, value] : members ? *members : qjx::Object()) {
-        int32_t number = 0;
-        const auto end = key.data() + key.size();
+        const auto number = RvcWin32Utils::numberFrom<int32_t>(key);
         const auto* text = value.as<std::string>();
-        if (std::from_chars(key.data(), end, number).ptr != end || !text) return false;
-        read[number] = *text;
+        if (!number || !text) return false;
+        read[*number] = *text;
     }
     texts.merge(read);
     return members;

@@ -1,11 +1,11 @@
 #include "platform/subassemblycode/parameters.h"
 
+#include "platform/common/text_reading.h"
 #include "platform/files/filename.h"
 #include "platform/framework/resource_texts.h"
 #include "platform/host/db/field_list.h"
 
 #include <algorithm>
-#include <charconv>
 
 namespace {
 
@@ -256,11 +256,8 @@ void RvcVantrelParams::fields(FieldList& file) {
 }
 
 std::string localisedText(std::string_view text, std::string_view module) {
-    int32_t number = 0;
-    const char* end = text.data() + text.size();
-    const auto [stopped, error] = std::from_chars(text.data(), end, number);
-    if (text.empty() || error != std::errc() || stopped != end) return std::string(text);
-    return resourceText({number, module});
+    const auto number = RvcWin32Utils::numberFrom<int32_t>(text);
+    return number ? resourceText({*number, module}) : std::string(text);
 }
 
 void RvcBaseParameterData::fields(FieldList& file) {

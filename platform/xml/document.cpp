@@ -83,11 +83,8 @@ void keepDeclaration(pugi::xml_document& document) {
 std::optional<double> variantNumber(std::string_view text) {
     text = RvcWin32Utils::trimmed(text);
     if (text.starts_with('+')) text.remove_prefix(1);
-    double number = 0;
-    const char* end = text.data() + text.size();
-    const auto read = std::from_chars(text.data(), end, number);
-    if (read.ec != std::errc() || read.ptr != end || !std::isfinite(number)) return std::nullopt;
-    return number;
+    const auto number = RvcWin32Utils::numberFrom<double>(text);
+    return number && std::isfinite(*number) ? number : std::nullopt;
 }
 
 } // namespace

@@ -51,10 +51,8 @@ std::optional<double> numberFrom(std::string_view text) {
     const bool isNegative = text.starts_with('-');
     if (isNegative || text.starts_with('+')) text.remove_prefix(1);
     if (text.find_first_not_of("0123456789.") != std::string_view::npos) return {};
-    double number = 0;
-    const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (read.ec != std::errc() || read.ptr != text.data() + text.size()) return {};
-    return isNegative ? -number : number;
+    const auto number = RvcWin32Utils::numberFrom<double>(text);
+    return number && isNegative ? -*number : number;
 }
 
 /// The rows of a table, one after the other, without those that say nothing.
