@@ -1,5 +1,6 @@
 // How surfaces are drawn: contours inside their outline, or their triangles where the view is shaded.
 #include "platform/geometry/line_combine.h"
+#include "platform/geometry/round_step.h"
 #include "platform/styles/display.h"
 #include "platform/styles/style.h"
 #include "platform/surfaces/surface_entity.h"
@@ -22,14 +23,6 @@ std::vector<Corners> trianglesOf(const RvcSurfaceTin& surface) {
         triangles.push_back({surface.getPoint3d(a), surface.getPoint3d(b), surface.getPoint3d(c)});
     }
     return triangles;
-}
-
-/// The distance of contours: 1, 2 or 5 times a power of ten.
-double contourInterval(double height) {
-    const double least = height / mostContours, power = std::pow(10, std::floor(std::log10(least)));
-    for (const double step : {1.0, 2.0, 5.0})
-        if (step * power >= least) return step * power;
-    return 10 * power;
 }
 
 /// Finds where the edge between two corners has the elevation. Both triangles at an edge name its corners in one order,
@@ -64,7 +57,7 @@ void drawContours(TesStreamCxGi& stream, const std::vector<Corners>& triangles) 
         }
     if (!(highest - lowest > 1e-6)) return;
     std::map<double, RvcLineCombine> contours;
-    const double interval = contourInterval(highest - lowest);
+    const double interval = roundStep((highest - lowest) / mostContours);
     for (const Corners& corners : triangles)
         addContours(corners, interval, contours);
     for (auto& [elevation, lines] : contours)

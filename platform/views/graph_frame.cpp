@@ -4,6 +4,7 @@
 #include "platform/geometry/fuzzy.h"
 #include "platform/geometry/measure.h"
 #include "platform/geometry/polygon.h"
+#include "platform/geometry/round_step.h"
 #include "platform/geometry/whole_number.h"
 #include "platform/host/db/text.h"
 #include "platform/settings/settings.h"
@@ -54,13 +55,6 @@ std::vector<CxGePoint3dArray> GraphFrame::clip(std::span<const CxGePoint2d> line
     return RvcGeUtils::clipPolyline(corners(), drawn);
 }
 
-double gridStep(double closest) {
-    const double power = std::pow(10, std::floor(std::log10(closest)));
-    for (const double factor : {1, 2, 5})
-        if (factor * power >= closest * (1 - 1e-9)) return factor * power;
-    return 10 * power;
-}
-
 double RvcDbGraphViewStyle::verticalFactor() const {
     const double own = valueOf(*this, attr::verticalFactor, 0.0);
     return own > 0 ? own : usualVerticalFactor();
@@ -91,8 +85,8 @@ struct Sizes {
         text = size(2, 0.08);
         title = size(4, 0.16);
         gap = size(1.5, 0.06);
-        alongStep = gridStep(size(20, 0.8));
-        elevationStep = gridStep(size(10, 0.4) / style.verticalFactor());
+        alongStep = roundStep(size(20, 0.8));
+        elevationStep = roundStep(size(10, 0.4) / style.verticalFactor());
     }
 };
 

@@ -42,9 +42,6 @@ struct GraphFrame {
     std::vector<CxGePoint3dArray> clip(std::span<const CxGePoint2d> line) const;
 };
 
-/// The distance of grid lines: 1, 2 or 5 times a power of ten, and no less than `closest`.
-double gridStep(double closest);
-
 /// How a view looks. Its components are shown in all kinds of pictures.
 class RvcDbGraphViewStyle : public RvcDbStyle {
 public:
