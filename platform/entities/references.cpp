@@ -25,11 +25,6 @@ Opened<SourceLink> linkOf(const CxDbObject& object, Access access = Access::read
     return {};
 }
 
-bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
-    std::error_code missing;
-    return a.key() == b.key() || std::filesystem::equivalent(a.local(), b.local(), missing);
-}
-
 CxDbObjectId idIn(const CxDbDatabase& drawing, uint64_t handle) { return drawing.getCxDbObjectId(CxDbHandle{handle}); }
 
 /// Whether the drawing is the one in which the link was made. Another one, saved under its name, has other objects
@@ -69,8 +64,8 @@ public:
     bool operator()(const SourceLink& link) {
         const auto [known, isNew] = known_.try_emplace({link.file.text(), link.fingerprint});
         if (isNew)
-            known->second =
-                (link.fingerprint.empty() || isMeant(link, drawing_)) && isSameFile(fileOf(link), drawing_.fileName());
+            known->second = (link.fingerprint.empty() || isMeant(link, drawing_)) &&
+                            RvcWin32Utils::isSameFile(fileOf(link), drawing_.fileName());
         return known->second;
     }
 

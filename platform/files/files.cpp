@@ -55,9 +55,9 @@ bool writeAll(int file, std::string_view content) {
 }
 
 /// Whether a file may be replaced: renaming asks only the folder, and would replace write-protected files and devices.
+/// The administrator may write to protected files too; but whoever protects one means him as well.
 bool mayBeReplaced(const fs::path& file, const struct stat& status) {
-    constexpr mode_t writable =
-        S_IWUSR | S_IWGRP | S_IWOTH; // the administrator may write without, and means it no more
+    constexpr mode_t writable = S_IWUSR | S_IWGRP | S_IWOTH;
     return S_ISREG(status.st_mode) && (status.st_mode & writable) && access(file.c_str(), W_OK) == 0;
 }
 
@@ -117,6 +117,11 @@ bool RvcWin32Utils::fileExists(const RvcFilename& file) { return lastWriteTime(f
 bool RvcWin32Utils::folderExists(const RvcFilename& folder) {
     std::error_code error;
     return fs::is_directory(folder.local(), error);
+}
+
+bool RvcWin32Utils::isSameFile(const RvcFilename& a, const RvcFilename& b) {
+    std::error_code missing;
+    return a.key() == b.key() || fs::equivalent(a.local(), b.local(), missing);
 }
 
 uint64_t RvcWin32Utils::lastWriteTime(const RvcFilename& file) {

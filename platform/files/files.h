@@ -15,6 +15,8 @@ namespace RvcWin32Utils {
 /// Whether there is a regular file that can be opened for reading.
 bool fileExists(const RvcFilename& file);
 bool folderExists(const RvcFilename& folder);
+/// Whether two names lead to the same file. One that is missing has only its name.
+bool isSameFile(const RvcFilename& a, const RvcFilename& b);
 /// When the file was last written, in units of 100 ns since 1601-01-01 UTC; 0 exactly when `fileExists` is false.
 uint64_t lastWriteTime(const RvcFilename& file);
 /// The whole content; none when the file cannot be read, or is larger than the memory of this machine. Drawings name

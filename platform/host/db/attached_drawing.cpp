@@ -26,11 +26,6 @@ FileState stateOf(const RvcFilename& file) {
     return {std::filesystem::canonical(file.local(), missing), RvcWin32Utils::lastWriteTime(file)};
 }
 
-bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
-    std::error_code missing;
-    return std::filesystem::equivalent(a.local(), b.local(), missing);
-}
-
 } // namespace
 
 AttachedDrawing::AttachedDrawing(RvcFilename path) : path_(std::move(path)) {}
@@ -57,7 +52,7 @@ RvcFilename findNamedFile(const CxDbDatabase& drawing, const RvcFilename& path,
 
 RvcFilename AttachedDrawing::find() const {
     const RvcFilename file = findNamedFile(*database(), path_);
-    return isSameFile(database()->outermost().fileName(), file) ? RvcFilename() : file;
+    return RvcWin32Utils::isSameFile(database()->outermost().fileName(), file) ? RvcFilename() : file;
 }
 
 CxDbDatabase* AttachedDrawing::xrefDatabase() const {
