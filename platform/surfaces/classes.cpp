@@ -1,5 +1,4 @@
 // The runtime classes of surfaces, there before any module is loaded.
-#include "platform/surfaces/region_reactor.h"
 #include "platform/surfaces/surface_entity.h"
 
 [[maybe_unused]] static const bool registered = [] {
@@ -8,6 +7,5 @@
              {"RvcDbSurfaceTin", "RvcDbSurface", "RVC_SURFACE_TIN", 25, 0, make<RvcDbSurfaceTin>},
          })
         registerClass(record);
-    registerRegionReactors();
     return true;
 }();

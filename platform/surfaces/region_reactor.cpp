@@ -42,8 +42,9 @@ void RvcDbRegionPersistentReactor::fields(FieldList& file) {
     file.value(flag);
 }
 
-void registerRegionReactors() {
+[[maybe_unused]] static const bool registered = [] {
     registerClass({"RvcDbRegionPersistentReactor", "CxDbObject", "RVC_REGION_PERSISTENT_REACTOR", 25, 0,
                    make<RvcDbRegionPersistentReactor>})
         ->addX(descriptorNamed(typeKey<TesObjRelGraphNotificationProtocol>()), std::make_unique<RegionRelations>());
-}
+    return true;
+}();

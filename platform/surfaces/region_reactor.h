@@ -30,5 +30,3 @@ public:
 private:
     Guid guid_ = Guid::create();
 };
-
-void registerRegionReactors();
