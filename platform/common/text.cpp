@@ -63,10 +63,6 @@ template <class Number> std::string printed(const std::string& format, Number nu
     return text;
 }
 
-size_t characters(std::string_view text) {
-    return static_cast<size_t>(std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; }));
-}
-
 /// The text cut to the precision and padded to the width, both counted in characters.
 std::string fitted(std::string text, std::string_view flags) {
     const size_t point = std::min(flags.find('.'), flags.size());
@@ -81,7 +77,7 @@ std::string fitted(std::string text, std::string_view flags) {
     const size_t begin = std::min(flags.find_first_not_of("-+ #0"), point);
     size_t width = 0;
     std::from_chars(flags.data() + begin, flags.data() + point, width);
-    const size_t length = characters(text);
+    const size_t length = characterCount(text);
     if (width > length) {
         const bool left = flags.substr(0, begin).find('-') != std::string_view::npos;
         text.insert(left ? text.size() : 0, width - length, ' ');

@@ -111,11 +111,7 @@ void RvcDbEntity::onRelated(const RelatedChange& change) {
 }
 
 /// The living objects that say where an entity lies. Empty: it has a place of its own.
-static CxDbObjectIdArray placesOf(const RvcDbEntity& entity) {
-    CxDbObjectIdArray places = entity.placedBy();
-    std::erase_if(places, [](CxDbObjectId id) { return !id.isAlive(); });
-    return places;
-}
+static CxDbObjectIdArray placesOf(const RvcDbEntity& entity) { return livingOf(entity.placedBy()); }
 
 bool RvcDbEntity::movesAlong() const {
     if (DrawingOperation::isTransform(RvcBaseServices::operation(database()))) return true;

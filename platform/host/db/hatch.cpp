@@ -30,6 +30,12 @@ CxGePoint3dArray outlineOf(const HatchEntity::Loop& loop) {
     return pointsAlong(path, size / 1000);
 }
 
+/// The transform from the coordinates of the loops into the world.
+CxGeMatrix3d planeOf(const HatchEntity& hatch) {
+    const CxGeVector3d z = hatch.normal.normalized(0), x = z.perpVector().normalized(0);
+    return CxGeMatrix3d::fromCoordSystem({CxGePoint3d{} + z * hatch.elevation, x, z.cross(x), z});
+}
+
 } // namespace
 
 Crvx::ErrorStatus HatchEntity::evaluate() {
@@ -78,8 +84,7 @@ bool HatchEntity::addLines(double direction) {
 }
 
 bool HatchEntity::subWorldDraw(CxGiWorldDraw& out) {
-    const CxGeVector3d z = normal.normalized(0), x = z.perpVector().normalized(0);
-    const TransformScope plane(out, CxGeMatrix3d::fromCoordSystem({CxGePoint3d{} + z * elevation, x, z.cross(x), z}));
+    const TransformScope plane(out, planeOf(*this));
     if (!areas_.empty()) out.fill(areas_);
     for (const auto& line : lines_)
         out.line(line.start, line.end);
@@ -87,8 +92,7 @@ bool HatchEntity::subWorldDraw(CxGiWorldDraw& out) {
 }
 
 Crvx::ErrorStatus HatchEntity::subGetGeomExtents(CxDbExtents& extents) const {
-    const CxGeVector3d z = normal.normalized(0), x = z.perpVector().normalized(0);
-    const auto plane = CxGeMatrix3d::fromCoordSystem({CxGePoint3d{} + z * elevation, x, z.cross(x), z});
+    const CxGeMatrix3d plane = planeOf(*this);
     for (const auto& loop : loops)
         for (const auto& point : outlineOf(loop))
             extents.addPoint(plane * point);

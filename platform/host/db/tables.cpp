@@ -1,5 +1,6 @@
 #include "platform/host/db/tables.h"
 
+#include "platform/common/numbered_text.h"
 #include "platform/common/text.h"
 #include "platform/host/db/block_reference.h"
 #include "platform/host/db/object_keeper.h"
@@ -36,7 +37,7 @@ OpenedObject ObjectDictionary::setObject(std::string_view name, std::unique_ptr<
 std::string ObjectDictionary::freeName(const std::string& wanted) const {
     std::string name = wanted;
     for (int number = 1; !find(name).isNull(); ++number)
-        name = wanted + " (" + std::to_string(number) + ")";
+        name = numbered(wanted, number);
     return name;
 }
 
