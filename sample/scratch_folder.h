@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <fstream>
 
-/// A new, empty folder for one test; goes with its contents.
+/// A new, empty folder for one test or benchmark; it goes with its contents.
 class ScratchFolder {
 public:
     ScratchFolder() {

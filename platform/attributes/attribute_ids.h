@@ -73,8 +73,8 @@ constexpr uint32_t labelledName = 0x04066011;
 constexpr uint32_t labelledClass = 0x0400101A;
 constexpr uint32_t componentName = 0x04001013;
 constexpr uint32_t labelOrientation = 0x0D00B020;
-constexpr uint32_t textPlace =
-    0x0D00B02E; // which point of the text lies at the anchor: 0 to 8, row by row from top left
+/// Which point of the text lies at the anchor: 0 to 8, row by row from the top left.
+constexpr uint32_t textPlace = 0x0D00B02E;
 constexpr uint32_t textPlace2 = 0x0D00B02F; // kept only
 constexpr uint32_t textHeight = 0x0200B009;
 constexpr uint32_t textGap = 0x0200B026;      // along the text, from the anchor to its nearer end

@@ -1,5 +1,5 @@
 // Protocols through which host and platform ask a class about its objects: modules add an extension to their classes.
-// Nobody asks anything yet; operations come with their first caller.
+// Only other modules ask. A protocol without operations tells them that a class takes part.
 #pragma once
 
 #include "platform/geometry/point.h"

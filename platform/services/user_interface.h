@@ -15,6 +15,7 @@ class TesObjectReference;
 /// The numbers by which the host program says what it does to a drawing as a whole.
 namespace DrawingOperation {
 constexpr int none = 0;
+/// Whether all that lies in the drawing is moved, turned, mirrored or scaled together.
 constexpr bool isTransform(int operation) {
     return operation == 30 || operation == 31 || operation == 34 || operation == 35;
 }

@@ -51,7 +51,7 @@ std::string nameOf(CxDbObjectId id);
 bool isValidName(std::string_view name);
 /// Finds an object of a class by name, in any letter case; the first by handle. No drawing: in the working one.
 CxDbObjectId findByName(std::string_view name, const CxRxClass* objects, CxDbDatabase* database = nullptr);
-/// The names of all objects of a class, for many look-ups.
+/// The names of all objects of a class as a table, which other modules ask for. To find one object, ask findByName.
 NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database = nullptr);
 
 /// Says which names the objects of a class have already, in any letter case, for one that is to get a free name and

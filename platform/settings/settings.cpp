@@ -69,7 +69,7 @@ void complete(CxDbObjectId id) {
     settings->isCompleted = true; // first: a default may ask for these settings
     const WriteAccess access(*settings);
     if (isClassPath(settings->path())) {
-        if (settings->path() == ":RvcDbEntity") {
+        if (settings->path() == ":RvcDbEntity") { // whose settings all classes of the product fall back on
             static const SettingDefault words[] = {{attr::leftWord, defaults::Template{"@20739:RvcvBase130@"}},
                                                    {attr::rightWord, defaults::Template{"@21023:RvcvBase130@"}}};
             fillSettings(settings.get(), words);

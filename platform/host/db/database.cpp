@@ -96,7 +96,8 @@ Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& 
     {
         CxDbDatabase trial;
         auto status = Crvx::eOk;
-        if (!fileName_.empty() || nextHandle_ != trial.nextHandle_) {
+        const bool isNew = fileName_.empty() && nextHandle_ == trial.nextHandle_;
+        if (!isNew) {
             trial.fileName_ = name;
             DrawingReader reader(trial, bytes);
             status = reader.readHead();

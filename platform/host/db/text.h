@@ -17,8 +17,8 @@ public:
     int attachment = 1; // the point of the text that is at the location: 1 to 9, row by row from the top left
     CxDbObjectId textStyle;
     bool backgroundFill = false;
-    double backgroundScale =
-        1.5; // the box that is hidden reaches half the rest beyond 1, times the height, on each side
+    /// What is hidden behind the text reaches (backgroundScale - 1) / 2 of its height beyond it on each side.
+    double backgroundScale = 1.5;
 
     std::vector<std::string> lines() const;
     /// The width of the text; 0 for an empty one, as is the height.
