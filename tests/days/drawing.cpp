@@ -59,13 +59,8 @@ void addPath(RvcDbCorridor& corridor, CxDbObjectId source, const AlignmentAndPro
     const uint32_t baseline = corridor.addBaseline(source, isFeatureLine);
     if (isFeatureLine) corridor.setBaselineAlignment(baseline, line.alignment);
     corridor.setBaselineProfile(baseline, line.profile);
-    const uint32_t region =
-        corridor.insertRegion(baseline, assembly, RvcRegionFrequency::ofDrawing(corridor.database()));
-    RvcVantrelParamValue target(ParamType::object);
-    target.set(ground);
-    const auto& regions = corridor.imp().baselineAt(baseline)->regions;
-    for (const CxDbObjectId id : regions[region].assemblyData.getSubassemblyIds())
-        corridor.setRegionTarget({baseline, region, id, ParamKind::surface}, "Ground", target);
+    aimAtGround(corridor, baseline,
+                corridor.insertRegion(baseline, assembly, RvcRegionFrequency::ofDrawing(corridor.database())), ground);
 }
 
 /// Adds a corridor of two lines that follow the road: its left edge in open country, and its surface.

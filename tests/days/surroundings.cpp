@@ -29,6 +29,7 @@
 #include "roadway/transitions/transition.h"
 #include "roadway/transitions/transition_csv.h"
 #include "roadway/transitions/transition_json.h"
+#include "sample/corridor.h"
 #include "tests/days/choices.h"
 
 namespace {
@@ -224,7 +225,7 @@ Made changeJunctionCorridor(Drawing& drawing, Dice& dice) {
 
 // ---- Surfaces
 
-/// Lays one surface over another, or has the boundary of another object cut it.
+/// Lets a surface follow its road or wait, builds that of a road, or cuts a hole into the ground or closes all of them.
 Made changeGroundOperations(Drawing& drawing, Dice& dice) {
     const auto surface = any<RvcDbSurfaceTin>(drawing, dice);
     if (!surface) return "";
@@ -266,15 +267,12 @@ Made replaceGround(Drawing& drawing, Dice& dice) {
         corner = onSite(corner);
     open<RvcDbSurfaceTin>(now, Access::write)->editSurface().addPointArray(corners);
     if (dice.oneIn(2)) return say("a level %s at %.3f", name, level);
-    RvcVantrelParamValue target(ParamType::object);
-    target.set(now);
     for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(&drawing)) {
         const auto corridor = open<RvcDbCorridor>(id, Access::write);
         for (uint32_t b = 0; b < corridor->baselineCount(); ++b)
             for (uint32_t r = 0; r < corridor->regionCount(b).value_or(0); ++r)
-                if (const auto assembly = open<RvcDbAssembly>(*corridor->regionAssembly(b, r), Access::read))
-                    for (const CxDbObjectId each : assembly->getAssemblyData().getSubassemblyIds())
-                        corridor->setRegionTarget({b, r, each, ParamKind::surface}, "Ground", target);
+                if (open<RvcDbAssembly>(*corridor->regionAssembly(b, r), Access::read))
+                    aimAtGround(*corridor, b, r, now);
     }
     return say("a level %s at %.3f for all corridors", name, level);
 }
