@@ -71,10 +71,7 @@ void RvcImpCorridor::formFeatureLines(bool all) {
     const LineRules rules = lineRulesOf(*this);
     for (CorridorBaseline& baseline : baselines) {
         if ((!all && !baseline.areLinesOutOfDate()) || !baseline.canPlaceResults()) continue;
-        if (const auto stretch = all ? std::nullopt : baseline.stretchWithOtherLines())
-            renewFeatureLines(baseline.featureLines, baseline, codes, rules, *stretch);
-        else
-            baseline.featureLines = buildFeatureLines(baseline, codes, rules, std::move(baseline.featureLines));
+        baseline.featureLines = buildFeatureLines(baseline, codes, rules, std::move(baseline.featureLines));
         baseline.settleLines();
     }
     editOwnLineAddresses([&](FeatureLineAddress& address) { updateLineAddress(address); });

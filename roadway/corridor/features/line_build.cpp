@@ -1,27 +1,24 @@
 #include "roadway/corridor/features/line_build.h"
 
 #include "platform/settings/settings.h"
-#include "roadway/corridor/features/line_renewal.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/corridor/model/section_walk.h"
 
 #include <algorithm>
-#include <set>
 #include <unordered_map>
 
 namespace {
 
 class Build {
 public:
-    /// Prepares to form the lines of a walk, in the memory of old ones.
+    /// Prepares to form lines, in the memory of old ones.
     Build(const CorridorBaseline& baseline, const std::vector<std::string>& codes, const LineRules& rules,
-          SectionWalk walk, std::vector<BaselineFeatureLines> old = {})
+          std::vector<BaselineFeatureLines> old)
         : baseline_(baseline),
           codes_(codes),
           rules_(rules),
-          walk_(std::move(walk)),
-          tracks_(walk_.lines().size(), std::vector(codes.size(), Track{LineFormer(walk_.resultCount(), memory_)})),
-          axes_(walk_.lines().size()) {
+          walk_(baseline),
+          tracks_(walk_.lines().size(), std::vector(codes.size(), Track{LineFormer(walk_.resultCount(), memory_)})) {
         walk_.setSeam(rules.seam);
         for (uint32_t i = 0; i < codes_.size(); ++i)
             codeNumbers_[codes_[i]] = i;
@@ -32,58 +29,7 @@ public:
     }
 
     std::vector<BaselineFeatureLines> run() {
-        form();
-        return takeLines();
-    }
-
-    /// Takes over what the lines are now in a stretch. Gives the codes for which it cannot, see renewFeatureLines.
-    std::vector<std::string> renew(std::vector<BaselineFeatureLines>& all, const StationSpan& stretch) {
-        if (!canRenew(all)) return codes_;
-        const StationSpan formed = form();
-        const bool hasBefore = formed.start < stretch.start - corridorTolerance;
-        const bool hasBehind = formed.end > stretch.end + corridorTolerance;
-        if (!hasBefore && !hasBehind) return codes_;
-        std::set<std::string> left;
-        for (size_t i = 0; i < tracks_.size(); ++i) {
-            const auto isOwner = [&](const auto& lines) { return lines.owner.isSameAs(walk_.lines()[i].owner); };
-            const auto owner = std::ranges::find_if(all, isOwner);
-            for (size_t code = 0; code < codes_.size(); ++code) {
-                LineFormer& former = tracks_[i][code].former;
-                const size_t count = former.lineCount();
-                if (owner == all.end() && count > 0) return codes_;
-                const std::vector<RvcCorridorFeatureLine> now = former.takeLines();
-                const bool isKnown = owner != all.end() && owner->linesByCode.contains(codes_[code]);
-                const bool isRenewed = now.size() == count && // a single point may belong to another line
-                                       (isKnown ? renewStretch(owner->linesByCode[codes_[code]], now,
-                                                               {formed, hasBefore, hasBehind, axes_[i]})
-                                                : now.empty());
-                if (!isRenewed) left.insert(codes_[code]);
-            }
-        }
-        return {left.begin(), left.end()};
-    }
-
-private:
-    /// Whether the lines of a stretch follow from what lies there, and all others can stay.
-    bool canRenew(const std::vector<BaselineFeatureLines>& all) const {
-        const auto runsElsewhere = [](const SectionWalk::Line& line) { return line.placement.hasOwnAlignment(); };
-        const auto isUnknown = [&](const auto& lines) { return !codeNumbers_.contains(lines.first); };
-        if (rules_.convergeAndDiverge) return false; // where lines have met their whole course tells which one goes on
-        if (std::ranges::any_of(walk_.lines(), runsElsewhere)) return false; // at stations of their own
-        const auto isLeft = [&](const BaselineFeatureLines& lines) {
-            return std::ranges::none_of(walk_.lines(),
-                                        [&](const auto& line) { return line.owner.isSameAs(lines.owner); });
-        };
-        if (std::ranges::any_of(all, isLeft)) return false; // by an offset baseline that no region has any more
-        return std::ranges::none_of(
-            all, [&](const BaselineFeatureLines& lines) { return std::ranges::any_of(lines.linesByCode, isUnknown); });
-    }
-
-    /// Forms lines through all stations of the walk, and gives the first and the last one.
-    StationSpan form() {
-        StationSpan formed{everywhere.end, everywhere.start};
         while (walk_.nextStation()) {
-            formed = {std::min(formed.start, walk_.station()), std::max(formed.end, walk_.station())};
             bool isBehindBorder = false;
             while (const PlacedSection* section = walk_.nextSection()) {
                 if (!std::exchange(isBehindBorder, section->isBehindBorder) && isBehindBorder) endRegion();
@@ -91,9 +37,10 @@ private:
             }
             goOn(isBehindBorder && rules_.seam == 0);
         }
-        return formed;
+        return takeLines();
     }
 
+private:
     /// One code along one assembly baseline.
     struct Track {
         LineFormer former;
@@ -104,8 +51,6 @@ private:
         CodedPoint point{.group = section.group,
                          .subassembly = section.subassembly,
                          .assembly = baseline_.regions[section.region].assemblyId};
-        std::vector<double>& axes = axes_[section.line];
-        if (axes.empty() || axes.back() != section.beside.y) axes.push_back(section.beside.y);
         for (const RvcSubassemblyPointData& source : section.data->points()) {
             if (source.codes.empty()) continue;
             const std::vector<uint32_t>& codes = numbersOf(source.codes);
@@ -181,7 +126,6 @@ private:
     SectionWalk walk_;
     LineFormer::Memory memory_;
     std::vector<std::vector<Track>> tracks_; // by the lines of the walk, then by code
-    std::vector<std::vector<double>> axes_;  // by the lines of the walk, see FormedStretch
     std::unordered_map<std::string_view, uint32_t> codeNumbers_;
     std::unordered_map<CodeList, std::vector<uint32_t>> numbersOfLists_;
 };
@@ -199,26 +143,5 @@ std::vector<BaselineFeatureLines> buildFeatureLines(const CorridorBaseline& base
                                                     std::vector<BaselineFeatureLines> old) {
     const ToleranceScope tolerance(1e-6);
     if (codes.empty()) return {};
-    return Build(baseline, codes, rules, SectionWalk(baseline), std::move(old)).run();
-}
-
-void renewFeatureLines(std::vector<BaselineFeatureLines>& lines, const CorridorBaseline& baseline,
-                       const std::vector<std::string>& codes, const LineRules& rules, const StationSpan& stretch) {
-    const ToleranceScope tolerance(1e-6);
-    SectionWalk walk(baseline);
-    walk.stayNear(stretch);
-    const std::vector<std::string> left = Build(baseline, codes, rules, std::move(walk)).renew(lines, stretch);
-    if (left.size() == codes.size()) {
-        lines = buildFeatureLines(baseline, codes, rules, std::move(lines));
-        return;
-    }
-    if (left.empty()) return;
-    std::vector<BaselineFeatureLines> now = buildFeatureLines(baseline, left, rules);
-    for (BaselineFeatureLines& ofOwner : lines) {
-        for (const std::string& code : left)
-            ofOwner.linesByCode.erase(code);
-        for (BaselineFeatureLines& each : now)
-            if (each.owner.isSameAs(ofOwner.owner)) ofOwner.linesByCode.merge(each.linesByCode);
-    }
-    std::erase_if(lines, [](const BaselineFeatureLines& ofOwner) { return ofOwner.linesByCode.empty(); });
+    return Build(baseline, codes, rules, std::move(old)).run();
 }

@@ -16,8 +16,3 @@ LineRules lineRulesOf(const RvcImpCorridor& corridor);
 std::vector<BaselineFeatureLines> buildFeatureLines(const CorridorBaseline& baseline,
                                                     const std::vector<std::string>& codes, const LineRules& rules,
                                                     std::vector<BaselineFeatureLines> old = {});
-
-/// Brings feature lines up to date after results have changed in a stretch. Where the lines of a code begin or end
-/// there otherwise than before, others may go on in other ways too: then all lines of that code are built anew.
-void renewFeatureLines(std::vector<BaselineFeatureLines>& lines, const CorridorBaseline& baseline,
-                       const std::vector<std::string>& codes, const LineRules& rules, const StationSpan& stretch);

@@ -12,13 +12,10 @@
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 #include "tests/support/road_lines.h"
 
-#include <cmath>
-#include <random>
-
 namespace {
 
 struct FeatureLines : CorridorTest {
-    const CxDbObjectId lane{1, {101}}, ditch{1, {102}};
+    const CxDbObjectId lane{1, {101}};
     RvcAssemblyData assembly;
 
     FeatureLines() {
@@ -282,71 +279,6 @@ TEST_F(FeatureLines, TakeNoStyleThatIsErased) {
     addResult(0, 0, 3, "Edge");
     model.updateFeatureLineCodeMap();
     EXPECT_TRUE(corridor->featureLineCodes().at("Edge").styleId.isAlive());
-}
-
-// Regions get other results one after the other, with up to two edges of each code on either side, and a crown that
-// mostly both sides have. Half a street has one side. Now and then a region lies over the next one. All of it belongs
-// to the baseline of the assembly, then to one beside it, then that of each region to one of both.
-TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
-    addBaseline({{0, 50}, {50, 100}, {100, 150}, {150, 200}});
-    RvcAssemblyBaseline main = assembly.getMainBaseline();
-    main.groups.push_back({.name = "Left", .entries = {{.subassembly = RvcObjectReference(ditch)}}});
-    assembly.setMainBaseline(main);
-    RvcAssemblyData beside;
-    beside.addOffsetBaseline("Path", 20, 0);
-    RvcAssemblyBaseline path = beside.offsetBaselines()[0];
-    path.groups = main.groups;
-    beside.setOffsetBaselineAt(0, path);
-    const RvcAssemblyData assemblies[]{assembly, beside};
-    int part = 0;
-    const std::vector<std::string> codes{"Crown", "Edge", "Kerb", "Toe"};
-    std::mt19937 random;
-    const auto fill = [&](uint32_t region) {
-        std::vector<std::pair<double, std::string>> edges;
-        const std::vector<int> sides = random() % 4 ? std::vector{-1, 1} : std::vector{random() % 2 ? -1 : 1};
-        for (const std::string& code : codes)
-            for (int side : sides)
-                for (uint32_t i = 0, count = random() % 8 == 0 ? random() % 3 : 1; i < count; ++i)
-                    edges.emplace_back(side * (code == "Crown" ? 0.0 : 2.0 + random() % 50 / 10.0), code);
-        baseline().regions[region].clearStationData();
-        baseline().regions[region].build.built();
-        if (random() % 8 == 0) return;
-        const RvcAssemblyData& applied = assemblies[part < 2 ? part : random() % 2];
-        const double start = 50.0 * region + (random() % 4 == 0 ? 35 : 0), distance = random() % 2 ? 10 : 25;
-        const double end = 50.0 * (region + 1 + (random() % 16 == 0)); // now and then over the next region
-        baseline().regions[region].stations.range.set(RangeEnd::start, start, false);
-        baseline().regions[region].stations.range.set(RangeEnd::end, end, false);
-        for (double station = start; station <= end; station += distance) {
-            RvcRoadwayStateData result;
-            result.setAssemblyData(applied);
-            for (const auto& [offset, code] : edges)
-                if (code != "Toe" || station < 50.0 * region + 12) // lines that end within the region
-                    result.provideSubassemblyData(std::signbit(offset) ? ditch : lane).addPoint(offset, -0.5, code);
-            baseline().regions[region].putStationData(station, result);
-        }
-    };
-    const auto byOwner = [](const std::vector<BaselineFeatureLines>& lines) {
-        std::map<bool, decltype(BaselineFeatureLines::linesByCode)> all;
-        for (const BaselineFeatureLines& each : lines)
-            all.emplace(each.owner.isMain, each.linesByCode);
-        return all;
-    };
-    for (int i = 0; i < 1200; ++i) {
-        if (i % 400 == 0) {
-            part = i / 400;
-            random.seed(1);
-            for (uint32_t region = 0; region < 4; ++region)
-                fill(region);
-        }
-        const LineRules rules{.fromOutside = i % 2 == 0, .crossBaseline = i % 4 < 2};
-        std::vector<BaselineFeatureLines> lines = buildFeatureLines(baseline(), codes, rules);
-        baseline().settleLines();
-        fill(random() % 4);
-        const auto stretch = baseline().stretchWithOtherLines();
-        ASSERT_TRUE(stretch);
-        renewFeatureLines(lines, baseline(), codes, rules, *stretch);
-        ASSERT_EQ(byOwner(lines), byOwner(buildFeatureLines(baseline(), codes, rules))) << i;
-    }
 }
 
 } // namespace
