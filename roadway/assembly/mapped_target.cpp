@@ -1,12 +1,11 @@
 #include "roadway/assembly/mapped_target.h"
 
 #include "platform/entities/entity.h"
-#include "platform/files/filename.h"
-#include "platform/framework/resource_texts.h"
 #include "platform/hooks/pipe_network.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
 #include "platform/services/user_interface.h"
+#include "roadway/common/target_tests.h"
 
 #include <algorithm>
 
@@ -31,14 +30,6 @@ constexpr TargetClass targetClasses[] = {
     {"CxDb3dPolyline", Target::polyline3d},
 };
 
-/// Names an object in an attached drawing that has no name there.
-std::string placeOf(const TesObjectReference& reference) {
-    constexpr ResourceText object{1523};
-    const CxDbObjectId id = reference.id();
-    return RvcFilename(id.database()->fileName()).name() + "|" + resourceText(object) + "-" +
-           id.handle().getIntoAsciiBuffer();
-}
-
 std::string nameOf(const TesObjectReference& reference, const std::string& old) {
     if (const auto profile = open<RvcDbVAlignment>(reference.id(), Access::read)) {
         const auto alignment = open<RvcDbEntity>(profile->alignmentId(), Access::read);
@@ -49,7 +40,7 @@ std::string nameOf(const TesObjectReference& reference, const std::string& old) 
         return pipeNetworkHooks().name(reference.id()).value_or("");
     if (const auto entity = open<RvcDbEntity>(reference.id(), Access::read)) {
         const std::string name = entity->name();
-        return name.empty() && reference.isExternal() ? placeOf(reference) : name;
+        return name.empty() && reference.isExternal() ? targetObjectKey(reference) : name;
     }
     const auto* services = service<RvcBaseServices>();
     return services && services->polylineName ? services->polylineName(reference) : "";
