@@ -56,24 +56,20 @@ uint64_t lastBuildOf(const RvcImpCorridor& corridor) {
     return foundOnRoad<LastBuild>(corridor, find)->number;
 }
 
-/// The builds of corridors of whose old results users have been warned.
-struct KnownWarnings {
-    std::map<CxDbObjectId, std::optional<uint64_t>> builds;
-};
-
-/// Warns that the results of a corridor are old: once for each build, until their extents change.
+/// Warns that the results of a corridor are old, unless the event log says so already of a corridor that lies there.
 void warnOfOldResults(const RvcDbCorridor& corridor, CxDbDatabase* drawing) {
-    const std::optional build = lastBuildOf(corridor.imp());
-    if (std::exchange(drawingData<KnownWarnings>(*drawing).builds[corridor.objectId()], build) == build) return;
     constexpr uint32_t outOfDate = 0x80040012;
-    CxDbExtents extents;
-    corridor.subGetGeomExtents(extents);
+    const auto extents = foundOnRoad<CxDbExtents>(corridor.imp(), [&] {
+        CxDbExtents all;
+        corridor.subGetGeomExtents(all);
+        return all;
+    });
     const RvcEvent event{RvcEvent::warning, resourceText(corridorSection), getRoadwayErrorMessage(outOfDate),
                          EventPlace{.kind = EventPlace::extents,
                                     .zoom = true,
                                     .text = corridor.name(),
-                                    .minimum = extents.minPoint(),
-                                    .maximum = extents.maxPoint()}};
+                                    .minimum = extents->minPoint(),
+                                    .maximum = extents->maxPoint()}};
     const bool isKnown = std::ranges::any_of(eventLog(drawing), [&](const RvcEvent& each) {
         return each.kind == event.kind && each.source == event.source && each.message == event.message && each.place &&
                each.place->text == event.place->text && each.place->minimum.isEqualTo(event.place->minimum) &&
