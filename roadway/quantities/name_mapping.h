@@ -70,7 +70,7 @@ public:
     Crvx::ErrorStatus getSurfaceEntries(int32_t entry, std::vector<SURFACE_ENTRY*>& surfaces);
     Crvx::ErrorStatus getShapeEntries(int32_t entry, std::vector<SHAPE_ENTRY*>& shapes);
 
-    /// Lists the surfaces of each entry. Without entries the list comes back empty, with eInvalidInput.
+    /// Empties the list, and tells by eInvalidInput that there are no entries. `collectSurfaceIds` gives the surfaces.
     Crvx::ErrorStatus getSurfaceIdLists(std::vector<CxDbObjectIdArray>& lists) const;
     /// Appends the objects of all surfaces that the list lacks, a null id too; gives the number of entries.
     size_t collectSurfaceIds(CxDbObjectIdArray& ids) const;

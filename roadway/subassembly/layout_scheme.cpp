@@ -9,7 +9,8 @@
 
 namespace {
 
-/// What the layout of a subassembly asks for; other numbers ask for nothing.
+/// What the layout of a subassembly asks for. Its code says so by a `CrossSection::Scheme`, which has the same numbers;
+/// all others ask for nothing.
 enum LayoutKind : uint32_t { arrowIn = 0, arrowOut = 2, slopeArrows = 3, slopeText = 4, branches = 5 };
 constexpr ResourceText up{1459}, down{1460}, in{1461}, out{1462};
 
@@ -100,7 +101,8 @@ private:
 
 void drawLayoutScheme(const RvcDispRepTDataSubassembly& data, const CxGePoint3d& at) {
     const uint32_t kind = data.subassembly->layoutKind();
-    if (kind == 1 || kind > branches) return;
+    const bool isKnown = kind == arrowIn || (kind >= arrowOut && kind <= branches);
+    if (!isKnown) return;
     const TraitsScope ofScheme(*data.stream);
     data.stream->traits.trueColor = CxCmColor::index(1);
     if (kind != slopeText) drawDefaultLoop(data, at);

@@ -1,4 +1,4 @@
-// What can be picked of a drawn subassembly, and the settings of its single labels.
+// What can be picked of a drawn subassembly.
 #include "platform/entities/land_entity.h"
 #include "platform/host/db/open.h"
 #include "roadway/styles/code_set_style.h"

@@ -5,6 +5,7 @@
 
 namespace {
 
+/// The side on which targets are chosen. A subassembly that says it lies on neither has those on the right.
 SubassemblySide sideOf(const RvcSubassemblyData& record) {
     const auto side = record.findParam("Side", ParamKind::integer);
     const auto value = side ? side.value->get<int32_t>() : std::nullopt;
