@@ -201,7 +201,7 @@ private:
         for (const AlignmentHit& hit : alignment->curve().hits(start, along, true)) {
             const double away = std::abs((hit.point - start).dot(along) - length / 2);
             if (away > length / 2 + tolerance) continue;
-            if (met && !takesNearest && !isOneCrossing(*alignment, *met, hit)) return {};
+            if (met && !takesNearest && std::abs(met->station - hit.station) > corridorTolerance) return {};
             if (met && away >= nearest) continue;
             met = hit;
             nearest = away;
@@ -213,19 +213,9 @@ private:
         return SquareCrossing{met->point, met->station};
     }
 
-    /// Whether two places where a line meets an alignment are one. An alignment that goes round comes to the same point
-    /// at several stations, and each time it is another crossing; only where it is closed its end is also its start.
-    static bool isOneCrossing(const RvcDbAlignment& alignment, const AlignmentHit& a, const AlignmentHit& b) {
-        const double apart = std::abs(a.station - b.station), whole = alignment.endStation() - alignment.startStation();
-        return apart <= corridorTolerance ||
-               (apart >= whole - corridorTolerance && a.point.planDistanceTo(b.point) <= corridorTolerance);
-    }
-
     void findInRegion(const CorridorBaseline& baseline, Key key, const StationSpan& range) {
         const CorridorRegion& region = baseline.regions[key.regionIndex];
-        auto crossing = squareCrossing(baseline.alignmentId, line_.takesNearest);
-        if (crossing && (isBetweenBent(region, crossing->station) || foldsBack(key, region, crossing->station)))
-            crossing.reset();
+        const auto crossing = squareCrossing(baseline.alignmentId, line_.takesNearest);
         if (!crossing) {
             findInTree(key);
         } else {
@@ -239,7 +229,7 @@ private:
             const OffsetBaseline& offset = *region.findOffsetBaseline(name);
             // An offset baseline without an alignment belongs to the cross-section of the main baseline.
             const std::optional<double> met = !offset.offsetAlignmentId.isNull()
-                                                  ? findOnOffset(baseline, key, offset, crossing)
+                                                  ? findOnOffset(baseline, key, offset, crossing.has_value())
                                               : crossing ? std::optional(crossing->station)
                                                          : std::nullopt;
             if (!met)
@@ -264,12 +254,12 @@ private:
     }
 
     /// Adds what the road gives on an offset baseline. Gives the station of the main one beside which the line meets
-    /// it; none when it does not do so at right angles, or where a corner turns cross-sections away from the line.
+    /// it; none when it does not do so at right angles.
     std::optional<double> findOnOffset(const CorridorBaseline& baseline, const Key& key, const OffsetBaseline& offset,
-                                       const std::optional<SquareCrossing>& onMain) {
+                                       bool isSquareToMain) {
         // Lines of the road stand square to all of it or to nothing: one that is askew to it may meet a path beside a
         // bend at right angles by chance.
-        if (!onMain && line_.alignmentId == baseline.alignmentId) return {};
+        if (!isSquareToMain && line_.alignmentId == baseline.alignmentId) return {};
         const auto crossing = squareCrossing(offset.offsetAlignmentId, false);
         const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         const auto beside = own ? baseline.lineBeside(*own) : nullptr;
@@ -277,88 +267,16 @@ private:
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
         const auto station = span ? beside->facing(crossing->station, span->start, span->end) : std::nullopt;
         if (!station) return {};
-        double reach = PlanBox::nowhere; // as far as the line
-        if (onMain)
-            reach =
-                reachAt(regionBoundary(baseline, baseline.regions[key.regionIndex], key.offsetBaselineName), *station);
-        if (!isAlongSection({offset.offsetAlignmentId, crossing->station}, reach)) return {};
-        // Inside a corner many cross-sections lead to one place of a path, that at the border maybe among them.
-        const auto first = beside->at(span->start);
-        const bool isFirst = first && std::abs(*first - crossing->station) <= corridorTolerance;
-        if (!baseline.isBehindBorder(key.regionIndex, key.offsetBaselineName, isFirst ? span->start : *station))
+        if (!baseline.isBehindBorder(key.regionIndex, key.offsetBaselineName, *station))
             add({.region = key, .station = *station, .offsetStation = crossing->station});
         return station;
     }
 
-    /// How far the cross-sections around a station reach to either side.
-    static double reachAt(const RegionBoundary& boundary, double station) {
-        auto each = boundary.lower_bound(station - corridorTolerance);
-        if (each != boundary.begin()) --each;
-        double reach = 0;
-        for (; each != boundary.end(); ++each) {
-            const auto& [right, left, bends, ground] = each->second;
-            reach = std::max({reach, right.distanceTo(bends[1]), left.distanceTo(bends[1])});
-            if (each->first > station + corridorTolerance) break;
-        }
-        return reach;
-    }
-    /// Whether the cross-section of a station runs along the line up to this far aside; near a corner it turns away.
-    bool isAlongSection(const RoadStation& place, double reach) const {
-        const auto section = place.line();
-        const CxGePoint2d& start = line_.vertices.front();
-        const PlanVector way = (line_.vertices.back() - start).normalized(0);
-        return section && std::ranges::all_of(line_.vertices, [&](const CxGePoint2d& vertex) {
-                   const double offset = std::clamp(section->offsetOf({vertex.x, vertex.y, 0}), -reach, reach),
-                                slack = 0.001 * std::abs(offset) + CxGeContext::gTol.equalPoint;
-                   return std::abs(way.cross(section->pointAt(offset).inPlan() - start)) <= slack;
-               });
-    }
     /// Adds a cross-section that stands on its station.
     void add(RvcSectionHitRecord hit) {
         hit.kind = RvcSectionHitRecord::fromCorridorAssembly;
         hit.isStraightCrossing = true;
         hits_.push_back(std::move(hit));
-    }
-
-    /// Whether the cross-sections on both sides of a station are bent. Then the road between them is, too: behind a
-    /// hairpin each ends in a place of its own, half way to the other leg.
-    static bool isBetweenBent(const CorridorRegion& region, double station) {
-        const auto& results = region.stationData();
-        const auto behind = results.upper_bound(station);
-        return behind != results.begin() && behind != results.end() && behind->second.sectionPlacement() &&
-               std::prev(behind)->second.sectionPlacement();
-    }
-    /// Whether the road lies over a cross-section again on its way to a neighbour: there may be few in a tight bend.
-    bool foldsBack(const Key& key, const CorridorRegion& region, double station) const {
-        const auto& results = region.stationData();
-        const auto here = results.lower_bound(station - corridorTolerance);
-        if (line_.takesNearest || here == results.end() || here->first > station + corridorTolerance) return false;
-        return (here != results.begin() && foldsBack(key, region, {std::prev(here)->first, here->first})) ||
-               (std::next(here) != results.end() && foldsBack(key, region, {here->first, std::next(here)->first}));
-    }
-    /// Whether the road lies on both sides of the line between two stations, one of which has its section there.
-    bool foldsBack(const Key& key, const CorridorRegion& region, const StationSpan& span) const {
-        const CorridorBaseline& baseline = model_.baselines[key.baselineIndex];
-        const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
-        const auto start = alignment->frameAt(span.start), end = alignment->frameAt(span.end);
-        constexpr double straight = 1e-9;
-        if (!start || !end || std::abs(start->direction.inPlan().turnTo(end->direction.inPlan())) < straight)
-            return false;
-        const PlanVector way = (line_.vertices.back() - line_.vertices.front()).normalized(0);
-        const auto isOnBothSides = [&](const std::string& name) {
-            double left = 0, right = 0;
-            if (const auto places = placesAt(regionBoundary(baseline, region, name), span))
-                for (const CxGePoint2d& place : *places) {
-                    left = std::max(left, way.cross(place - line_.vertices.front()));
-                    right = std::min(right, way.cross(place - line_.vertices.front()));
-                }
-            // The section on the line may be a little askew to it.
-            const double least = 0.001 + square * line_.vertices.front().distanceTo(line_.vertices.back());
-            return left > least && right < -least;
-        };
-        return isOnBothSides("") || std::ranges::any_of(region.offsetBaselineNames(), [&](const std::string& name) {
-                   return region.findOffsetBaseline(name)->offsetAlignmentId.isNull() && isOnBothSides(name);
-               });
     }
 
     /// Adds what a line that crosses the road at right angles meets of it elsewhere: a line may end on the lane of

@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/framework/registry.h"
 #include "platform/settings/name_templates.h"
+#include "roadway/corridor/editing/region_split.h"
 #include "roadway/sectioncorridor/search_tree.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 #include "tests/support/road_lines.h"
@@ -51,7 +52,8 @@ TEST_F(SectionCutter, CutsSolidsWhereTheLineRunsAskew) {
     EXPECT_TRUE(skewed[0].data.has(RvcRoadwayStateData::sectionCut));
     EXPECT_TRUE(pointWithCode(skewed[0].data, "Edge").isEqualTo({4 * std::sqrt(2), roadAt(14) - 0.08}, 1e-9));
     EXPECT_EQ(cut({{5, 10}, {5, -1}, {15, -5}}).at(0).source, RvcSectionCutResult::solid) << "a bent line";
-    EXPECT_EQ(cut({{10, 10}, {30, -10}}).size(), 1u) << "nobody sees where two regions meet that are alike";
+    ASSERT_TRUE(splitRegionAtStation(collectBaselineRegionStationRanges(id, baseline, false)[0], 10));
+    EXPECT_EQ(cut({{-2, 10}, {18, -10}}).size(), 1u) << "nobody sees where a region was split";
 
     const std::vector<CxGePoint2d> alongTheAxis{{0, -2}, {30, -2}}; // of a road whose cross-sections lie upright
     EXPECT_FALSE(cut(alongTheAxis).empty());
