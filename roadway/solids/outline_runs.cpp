@@ -35,34 +35,14 @@ std::vector<size_t> OutlineRuns::runsOf(std::span<const Outline> outlines) const
     return runs;
 }
 
-std::vector<size_t> OutlineRuns::runsAcross(GapFiller& gap, std::span<const Outline> outlines) {
-    std::vector<size_t> runs(outlines.size(), none), ended, begun;
-    for (const size_t run : open_) {
-        size_t next = 0;
-        while (next < outlines.size() &&
-               (runs[next] != none || !gap.goesOn(runs_[run].outlines.back(), outlines[next])))
-            ++next;
-        if (next < outlines.size())
-            runs[next] = run;
-        else
-            ended.push_back(run);
-    }
-    for (size_t i = 0; i < outlines.size(); ++i)
-        if (runs[i] == none) begun.push_back(i);
-    // Of two that take each other's place that of the richer cross-section shows what lies in between.
-    std::vector<PlanBox> before, now;
-    for (const size_t run : ended)
-        before.push_back(runs_[run].outlines.back().reach);
-    for (const size_t outline : begun)
-        now.push_back(outlines[outline].reach);
-    for (const auto& [last, next] : pairInOrder(before, now)) {
-        if (gap.isNowRicher()) {
-            runs_[ended[last]].isEndDone = true;
-            continue;
-        }
-        runs[begun[next]] = runs_.size();
-        runs_.emplace_back().isStartDone = true;
-    }
+std::vector<size_t> OutlineRuns::runsAcross(GapFiller& gap, std::span<const Outline> outlines) const {
+    std::vector<size_t> runs(outlines.size(), none);
+    for (const size_t run : open_)
+        for (size_t next = 0; next < outlines.size(); ++next)
+            if (runs[next] == none && gap.goesOn(runs_[run].outlines.back(), outlines[next])) {
+                runs[next] = run;
+                break;
+            }
     return runs;
 }
 
@@ -137,7 +117,7 @@ void GapFiller::add(const CodeList& codes, OutlineRuns& runs) {
         const size_t count = run.stations.size();
         const bool isNow = run.stations.back() == now_;
         if (count == 1 || !isNow) {
-            if (isNow && !run.isStartDone)
+            if (isNow)
                 begun_.push_back({&codes, &run});
             else if (run.stations.back() == before_ && !run.isEndDone)
                 ended_.push_back({&codes, &run});

@@ -17,8 +17,7 @@ struct Outline {
 struct OutlineRun {
     std::vector<double> stations;
     std::vector<Outline> outlines; // one at each station
-    // Whether nothing grows out of its start, or its end, see GapFiller: there is no gap, or it is closed
-    bool isStartDone = false, isEndDone = false;
+    bool isEndDone = false;        // the gap behind it is closed, see GapFiller
 };
 
 class GapFiller;
@@ -37,7 +36,7 @@ private:
     static constexpr size_t none = SIZE_MAX;
     /// The runs that outlines go on, of which there are more or fewer than at the last station; `none` for new ones.
     std::vector<size_t> runsOf(std::span<const Outline> outlines) const;
-    std::vector<size_t> runsAcross(GapFiller& gap, std::span<const Outline> outlines);
+    std::vector<size_t> runsAcross(GapFiller& gap, std::span<const Outline> outlines) const;
 
     std::vector<OutlineRun> runs_; // in the order of their beginnings
     std::vector<size_t> open_;     // the places of those that the last station has, in their order there
