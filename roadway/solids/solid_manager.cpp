@@ -74,30 +74,25 @@ std::vector<RvcCorridorSolidRecord> RvcDbCorridorSolidMgr::solidsOf(CxDbObjectId
     return solids;
 }
 
-/// Selects also what was split off from selected regions: no road was added there. Regions that are gone, like those of
-/// a split that was undone, count only where none that is there does.
+/// Selects also what was split off from selected regions: no road was added there.
 static void followSplits(RvcCorridorSolidBaselineEntry& entry, const CorridorBaseline& baseline,
                          const std::vector<RegionRange>& ranges) {
-    for (const bool isGone : {false, true}) {
-        std::set<uint32_t> known;
-        for (const RvcCorridorSolidRegionGroup& group : entry.groups)
-            for (const RvcCorridorSolidRegionEntry& region : group.regions)
-                known.insert(region.regionIndex);
-        for (const RvcCorridorSolidRegionGroup& group : std::vector(entry.groups))
-            for (const RvcCorridorSolidRegionEntry& region : group.regions)
-                for (uint32_t i = 0; i < ranges.size(); ++i) {
-                    const auto old = intersectRanges(group.span, ranges[i]); // the end may have moved too
-                    const bool wasPart = old && old->end - old->start > (ranges[i].end - ranges[i].start) / 2;
-                    if (isGone != (region.regionIndex >= ranges.size()) || !wasPart || known.contains(i) ||
-                        !intersectRanges(ranges[i], region.span))
-                        continue;
-                    RvcCorridorSolidRegionGroup& added = entry.groups.emplace_back(group);
-                    added.name = baseline.regions[i].name;
-                    added.regions = {region};
-                    added.regions[0].regionIndex = i;
-                    added.regions[0].regionGuid = baseline.regions[i].stations.guid;
-                }
-    }
+    std::set<uint32_t> known;
+    for (const RvcCorridorSolidRegionGroup& group : entry.groups)
+        for (const RvcCorridorSolidRegionEntry& region : group.regions)
+            known.insert(region.regionIndex);
+    for (const RvcCorridorSolidRegionGroup& group : std::vector(entry.groups))
+        for (const RvcCorridorSolidRegionEntry& region : group.regions)
+            for (uint32_t i = 0; i < ranges.size() && region.regionIndex < ranges.size(); ++i) {
+                const auto old = intersectRanges(group.span, ranges[i]); // the end may have moved too
+                const bool wasPart = old && old->end - old->start > (ranges[i].end - ranges[i].start) / 2;
+                if (!wasPart || known.contains(i) || !intersectRanges(ranges[i], region.span)) continue;
+                RvcCorridorSolidRegionGroup& added = entry.groups.emplace_back(group);
+                added.name = baseline.regions[i].name;
+                added.regions = {region};
+                added.regions[0].regionIndex = i;
+                added.regions[0].regionGuid = baseline.regions[i].stations.guid;
+            }
 }
 
 /// Selects also the baselines that have come new to a corridor, like the last one of which all was taken.
