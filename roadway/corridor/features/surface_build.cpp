@@ -26,7 +26,6 @@
 #include <cmath>
 #include <limits>
 #include <map>
-#include <set>
 #include <unordered_map>
 
 namespace {
@@ -249,21 +248,15 @@ private:
             }
             links.insert(links.end(), beyond.begin(), beyond.end());
         }
-        /// The first end of a link on the way from one place to another; that one if there is none. Of several that lie
-        /// above each other it is the one nearest to the way.
+        /// The first end of a link on the way from one place to another; that one if there is none.
         CxGePoint3d firstEndBetween(const CxGePoint3d& from, const CxGePoint3d& to) const {
-            constexpr double samePlace = 1e-6;
-            const double length = from.planDistanceTo(to);
-            const auto jumpTo = [&](const CxGePoint3d& end) {
-                return std::abs(end.z - std::lerp(from.z, to.z, from.planDistanceTo(end) / length));
-            };
-            double nearest = length + seam;
+            constexpr double samePlace = 1e-6; // of ends above each other the first one counts
+            double nearest = from.planDistanceTo(to) + seam;
             CxGePoint3d first = to;
             for (const SurfaceLink& link : links)
                 for (const CxGePoint3d& end : {link.from, link.to}) {
                     const double distance = distanceAlong(from, to, end).value_or(0);
-                    if (distance <= 0 || distance >= nearest + samePlace) continue;
-                    if (distance > nearest - samePlace && jumpTo(end) >= jumpTo(first)) continue;
+                    if (distance <= 0 || distance >= nearest - samePlace) continue;
                     nearest = distance;
                     first = end;
                 }
@@ -320,14 +313,6 @@ private:
         std::vector<Row> rows;
         bool isDense = false; // at a border, a corner or in a tight bend, where points lie near to each other
 
-        /// The lines of the walk that have links here. Where there are others than before, a road or a path ends.
-        std::set<uint32_t> lines() const {
-            std::set<uint32_t> lines;
-            for (const Row& row : rows)
-                for (const SurfaceLink& link : row.links)
-                    lines.insert(link.line);
-            return lines;
-        }
         /// Whether one region has drawn the same at both stations. Then the surface follows the edges in between.
         bool isLike(const Station& other) const {
             return rows.size() == 1 && other.rows.size() == 1 &&
@@ -408,8 +393,8 @@ private:
             rows[i - 1].addOpposite(rows[i], before.behindBorder - rows[i].behindBorder);
             rows[i].addOpposite(before, rows[i].behindBorder - before.behindBorder);
         }
-        const bool isEnd = station.lines() != last.lines(), keepsNext = last.isDense || isDense || isEnd;
-        addStation(std::move(last), keepsLinks || isDense || isEnd);
+        const bool keepsNext = last.isDense || isDense;
+        addStation(std::move(last), keepsLinks || isDense);
         keepsLinks = keepsNext;
         last = std::move(station);
     }
