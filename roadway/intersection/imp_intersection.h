@@ -10,7 +10,6 @@
 #include "roadway/common/station_range.h"
 #include "roadway/intersection/corridor_regions.h"
 
-#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -212,15 +211,7 @@ private:
     /// The roads that run the other way than they did when the intersection noted their edges: the edge that it knows
     /// as the left one lies to the right.
     CxDbObjectIdArray reversedRoads() const;
-    std::optional<StationSpan> findRangeOfCurbReturns(CxDbObjectId alignment) const;
     void turnAround(const CxDbObjectIdArray& reversed);
     /// Finds the junction again: of several crossings it is the one that lies nearest to its old place along the roads.
     Crvx::ErrorStatus updateStations();
-
-    /// A range that was found, with what it follows from: each new intersection asks all others along its roads.
-    struct KnownRange {
-        uint64_t state = 0; // see ContentState
-        std::optional<StationSpan> range;
-    };
-    mutable std::map<CxDbObjectId, KnownRange> knownRanges_; // by alignment
 };

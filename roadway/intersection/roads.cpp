@@ -5,7 +5,6 @@
 #include "platform/geometry/fuzzy.h"
 #include "platform/geometry/polyline.h"
 #include "platform/profiles/profile.h"
-#include "roadway/common/content_state.h"
 #include "roadway/intersection/intersection.h"
 
 #include <algorithm>
@@ -122,12 +121,9 @@ std::vector<IntersectionRoad> RvcImpIntersection::roadsThroughCrossing(const CxD
 CxDbObjectIdArray RvcImpIntersection::reversedRoads() const {
     CxDbObjectIdArray reversed;
     for (const IntersectionRoad& road : roads) {
-        size_t onSide = 0, acrossRoad = 0;
-        for (const auto& [edge, side] : {std::pair(&road.left, -1.0), {&road.right, 1.0}})
-            if (const auto offset = offsetOfEdge(edge->alignmentId, road.alignmentId))
-                ++(*offset * side > 0 ? onSide : acrossRoad);
-        // Where only one of them has changed sides, the road was moved across an edge that does not follow it.
-        if (acrossRoad > 0 && onSide == 0) reversed.push_back(road.alignmentId);
+        const auto left = offsetOfEdge(road.left.alignmentId, road.alignmentId),
+                   right = offsetOfEdge(road.right.alignmentId, road.alignmentId);
+        if (left.value_or(0) > 0 || right.value_or(0) < 0) reversed.push_back(road.alignmentId);
     }
     return reversed;
 }
@@ -237,18 +233,6 @@ std::optional<StationSpan> RvcImpIntersection::getStationRange(CxDbObjectId id) 
 }
 
 std::optional<StationSpan> RvcImpIntersection::rangeOfCurbReturns(CxDbObjectId id) const {
-    if (!entity() || entity()->objectId().isNull()) return findRangeOfCurbReturns(id);
-    ContentState state;
-    state.add(entity()->objectId());
-    state.add(id);
-    for (const IntersectionQuadrant& quadrant : quadrants)
-        state.add(quadrant.curbReturnAlignmentId());
-    KnownRange& known = knownRanges_[id];
-    if (state.number() == 0 || state.number() != known.state) known = {state.number(), findRangeOfCurbReturns(id)};
-    return known.range;
-}
-
-std::optional<StationSpan> RvcImpIntersection::findRangeOfCurbReturns(CxDbObjectId id) const {
     const auto alignment = open<RvcDbAlignment>(id, Access::read);
     if (!alignment) return {};
     std::optional<StationSpan> range;

@@ -22,7 +22,6 @@ template <class T> bool opens(CxDbObjectId id) { return static_cast<bool>(open<T
 struct Proposal {
     explicit Proposal(CxDbObjectId id) : intersection(open<RvcDbIntersection>(id, Access::write)) {
         if (!intersection) return;
-        intersection->followRoads();
         CxDbObjectIdArray alignments;
         for (const IntersectionRoad& road : intersection->getRoads())
             alignments.push_back(road.alignmentId);
@@ -315,29 +314,17 @@ std::optional<RvcQuadrantOrientation> getQuadrantOrientation(const RvcDbIntersec
     const auto& quadrants = intersection.getQuadrants();
     const auto quadrant = std::ranges::find(quadrants, number, &IntersectionQuadrant::number);
     const auto legs = quadrant == quadrants.end() ? std::nullopt : quadrant->legs();
-    if (!legs || legs->incoming == legs->outgoing) return {};
+    if (!legs) return {};
     const IntersectionRoad *incoming = intersection.imp().roadAlong(legs->incoming),
                            *outgoing = intersection.imp().roadAlong(legs->outgoing);
     if (!incoming || !outgoing) return {};
-    const auto directionOf = [](const IntersectionRoad& road, bool isForward,
-                                bool besides) -> std::optional<PlanVector> {
-        if (besides) {
-            const auto away = getRoadArmDirection(road.alignmentId, road.station, isForward);
-            return away ? std::optional(*away * (isForward ? 1.0 : -1.0)) : std::nullopt;
-        }
+    const auto directionOf = [](const IntersectionRoad& road) {
         const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read);
         const auto frame = line ? line->frameAt(road.station) : std::nullopt;
         return frame ? std::optional(frame->direction.inPlan()) : std::nullopt;
     };
-    auto first = directionOf(*incoming, quadrant->isIncomingForward, false),
-         second = directionOf(*outgoing, quadrant->isOutgoingForward, false);
+    const auto first = directionOf(*incoming), second = directionOf(*outgoing);
     if (!first || !second) return {};
-    if (std::abs(first->cross(*second)) <= CxGeContext::gTol.equalPoint) {
-        // Roads that touch show a little away from there how they lie.
-        first = directionOf(*incoming, quadrant->isIncomingForward, true);
-        second = directionOf(*outgoing, quadrant->isOutgoingForward, true);
-        if (!first || !second) return {};
-    }
     RvcQuadrantOrientation orientation = orientationOf(quadrant->position, *first, *second);
     orientation.incomingStation = incoming->station;
     orientation.outgoingStation = outgoing->station;

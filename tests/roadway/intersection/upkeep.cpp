@@ -141,6 +141,7 @@ TEST_F(IntersectionUpkeep, LocksAndFreesTheSideRoad) {
     EXPECT_EQ(levelAt(300), 75);
     EXPECT_TRUE(lockSideRoadProfileToMainRoad(id));
     EXPECT_NEAR(levelAt(300), locked, 1e-9);
+    EXPECT_NEAR(levelAt(296.5), locked - 0.02 * 3.5, 1e-3) << "it meets the edge of the main road, too";
     EXPECT_FALSE(unlockIntersectionPvis(main));
 
     const auto lock = [&] {
