@@ -28,7 +28,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <ranges>
 #include <set>
 #include <span>
@@ -58,8 +57,7 @@ public:
     Region* take(const Baseline& baseline, const Region& wanted) {
         const auto found = std::ranges::find_if(left_, [&](const Place& old) {
             return old.baseline->alignmentId == baseline.alignmentId && old.region->type == wanted.type &&
-                   (wanted.type == RegionType::curbReturnSection ||
-                    old.region->endsBeforeJunction == wanted.endsBeforeJunction);
+                   old.region->endsBeforeJunction == wanted.endsBeforeJunction;
         });
         if (found == left_.end()) return nullptr;
         Region* region = found->region;
@@ -93,21 +91,19 @@ void turnMirrored(RvcDbIntersection& intersection, const RvcIxCorridorRegionData
     ofRegions.replace(intersection);
 }
 
-/// The surface at which most regions aim: of a single one a user may have changed it. One that is erased counts where
-/// there is no other: the regions aim at it again when it comes back.
+/// The surface at which the regions of a corridor aim. One that is erased counts where there is no other: the regions
+/// aim at it again when it comes back.
 CxDbObjectId surfaceOf(const RvcImpCorridor& corridor) {
-    std::map<CxDbObjectId, size_t> regions; // that aim at a surface
     CxDbObjectId lost;
     for (uint32_t baseline = 0; baseline < corridor.baselines.size(); ++baseline)
         for (uint32_t region = 0; region < corridor.baselines[baseline].regions.size(); ++region) {
             if (const auto surfaces = corridor.regionSurfaceTargets(baseline, region); !surfaces.empty())
-                ++regions[surfaces.front()];
+                return surfaces.front();
             for (const auto& [subassembly, params] : *corridor.baselines[baseline].regions[region].lostTargets)
                 for (const auto& [name, value] : params.map(ParamKind::surface).values())
                     if (lost.isNull()) lost = value.get<CxDbObjectId>().value_or(CxDbObjectId());
         }
-    const auto most = std::ranges::max_element(regions, {}, [](const auto& each) { return each.second; });
-    return most == regions.end() ? lost : most->first;
+    return lost;
 }
 
 /// Whether a baseline has a region of a junction, or a part of it. One that has gone with its assembly counts: it comes
@@ -139,7 +135,7 @@ public:
 
     void removeRegion(const Baseline& baseline, const Region& region) {
         const auto b = corridor_.baselineIndexFromGuid(baseline.guid);
-        if (!b || corridor_.baselineAlignmentId(*b) != baseline.alignmentId) return;
+        if (!b) return;
         for (const Guid& guid : region.inCorridor())
             if (const auto r = corridor_.regionIndexFromGuid(*b, guid)) corridor_.deleteRegion(*b, *r);
     }
@@ -203,9 +199,7 @@ public:
     }
 
 private:
-    /// The parts into which a user has split a region, each with its share of the new place. They get equal shares when
-    /// one has lost its length: on a road that got another course, the border between two parts may have come to lie
-    /// beyond an end of both. None: the region is whole.
+    /// The parts into which a user has split a region, each with its share of the new place. None: the region is whole.
     std::vector<Region> partsOf(uint32_t b, const Region& wanted) const {
         std::vector<Region> parts;
         for (const Guid& guid : wanted.parts)
@@ -216,17 +210,11 @@ private:
                 parts.back().end = corridor_.regionEndStation(b, *r)->station;
             }
         if (parts.empty()) return parts;
-        // By their middles: these keep their order wherever the border between two parts lies.
-        std::ranges::sort(parts, {}, [](const Region& part) { return part.start + part.end; });
-        const bool haveLengths =
-            std::ranges::all_of(parts, [](const Region& part) { return part.end - part.start > corridorTolerance; });
-        const double start = parts.front().start, length = parts.back().end - start;
+        std::ranges::sort(parts, {}, &Region::start);
+        const double start = parts.front().start, length = std::max(parts.back().end - start, corridorTolerance);
         parts.front().start = wanted.start;
-        for (size_t i = 1; i < parts.size(); ++i) { // one between two of them may have been deleted
-            const double share =
-                haveLengths ? (parts[i].start - start) / length : static_cast<double>(i) / std::ssize(parts);
-            parts[i - 1].end = parts[i].start = std::lerp(wanted.start, wanted.end, share);
-        }
+        for (size_t i = 1; i < parts.size(); ++i) // one between two of them may have been deleted
+            parts[i - 1].end = parts[i].start = std::lerp(wanted.start, wanted.end, (parts[i].start - start) / length);
         parts.back().end = wanted.end;
         return parts;
     }
@@ -235,7 +223,7 @@ private:
         const uint32_t r = *corridor_.regionIndexFromGuid(b, wanted.guid);
         if (wanted.type == RegionType::curbReturnSection) dropOldStations(b, wanted);
         const auto differs = [](const std::optional<RvcDbCorridor::RegionEnd>& end, double station) {
-            return end->follows || std::abs(end->station - station) > corridorTolerance;
+            return std::abs(end->station - station) > corridorTolerance;
         };
         if (differs(corridor_.regionStartStation(b, r), wanted.start))
             corridor_.setRegionStartStation(b, r, wanted.start, false);
@@ -281,12 +269,11 @@ private:
         corridor_.setBaselineAddedStations(b, added);
     }
 
-    /// Adds the stations that a region lacks. The other parts of one that was split have theirs.
+    /// Adds the stations that a region lacks.
     void addStations(uint32_t b, uint32_t r, const Region& wanted) {
         auto added = corridor_.regionAddedStations(b, r).value_or(AddedStations());
         for (const double station : wanted.addedStations)
-            if (StationSpan{wanted.start, wanted.end}.covers(station) &&
-                std::ranges::none_of(std::as_const(added),
+            if (std::ranges::none_of(std::as_const(added),
                                      [&](const AddedStation& each) { return isAt(each, station); }))
                 added.push_back({station, resourceText(addedByIntersection)});
         corridor_.setRegionAddedStations(b, r, added);
@@ -331,13 +318,12 @@ void keepInSight(const RvcDbIntersection& intersection, CxDbObjectId corridor) {
 
 void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
     assertWriteEnabled();
-    const LeftJunction left = findLeftJunction(*this);
     if (imp().corridorRegions.baselines.empty()) {
-        noteAdjoiningRegions(*this, left);
-        takeLeftRegions(*this, left, corridor);
+        noteAdjoiningRegions(*this);
+        takeLeftRegions(*this, corridor);
     }
     if (corridor.isCorridorStatic()) return;
-    if (imp().corridorRegions.areLeft) removeLeftRegions(*this, left, corridor);
+    if (imp().corridorRegions.areLeft) removeLeftRegions(*this, corridor);
     auto assigned = std::exchange(imp().assigned, {});
     if (assigned) imp().regionAssemblies = std::move(assigned->assemblies);
     RvcIxCorridorRegionBuilder builder(imp());
@@ -361,10 +347,8 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
         upkeep.removeRegion(*baseline, *region);
     std::vector<Baseline> waiting; // for lines that the junction lacks for now
     for (const Baseline& before : imp().corridorRegions.baselines)
-        if (!std::ranges::count(layout.baselines, before.alignmentId, &Baseline::alignmentId)) {
+        if (!std::ranges::count(layout.baselines, before.alignmentId, &Baseline::alignmentId))
             waiting.push_back(before);
-            if (before.alignmentId.isAlive()) waiting.back().regions.clear();
-        }
     corridor.imp().changeTogether([&] {
         for (Baseline& baseline : layout.baselines) {
             const auto b = upkeep.provideBaseline(baseline);
@@ -375,12 +359,11 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
             for (Region& region : baseline.regions) // new ones find their places among those that have moved
                 if (region.isNew()) upkeep.createRegion(*b, baseline.isCurbReturn, region);
         }
-        std::erase_if(layout.baselines, [](const Baseline& baseline) { return baseline.guid.isNull(); });
     });
     std::ranges::move(waiting, std::back_inserter(layout.baselines));
     imp().corridorRegions = std::move(layout);
     moveAdjoiningRegions(*this);
-    reportOverlaps(*this, left);
+    reportOverlaps(*this);
     setRegionUpdateInProgress(false);
     if (assigned || corridor.isAutoRebuildEnabled()) corridor.markForRebuild();
 }
@@ -399,13 +382,11 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
     if (isOther && imp().corridorId.isAlive()) {
         const auto before = open<RvcDbCorridor>(imp().corridorId, Access::write);
         if (!before) return before.status();
-        std::vector<Guid> baselines;
-        for (const Baseline& baseline : imp().corridorRegions.baselines)
-            baselines.push_back(baseline.guid);
-        before->deleteBaselines(baselines);
+        removeRegions(imp().corridorRegions, *before);
     }
     assertWriteEnabled();
     if (isOther) imp().corridorRegions = {};
+    // A ground that was given to a frozen corridor stays when the regions get other assemblies before the thaw.
     if (surface.isNull() && !isOther && imp().assigned) surface = imp().assigned->surface;
     imp().assigned = {std::move(assemblies), surface};
     imp().corridorId = corridorId;
@@ -477,8 +458,8 @@ void updateRegionsAlong(CxDbObjectId corridor, const Guid& baseline) {
     }
 }
 
-/// The intersections that did not yet lay out regions of a corridor, or move those that adjoin them, after their latest
-/// changes.
+/// The intersections that did not yet lay out regions of a corridor after their latest changes, or move those that
+/// adjoin them: a street in a corridor of its own waits with its junctions.
 static CxDbObjectIdArray intersectionsAheadOf(CxDbObjectId corridor) {
     const auto runsAlong = [&](const IntersectionRoad& road) {
         return std::ranges::binary_search(namedBy(corridor), road.alignmentId);

@@ -254,11 +254,17 @@ TEST_F(EditedJunction, LaysOutRegionsAtTheNextRebuildWhenTheyDoNotFollow) {
     const std::function<void()> rebuilds[]{[&] { open<RvcDbCorridor>(corridorId, Access::write)->rebuildAll(false); },
                                            [&] { open<RvcDbCorridor>(corridorId, Access::write)->markForRebuild(); },
                                            [&] { rebuildCorridorsInDependencyOrder(drawing, false, {}); }};
+    const StationSpan upToIt[]{{0, junction()->getStationRange(main)->start}};
+    const CxDbObjectId street = addCorridorAlong(main, upToIt, RvcDbAssembly::FindAssemblyByName("Street", &drawing));
+    open<RvcDbCorridor>(street, Access::write)->setBaselineProfile(0, junction()->getRoads()[0].profileId);
     for (const auto& rebuild : rebuilds) {
+        open<RvcDbCorridor>(street, Access::write)->rebuildAll(false);
+        EXPECT_FALSE(open<RvcDbCorridor>(street, Access::read)->isOutOfDate());
         const std::string before = stretchesOf(corridorId);
         moveSide(30);
         EXPECT_EQ(stretchesOf(corridorId), before);
-        EXPECT_TRUE(open<RvcDbCorridor>(corridorId, Access::read)->isOutOfDate());
+        for (const CxDbObjectId each : {corridorId, street})
+            EXPECT_TRUE(open<RvcDbCorridor>(each, Access::read)->isOutOfDate());
         rebuild();
         expectLikeFresh("rebuilt");
         EXPECT_FALSE(junction()->isRegionUpdateInProgress());
@@ -337,16 +343,17 @@ TEST_F(EditedJunction, AimsAtTheGroundThatIsGivenWithTheCorridor) {
         wanted.regionOption = first;
         wanted.assemblySet = assemblies;
     });
-    CxDbObjectId expected = first;
-    for (const CxDbObjectId given : {second, CxDbObjectId(), first}) {
-        if (!given.isNull()) expected = given;
+    const auto give = [&](CxDbObjectId ground) {
         const auto assigned = junction(Access::write);
-        const CrownMode crown = given.isNull() ? CrownMode::everyRoad : CrownMode::mainRoad; // and so, other assemblies
+        const CrownMode crown =
+            ground.isNull() ? CrownMode::everyRoad : CrownMode::mainRoad; // and so, other assemblies
         assigned->setCrownMode(crown);
         EXPECT_EQ(assigned->assignCorridor(
-                      corridorId, given,
+                      corridorId, ground,
                       collectRegionAssemblies(assigned->getQuadrantLayoutCode(), crown, assemblies, drawing)),
                   Crvx::eOk);
+    };
+    const auto expectGround = [&](CxDbObjectId expected) {
         const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
         for (uint32_t b = 0; b < corridor->baselineCount(); ++b)
             for (uint32_t r = 0; r < *corridor->regionCount(b); ++r)
@@ -357,7 +364,20 @@ TEST_F(EditedJunction, AimsAtTheGroundThatIsGivenWithTheCorridor) {
                     for (const CxDbObjectId target : targets)
                         EXPECT_EQ(target, expected);
                 }
-    }
+    };
+    give(second);
+    expectGround(second);
+    give({});
+    expectGround(second);
+    const auto freeze = [&](bool isFrozen) {
+        const CommandScope command(drawing, "FREEZE");
+        open<RvcDbCorridor>(corridorId, Access::write)->setCorridorStatic(isFrozen);
+    };
+    freeze(true);
+    give(first);
+    give({});
+    freeze(false);
+    expectGround(first);
 }
 
 TEST_F(EditedJunction, LeavesAFrozenCorridorAsItIsUntilThatIsThawed) {
@@ -639,6 +659,7 @@ TEST_F(EditedJunction, StaysAtItsCrossingWhereTheRoadsCrossTwice) {
               {"main road moved aside and along itself",
                [](auto& path, auto&) { path.start = path.start + PlanVector{70, 50}; },
                {0, 50}},
+              {"side road reversed", [](auto&, auto& path) { path = AlignmentCurve(path).reversed(); }, {}},
               {"both moved", [](auto& one, auto& other) { one.start.x -= 500, other.start.x -= 500; }, {-500, 0}}};
     for (const bool withRegions : {true, false})
         for (const auto& [what, edit, place] : edits) {
