@@ -114,31 +114,7 @@ std::vector<uint64_t> CorridorBaseline::lineInputs() const {
     return inputs;
 }
 
-std::optional<StationSpan> CorridorBaseline::stretchWithOtherLines() const {
-    const std::vector<uint64_t> inputs = lineInputs();
-    const size_t common = inputs.size() - regions.size();
-    if (linesBuiltFrom.size() != inputs.size() ||
-        !std::equal(inputs.begin(), inputs.begin() + common, linesBuiltFrom.begin()))
-        return {};
-    // Whether the results of hidden regions count depends on more than revisions, see showsResultsOf.
-    if (std::ranges::any_of(regions, [](auto& region) { return !region.shown && !region.stationData().empty(); }))
-        return {};
-    const std::vector<StationSpan> spans = regionSpans();
-    std::optional<StationSpan> stretch;
-    for (size_t i = 0; i < regions.size(); ++i) {
-        if (inputs[common + i] == linesBuiltFrom[common + i]) continue;
-        for (const StationSpan& span : {spans[i], linesBuiltAlong[i]}) {
-            if (!stretch) stretch = span;
-            stretch = {std::min(stretch->start, span.start), std::max(stretch->end, span.end)};
-        }
-    }
-    return stretch;
-}
-
-void CorridorBaseline::settleLines() {
-    linesBuiltFrom = lineInputs();
-    linesBuiltAlong = regionSpans();
-}
+void CorridorBaseline::settleLines() { linesBuiltFrom = lineInputs(); }
 
 uint64_t CorridorBaseline::stationFingerprint() const {
     uint64_t fingerprint = 0;
@@ -231,7 +207,6 @@ void CorridorBaseline::fileLineState(FieldList& file) {
         lineRules.fields(file);
         file.value(mayLinesCross);
         file.list(linesBuiltFrom);
-        file.list(linesBuiltAlong);
         file.value(cornersBuiltFrom);
         return;
     }

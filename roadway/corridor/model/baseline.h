@@ -33,12 +33,11 @@ struct CorridorBaseline {
     std::vector<BaselineFeatureLines> featureLines; // of the last build
     bool enabled = true;
     std::string name;
-    Guid guid = Guid::create();               // stays through edits, saving and undo
-    BuildRecord build;                        // of what concerns all its regions
-    Revision lineRules;                       // how its feature lines are formed, and for which codes
-    bool mayLinesCross = false;               // the same as the drawing has it, see followLineRules
-    std::vector<uint64_t> linesBuiltFrom;     // see lineInputs
-    std::vector<StationSpan> linesBuiltAlong; // where the regions lay then
+    Guid guid = Guid::create();           // stays through edits, saving and undo
+    BuildRecord build;                    // of what concerns all its regions
+    Revision lineRules;                   // how its feature lines are formed, and for which codes
+    bool mayLinesCross = false;           // the same as the drawing has it, see followLineRules
+    std::vector<uint64_t> linesBuiltFrom; // see lineInputs
     uint64_t cornersBuiltFrom = 0; // what said where results end at corners, see cornerInputs; 0: there is no corner
     RvcHAStationRefCollection addedStations;
     /// The places of all that users have entered at stations, by the alignment along which these count: that of the
@@ -97,9 +96,6 @@ struct CorridorBaseline {
     }
     /// Notes what the feature lines are formed from: all that there is now.
     void settleLines();
-    /// The stretch outside which nothing has changed that feature lines are formed from. None: it is the whole
-    /// baseline.
-    std::optional<StationSpan> stretchWithOtherLines() const;
     /// Whether the region was built as a hidden one, or with the baseline switched off: of its results it has only what
     /// users have entered. Before that build it has those from when it was shown.
     bool hasHidden(const CorridorRegion& region) const;
