@@ -347,8 +347,10 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
         upkeep.removeRegion(*baseline, *region);
     std::vector<Baseline> waiting; // for lines that the junction lacks for now
     for (const Baseline& before : imp().corridorRegions.baselines)
-        if (!std::ranges::count(layout.baselines, before.alignmentId, &Baseline::alignmentId))
+        if (!std::ranges::count(layout.baselines, before.alignmentId, &Baseline::alignmentId)) {
             waiting.push_back(before);
+            if (before.alignmentId.isAlive()) waiting.back().regions.clear(); // they are not needed, and were removed
+        }
     corridor.imp().changeTogether([&] {
         for (Baseline& baseline : layout.baselines) {
             const auto b = upkeep.provideBaseline(baseline);

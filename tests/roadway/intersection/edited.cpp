@@ -247,6 +247,27 @@ TEST_F(EditedJunction, IsCompletedWhenARoadGetsItsProfile) {
     }
 }
 
+TEST_F(EditedJunction, KnowsNoRegionThatItDoesNotNeedAnyMore) {
+    for (const uint32_t widens : {attr::ixWidensIncoming, attr::ixWidensOutgoing})
+        setValue(*open<RvcDbSettings>(settingsId(), Access::write), widens, false);
+    side = addStraight("Street", 90);
+    make();
+    const CxDbObjectId corner =
+        open<RvcDbIntersection>(id, Access::read)->getQuadrants().front().curbReturnAlignmentId();
+    for (const double radius : {8, 12, 8, 12}) { // with equal corners on both sides the street needs no region
+        auto line = open<RvcDbAlignment>(corner, Access::write);
+        CurbReturn data = *line->curbReturnData();
+        data.form.radius = radius;
+        EXPECT_EQ(line->setCurbReturnData(std::move(data)), Crvx::eOk);
+        line.close();
+        size_t regions = 0;
+        for (const RvcIxBaselineInfo& each :
+             open<RvcDbIntersection>(id, Access::read)->getCorridorRegionData().baselines)
+            if (each.alignmentId == side) regions += each.regions.size();
+        EXPECT_EQ(regions, radius > 8 ? 1u : 0u);
+    }
+}
+
 TEST_F(EditedJunction, LaysOutRegionsAtTheNextRebuildWhenTheyDoNotFollow) {
     make();
     junction(Access::write)->setRegionUpdate(false);
