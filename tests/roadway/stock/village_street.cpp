@@ -2,7 +2,9 @@
 #include "platform/featurelines/feature_line.h"
 #include "platform/host/db/database.h"
 #include "platform/services/event_log.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/region_frequency.h"
+#include "roadway/corridor/model/surface_definitions.h"
 #include "sample/assembly_builder.h"
 #include "tests/roadway/stock/drawn.h"
 #include "tests/support/road_lines.h"
@@ -63,32 +65,67 @@ TEST(OffsetTargets, WidenLanesWhereTheyReach) {
     }
 }
 
-TEST(OffsetTargets, AreReportedWhereTheyAreMetThroughAHairpin) {
+namespace {
+
+/// A road with a lane on its left, which aims at a line.
+struct LaneAimingAtLine : testing::Test {
+    void layAlong(const AlignmentPath& path) {
+        const CxDbObjectId road = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+        const double length = AlignmentCurve(path).length();
+        corridor->addBaseline(road);
+        corridor->setBaselineProfile(0, addProfile(drawing, road, {{0, 100}, {length, 100}}));
+        AssemblyBuilder street(drawing, "Street", {});
+        lane = street.addSide(AssemblyBuilder::left, std::array{AssemblyBuilder::Part{"Lane", 0}});
+        corridor->insertRegionWithRange(0, street.finish(), {.tangentFrequency = 20, .curveFrequency = 2}, {0, length});
+    }
+    void aimAt(const std::vector<CxGePoint3d>& line) {
+        const CxDbObjectId edge = drawing.add(std::make_unique<RvcDbFeatureLine>(line))->objectId();
+        corridor->setRegionTarget({0, 0, lane, ParamKind::offsetTargets}, "Lane Edge", {edge});
+    }
+    /// Builds the road. Gives how often the event log says that it reaches over to another part.
+    ptrdiff_t reportsAt(std::string_view station) {
+        eventLog(&drawing).clear();
+        corridor->rebuildAll(true);
+        return std::ranges::count_if(eventLog(&drawing), [&](const RvcEvent& event) {
+            return event.message.find("another part of the road at station " + std::string(station)) !=
+                   std::string::npos;
+        });
+    }
+
     HostedDrawing host;
     CxDbDatabase& drawing = host.drawing;
-    constexpr double radius = 40, bend = std::numbers::pi * radius, length = 400 + bend;
-    const AlignmentPath hairpin{{}, 0, 0, {{200}, {bend, 1 / radius, 1 / radius}, {200}}};
-    const CxDbObjectId road = drawing.add(std::make_unique<RvcDbAlignment>(hairpin))->objectId();
-    const auto corridor = drawing.add(std::make_unique<RvcDbCorridor>());
-    corridor->addBaseline(road);
-    corridor->setBaselineProfile(0, addProfile(drawing, road, {{0, 100}, {length, 120}}));
-    AssemblyBuilder street(drawing, "Street", {});
-    const CxDbObjectId lane = street.addSide(AssemblyBuilder::left, std::array{AssemblyBuilder::Part{"Lane", 0}});
-    corridor->insertRegionWithRange(0, street.finish(), {.tangentFrequency = 20}, {0, length});
-    // A passing place beside the second leg
-    const std::vector<CxGePoint3d> edge{{150, 2 * radius - 5, 0}, {50, 2 * radius - 5, 0}};
-    const CxDbObjectId place = drawing.add(std::make_unique<RvcDbFeatureLine>(edge))->objectId();
-    corridor->setRegionTarget({0, 0, lane, ParamKind::offsetTargets}, "Lane Edge", {place});
+    const Opened<RvcDbCorridor> corridor = drawing.add(std::make_unique<RvcDbCorridor>());
+    CxDbObjectId lane;
+};
 
-    const auto reports = [&] {
-        return std::ranges::count_if(eventLog(&drawing), [](const RvcEvent& event) {
-            return event.message.find("another part of the road at station 0+060.00") != std::string::npos;
-        });
-    };
-    corridor->rebuildAll(false);
-    EXPECT_EQ(reports(), 1) << "for all sections of the first leg together";
+} // namespace
+
+TEST_F(LaneAimingAtLine, IsReportedWhereItMeetsThatThroughAHairpin) {
+    constexpr double radius = 40, bend = std::numbers::pi * radius;
+    layAlong({{}, 0, 0, {{200}, {bend, 1 / radius, 1 / radius}, {200}}});
+    aimAt({{150, 2 * radius - 5, 0}, {50, 2 * radius - 5, 0}}); // a passing place beside the second leg
+    EXPECT_EQ(reportsAt("0+060.00"), 1) << "for all sections of the first leg together";
     corridor->setRegionStartStation(0, 0, 200 + bend, false);
-    eventLog(&drawing).clear();
+    EXPECT_EQ(reportsAt(""), 0);
+}
+
+TEST_F(LaneAimingAtLine, CoversATurningCircleWhenThatEndsInItsMiddle) {
+    constexpr double radius = 9, start = -2.6;
+    layAlong({{radius * std::cos(start), radius * std::sin(start)},
+              start + std::numbers::pi / 2,
+              0,
+              {{-2 * start * radius, 1 / radius, 1 / radius}}});
+    aimAt({{-20, 3, 0}, {0, 3, 0}});
+    EXPECT_EQ(reportsAt(""), 1) << "the street's axis passes beside the middle";
+
+    aimAt({{-20, 3, 0}, {-9, 3, 0}, {0, 0, 0}});
+    EXPECT_EQ(reportsAt(""), 0);
+    const uint32_t top = corridor->addSurface("Top") - 1;
+    corridor->addSurfaceCode(top, RvcDbCorridor::SurfaceCodes::ofLinks, "Top", true);
+    corridor->addSurfaceExtentsMask("Top", "Edge");
     corridor->rebuildAll(true);
-    EXPECT_EQ(reports(), 0);
+    const auto surface = open<RvcDbSurfaceTin>(corridor->surfaces()[top].surfaceEntityId, Access::read);
+    for (double x = 1; x <= 5; ++x)
+        for (double y = -5; y <= 5; ++y)
+            EXPECT_TRUE(surface->elevationAt({x, y, 0})) << x << " " << y;
 }
