@@ -482,7 +482,7 @@ private:
     }
 
     /// Finds the ends of links in the lines that were made of them, where steps have moved them apart: all, or only the
-    /// outermost ones across the road.
+    /// outermost ones across the road. Between those a surface bends along the feature lines that its user chose.
     static std::vector<LinkEnd> endsOf(const Row& row, const std::vector<CxGePoint3dArray>& lines,
                                        const AlignmentFrame* outermostAcross) {
         std::vector<LinkEnd> ends;
