@@ -4,7 +4,8 @@
 #
 # A room knows those that stand below it in this table, and none of its own line.
 rooms='
-tests bench
+bench
+tests
 roadhost
 sample subassemblies
 roadway/module

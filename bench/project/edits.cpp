@@ -9,7 +9,7 @@
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/subassembly/subassembly.h"
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 #include <benchmark/benchmark.h>
 

@@ -9,7 +9,7 @@
 #include "roadway/corridor/rebuild/changed_transitions.h"
 #include "roadway/quantities/pay_item_quantities.h"
 #include "roadway/styles/code_set_style.h"
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 #include <benchmark/benchmark.h>
 

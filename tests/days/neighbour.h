@@ -1,8 +1,8 @@
 // The drawing of somebody else, whose road and lines a user takes over into his own.
 #pragma once
 
-#include "sample/scratch_folder.h"
 #include "tests/days/edits.h"
+#include "tests/support/scratch_folder.h"
 
 /// The drawing, for one day. It has a file as soon as somebody asks for it.
 class Neighbour {

@@ -1,7 +1,7 @@
 // Subassembly code of the user's own, in a file that he replaces now and then.
 #pragma once
 
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 /// The file, for one day. While there is one, subassemblies can run the class "Own" from it.
 class OwnCode {

@@ -1,5 +1,5 @@
 #include "platform/common/reset.h"
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 #include <zip.h>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/host/db/database.h"
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -7,7 +7,7 @@
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/corridor_creation.h"
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 #include "tests/trials/random_job.h"
 #include "tests/trials/trials.h"
 

@@ -12,7 +12,7 @@
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/run/section_code.h"
 #include "roadway/subassembly/subassembly.h"
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 #include "tests/trials/random_job.h"
 #include "tests/trials/trials.h"
 

@@ -1,7 +1,7 @@
 #include "platform/files/filename.h"
 
 #include "platform/common/text.h"
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "platform/files/files.h"
 
 #include "platform/common/guid.h"
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "platform/framework/relations.h"
 
 #include "platform/host/db/clone.h"
-#include "sample/scratch_folder.h"
 #include "tests/support/note.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

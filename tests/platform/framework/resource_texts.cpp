@@ -1,6 +1,6 @@
 #include "platform/framework/resource_texts.h"
 
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -3,8 +3,8 @@
 #include "platform/files/environment.h"
 #include "platform/files/files.h"
 #include "platform/framework/registry.h"
-#include "sample/scratch_folder.h"
 #include "tests/subassembly_code/report.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 #include <zip.h>

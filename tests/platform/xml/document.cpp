@@ -1,7 +1,7 @@
 #include "platform/xml/document.h"
 
 #include "platform/files/files.h"
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

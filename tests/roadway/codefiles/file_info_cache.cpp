@@ -2,7 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/host/db/database.h"
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

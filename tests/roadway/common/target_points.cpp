@@ -11,8 +11,8 @@
 #include "platform/profiles/profile.h"
 #include "roadway/module/host_program.h"
 #include "roadway/subassembly/run/target_choice.h"
-#include "sample/scratch_folder.h"
 #include "tests/support/road_lines.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -10,8 +10,8 @@
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/subassembly/subassembly.h"
 #include "sample/assembly_builder.h"
-#include "sample/scratch_folder.h"
 #include "tests/support/sample_drawing.h"
+#include "tests/support/scratch_folder.h"
 
 namespace {
 

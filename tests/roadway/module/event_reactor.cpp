@@ -2,8 +2,8 @@
 
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/run/run_code.h"
-#include "sample/scratch_folder.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
+#include "tests/support/scratch_folder.h"
 
 using SavedDrawing = SubassemblyTest;
 

@@ -9,7 +9,7 @@
 #include "roadway/module/app.h"
 #include "roadway/module/host_program.h"
 #include "roadway/module/services.h"
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "roadway/subassembly/tool_catalogue.h"
 
-#include "sample/scratch_folder.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
+#include "tests/support/scratch_folder.h"
 
 #include <stdexcept>
 

@@ -5,7 +5,7 @@
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/gi/picture.h"
-#include "sample/scratch_folder.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "platform/files/files.h"
 #include "platform/host/db/tables.h"
 #include "platform/host/rx/events.h"
-#include "sample/scratch_folder.h"
 #include "tests/platform/host/db/sign.h"
+#include "tests/support/scratch_folder.h"
 
 #include <boost/crc.hpp>
 #include <gtest/gtest.h>

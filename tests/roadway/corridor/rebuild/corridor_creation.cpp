@@ -1,8 +1,8 @@
 #include "roadway/corridor/rebuild/corridor_creation.h"
 
 #include "platform/styles/style.h"
-#include "sample/scratch_folder.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
+#include "tests/support/scratch_folder.h"
 
 TEST(CorridorCreation, AddsACorridorWithTheDefaultsOfItsDrawing) {
     const LoadedModule module;

@@ -7,9 +7,9 @@
 #include "roadway/subassembly/run/section_code.h"
 #include "roadway/subassembly/subassembly.h"
 #include "roadway/transitions/transition.h"
-#include "sample/scratch_folder.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 #include "tests/support/road_lines.h"
+#include "tests/support/scratch_folder.h"
 
 struct RebuildTest : CorridorTest {
     /// Code for a lane that runs to the right of where it hangs, with a slope of 2 % downwards.

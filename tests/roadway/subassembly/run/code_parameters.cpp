@@ -15,8 +15,8 @@
 #include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/run/section_code.h"
 #include "sample/road.h"
-#include "sample/scratch_folder.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
+#include "tests/support/scratch_folder.h"
 
 using namespace Subassembly;
 

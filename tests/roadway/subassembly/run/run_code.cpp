@@ -12,8 +12,8 @@
 #include "roadway/codefiles/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/section_code.h"
-#include "sample/scratch_folder.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
+#include "tests/support/scratch_folder.h"
 
 #include <limits>
 
