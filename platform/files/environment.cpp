@@ -57,12 +57,16 @@ std::optional<std::string> RvcWin32Utils::expand(std::string_view text, const Fo
         const size_t end = text.find('%', begin + 1);
         result += text.substr(0, begin);
         text.remove_prefix(begin);
-        if (end == std::string_view::npos) return result.append(text);
+        if (end == std::string_view::npos) {
+            result += text;
+            break;
+        }
         const auto value = valueOf(text.substr(1, end - begin - 1), list);
         if (!value) return std::nullopt;
         result += *value;
         text.remove_prefix(end - begin + 1);
     }
+    if (result.starts_with('/')) std::ranges::replace(result, '\\', '/');
     return result;
 }
 

@@ -20,6 +20,7 @@ struct FolderVariable {
 using FolderVariables = std::vector<FolderVariable>;
 
 /// The text with a value for every "%NAME%", from the list, else from the environment; none when a name is unknown.
+/// A path that begins with "/" then lies on this machine, and has no other separators.
 std::optional<std::string> expand(std::string_view text, const FolderVariables& variables = {});
 
 /// The file as "%NAME%\rest of the path" for each folder that holds it, in the order of the list.

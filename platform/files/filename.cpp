@@ -138,7 +138,10 @@ RvcFilename RvcFilename::withExtension(std::string_view extension) const {
 RvcFilename RvcFilename::operator/(std::string_view name) const {
     if (empty()) return std::string(name);
     name.remove_prefix(std::min(name.find_first_not_of(separators), name.size()));
-    return text_ + (isSeparator(text_.back()) ? "" : "\\") + std::string(name);
+    std::string path = text_;
+    const size_t first = path.find_first_of(separators);
+    if (!isSeparator(path.back())) path += first == std::string::npos ? '\\' : path[first];
+    return path.append(name);
 }
 
 bool RvcFilename::hasRoot() const { return text_.find_first_of(separators) == 0 || isDrive(text_); }

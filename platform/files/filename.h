@@ -26,7 +26,8 @@ public:
     RvcFilename folder() const;
     /// The path with another extension in place of its own, or behind the name when it has none.
     RvcFilename withExtension(std::string_view extension) const;
-    /// The path of a name in this folder: one "\" between the two, none after an empty path.
+    /// The path of a name in this folder. Between the two stands the separator that the folder has already, else "\":
+    /// so a path of this machine stays one, also where people read it.
     RvcFilename operator/(std::string_view name) const;
 
     /// Whether the path says where it starts: at a root, a drive or a server. Others start at the current folder.

@@ -33,6 +33,7 @@ TEST(Environment, ExpandsFolderVariables) {
     const FolderVariables variables{{"DRAWING_DIR", "C:\\Jobs"}, {"RVCCONTENT_DIR"}};
     EXPECT_EQ(expand("%drawing_dir%\\Lane.pkt", variables), "C:\\Jobs\\Lane.pkt");
     EXPECT_EQ(expand("%RVCCONTENT_DIR%\\%DRAWING_DIR%", variables), "C:\\Content\\C:\\Jobs");
+    EXPECT_EQ(expand("%HOME_DIR%\\code\\Lane.pkt", {{"HOME_DIR", "/home/me"}}), "/home/me/code/Lane.pkt");
     EXPECT_EQ(expand("C:\\100% sure.pkt"), "C:\\100% sure.pkt");
     EXPECT_FALSE(expand("%DRAWING_DIR%\\Lane.pkt"));
 }

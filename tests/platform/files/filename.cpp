@@ -29,6 +29,8 @@ TEST(Filename, TakesPathsApartAtEitherSeparator) {
     EXPECT_TRUE(RvcFilename("Lane.PKT").hasExtension(".pkt"));
     EXPECT_EQ(RvcFilename("a.b\\Lane").withExtension(".dll").text(), "a.b\\Lane.dll");
     EXPECT_EQ((RvcFilename("C:\\Jobs") / "Lane.pkt").text(), "C:\\Jobs\\Lane.pkt");
+    EXPECT_EQ((RvcFilename("Jobs") / "Lane.pkt").text(), "Jobs\\Lane.pkt");
+    EXPECT_EQ((RvcFilename("/jobs") / "Lane.pkt").text(), "/jobs/Lane.pkt") << "a path of this machine stays one";
     EXPECT_EQ((RvcFilename("/jobs/") / "\\Lane.pkt").text(), "/jobs/Lane.pkt");
     EXPECT_EQ((RvcFilename() / "Lane.pkt").text(), "Lane.pkt");
     EXPECT_EQ(RvcFilename("C:\\Jobs/Straße/Länge").key(), RvcFilename("c:/jobs\\STRAßE\\LÄNGE").key());
