@@ -31,6 +31,7 @@ CodeNameTable readTable() {
 
     const std::optional<std::string> bytes = RvcWin32Utils::readFile(file);
     if (!bytes) return {};
+    // Other programs read there which code file is in use.
     RvcWin32Utils::writeProfileValue(content / "CodeFileName.ini", "VTR", "CodeFileName", file.text());
     return CodeNameTable::parse(*bytes);
 }

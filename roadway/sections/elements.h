@@ -108,12 +108,14 @@ struct RvcSubassemblyShapeData : RvcSubassemblyElementData {
     IndexList linkIndices;                 // the outer boundary, in its order
     std::vector<IndexList> innerLinkLists; // the boundary of each hole
 
-    /// Appends a link to the hole at the position, or begins the next hole. Gives the hole's new length; `noIndex` for
-    /// a position further on.
-    uint32_t addLinkToInnerList(uint32_t position, uint32_t link);
     /// Adds a hole and gives its length; `noIndex` without links.
     uint32_t addInnerList(std::span<const uint32_t> links);
 
     bool operator==(const RvcSubassemblyShapeData&) const = default;
     void fields(FieldList& file);
+
+    // ---- What only other modules call
+    /// Appends a link to the hole at the position, or begins the next hole. Gives the hole's new length; `noIndex` for
+    /// a position further on.
+    uint32_t addLinkToInnerList(uint32_t position, uint32_t link);
 };

@@ -7,9 +7,12 @@
 
 class FieldList;
 
-/// Tells which point of a cross-section is meant where it has another number: along the road a cut through rock has more
-/// points before its end than a plain one, and the bottom of a layer is missing where that has no depth.
+/// Tells which point of a cross-section is meant where it has another number: along the road a cut through rock has
+/// more points before its end than a plain one, and the bottom of a layer is missing where that has no depth.
 struct PointIdentity {
+    /// What stands for the number of a point as long as nobody knows how many there will be.
+    enum : int32_t { lastPoint = -1, firstPoint = -2 };
+
     /// Names the point that comes at this rank, from 0 on, among those with the code on one side.
     struct Name {
         std::string code;

@@ -37,10 +37,6 @@ public:
     /// Takes over the admitted values of the other set: they replace values of the same name, or are added.
     void mergeParams(const RvcVantrelRoadwayParams& other, uint32_t selector = Usage::both);
 
-    // The numbers of lists of objects to aim at: the primary ones for elevations, the secondary ones for offsets
-    size_t primaryParamCount() const { return map(ParamKind::elevationTargets).values().size(); }
-    size_t secondaryParamCount() const { return map(ParamKind::offsetTargets).values().size(); }
-
     /// Shares the values with equal sets, see CopyOnWrite.
     void shareRepeated() { values_.shareRepeated(); }
 
@@ -49,6 +45,8 @@ public:
 
     // ---- What only other modules call
     // The lists of objects to aim at: the primary ones for elevations, the secondary ones for offsets
+    size_t primaryParamCount() const { return map(ParamKind::elevationTargets).values().size(); }
+    size_t secondaryParamCount() const { return map(ParamKind::offsetTargets).values().size(); }
     RvcVantrelScriptParamMap& primaryParamMap() { return values_.write().map(ParamKind::elevationTargets); }
     RvcVantrelScriptParamMap& secondaryParamMap() { return values_.write().map(ParamKind::offsetTargets); }
     void clearPrimaryParams(uint32_t selector) { clear(ParamKind::elevationTargets, selector); }

@@ -17,16 +17,15 @@ public:
         if (!link) return note(BoundaryDefect::linkMissing, index);
         std::vector<uint32_t> points(link->pointIndices.begin(), link->pointIndices.end());
         if (points.size() < 2) return note(BoundaryDefect::tooFewPoints, index);
-        if (last_ == BoundaryDefect::noLink) {
+        if (last_ == noIndex) {
             if (isBackwards) std::ranges::reverse(points);
         } else if (!join(points)) {
             note(BoundaryDefect::gap, index);
             return false;
         }
         dropRepeated(points, index);
-        if (links_.empty() && !points.empty()) last_ = points.back(); // also when the first link has no length
+        if (!points.empty()) last_ = points.back();
         if (points.size() < 2) return note(BoundaryDefect::tooFewPoints, index);
-        last_ = points.back();
         links_.push_back({index, std::move(points)});
         return true;
     }
@@ -48,7 +47,7 @@ public:
 
 private:
     /// Notes a defect; true, because the chain goes on.
-    bool note(BoundaryDefect::Code code, uint32_t link = BoundaryDefect::noLink) {
+    bool note(BoundaryDefect::Code code, uint32_t link = noIndex) {
         defects_.push_back({code, link});
         return true;
     }
@@ -87,7 +86,7 @@ private:
     const RvcSubassemblyData& section_;
     std::vector<BoundaryDefect>& defects_;
     std::vector<BoundaryLink> links_;
-    uint32_t last_ = BoundaryDefect::noLink;
+    uint32_t last_ = noIndex;
 };
 
 } // namespace

@@ -16,10 +16,9 @@ struct BoundaryDefect {
         notClosed = 5,
         repeatedPoint = 6,
     };
-    static constexpr uint32_t noLink = 0xFFFFFFFF;
 
     Code code{};
-    uint32_t link = noLink;
+    uint32_t link = noIndex;
 
     bool isError() const { return code == gap || code == noLinks || code == notClosed; }
     bool operator==(const BoundaryDefect&) const = default;

@@ -111,7 +111,7 @@ public:
     bool isAttachPointSet() const { return flags_ & attachPointSet; }
     void setAttachPointSet(bool on) { setFlag(attachPointSet, on); }
     /// The point at which a subassembly hangs whose entry names this point: the attach point where that is set, else
-    /// the given one; -2 the first and another negative number the last point. Null when there is no such point.
+    /// the given one, which may be `firstPoint` or `lastPoint`. Null when there is no such point.
     const Point* attachmentPoint(int32_t pointIndex, const PointIdentity& identity = {}) const;
     /// How a point is found in other cross-sections of this subassembly.
     PointIdentity identityOfPoint(uint32_t index) const;
@@ -121,6 +121,7 @@ public:
 
     // ---- Flags and marks
     uint32_t flags() const { return flags_; }
+    // Bits that drawings and other modules keep there. In old drawings bit 1 is the default loop of a subassembly.
     bool flagBit1() const { return flags_ & 2; }
     bool flagBit2() const { return flags_ & 4; }
     void setFlagBit2(bool on) { setFlag(4, on); }
@@ -180,8 +181,9 @@ public:
     // ---- Parameters: the subassembly's own, and those that overrule them in a run
     enum class ParamSource { own = 1, run = 2, merged = 3 };
     const RvcVantrelRoadwayParams& params() const { return params_; }
-    bool hasRunParams() const { return runParams_ && !runParams_->isEmpty(0); }
-    /// Gives the parameter with a name and kind, made when it is missing; null for an unknown kind.
+    bool hasRunParams() const { return runParams_ && !runParams_->isEmpty(); }
+    /// Gives the parameter with a name and kind, made when it is missing: with `forRun` among those that overrule, else
+    /// among the subassembly's own. Null for an unknown kind.
     RvcVantrelParamValue* setRunParam(std::string_view name, ParamKind kind, bool forRun);
     struct FoundParam {
         const RvcVantrelParamValue* value = nullptr;
@@ -194,7 +196,7 @@ public:
     bool removeParam(std::string_view name, ParamKind kind, bool forRun);
     void clearParams(bool forRun);
     /// Whether users have overruled parameters. Those that are driven by transitions don't count.
-    bool hasEnteredParams() const { return hasRunParams() && runParams_->paramCount(0) > drivenParams().size(); }
+    bool hasEnteredParams() const { return hasRunParams() && runParams_->paramCount() > drivenParams().size(); }
     /// Removes the run parameters that are driven by transitions. What users have entered for them holds again.
     void clearDrivenParams();
     /// Takes driven run parameters for entered by a user: they stay whatever becomes of the transitions.
