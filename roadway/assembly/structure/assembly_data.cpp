@@ -135,21 +135,13 @@ RvcAssemblyData::Place RvcAssemblyData::findSubassembly(CxDbObjectId id) const {
     return place;
 }
 
-RvcAssemblyData::Place RvcAssemblyData::findParent(const Place& place) const {
-    const CxDbObjectId id = place.entry->parent.id();
-    Place parent = place;
-    while (parent.entry != place.group->entries.data())
-        if ((--parent.entry)->subassembly.id() == id) return parent;
-    return findSubassembly(id);
-}
-
 std::optional<PlanVector> RvcAssemblyData::shiftOf(CxDbObjectId id, bool includeOffsetBaselines,
                                                    const AttachmentPoint& attachmentPoint) const {
+    constexpr int longest = 1000; // a chain with more subassemblies runs in a circle
     Place place = findSubassembly(id);
     if (!place) return {};
     PlanVector shift;
-    CxDbObjectId mark = id; // a circle leads back to it; it moves on less and less often
-    for (size_t steps = 0, next = 1; place; place = findParent(place)) {
+    for (int length = 1; place; place = findSubassembly(id)) {
         const RvcAssemblyReferencePair& entry = *place.entry;
         shift = shift + PlanVector{entry.offset, entry.elevation};
         if (entry.parent.isEmpty()) {
@@ -160,12 +152,8 @@ std::optional<PlanVector> RvcAssemblyData::shiftOf(CxDbObjectId id, bool include
                 shift = shift + PlanVector{own.offset, own.elevation};
             break;
         }
+        if (++length > longest) return {};
         id = entry.parent.id();
-        if (id == mark) return {};
-        if (++steps == next) {
-            mark = id;
-            next *= 2;
-        }
         shift = shift + attachmentPoint(id, entry);
     }
     return shift;
@@ -228,7 +216,7 @@ bool RvcAssemblyData::removeSubassembly(CxDbObjectId id, const RvcSubassemblyDat
 }
 
 void RvcAssemblyData::addMissing(const RvcAssemblyData& other) {
-    if (*this == other) return;
+    if (*this == other) return; // nearly always; they may go on sharing the structure
     const auto add = [this](RvcAssemblyBaseline& baseline, const RvcAssemblyBaseline& from) {
         for (const RvcAssemblySAGroup& group : from.groups)
             for (const RvcAssemblyReferencePair& entry : group.entries) {

@@ -18,6 +18,8 @@
 /// baseline, then the further ones, each group by group; the first hit counts.
 class RvcAssemblyData {
 public:
+    /// Makes an empty structure. Its main baseline has a GUID of its own: so it is no default value, which all empty
+    /// ones would share.
     RvcAssemblyData() : structure_(Structure()) {}
 
     // Baselines
@@ -115,8 +117,6 @@ private:
         bool operator==(const Structure&) const = default;
         void fields(FieldList& file);
     };
-    /// Finds what a subassembly hangs from: in a chain that stands right before it.
-    Place findParent(const Place& place) const;
     RvcAssemblyBaseline* changeBaseline(std::string_view name);
     RvcAssemblyBaseline& changeBaseline(const Place& place);
     RvcAssemblySAGroup& changeGroup(const Place& place);

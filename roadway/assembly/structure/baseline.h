@@ -15,13 +15,12 @@ class RvcSubassemblyData;
 
 /// One subassembly and the place where it hangs.
 struct RvcAssemblyReferencePair {
-    /// Attachment points that are not yet a number: the parent decides when it has run.
-    enum : int32_t { lastPoint = -1, firstPoint = -2 };
+    static constexpr int32_t lastPoint = PointIdentity::lastPoint, firstPoint = PointIdentity::firstPoint;
 
     double offset = 0, elevation = 0; // from the attachment point
     RvcObjectReference subassembly;
     RvcObjectReference parent; // empty: it hangs from the baseline
-    int32_t pointIndex = 0;    // the point of the parent, as its layout numbers it
+    int32_t pointIndex = 0;    // the point of the parent, as its layout numbers it; or one of those above
     PointIdentity point;       // the same point along the road, where it may have another number
     /// The erased subassemblies whose place it took, the last one first. What others say about these is for it.
     CxDbObjectIdArray replaced;
@@ -44,8 +43,8 @@ struct RvcAssemblySAGroup {
     /// as the layout tells. Without a layout only the entry's own offsets are made up for.
     bool removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout = nullptr);
 
-    // Edits of a chain, see chain_editing.cpp. What hung from one subassembly hangs from the new one then, at the end
-    // that its side asks for. False, and nothing changes, when the new one is there already or the old one is not.
+    // Edits of a chain. What hung from one subassembly hangs from the new one then, at the end that its side asks for.
+    // False, and nothing changes, when the new one is there already or the old one is not.
     bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
     /// Inserts a subassembly. Above: between an existing one and what it hangs from. Below: between
     /// it and what hangs from exactly this point.

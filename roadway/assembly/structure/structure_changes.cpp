@@ -15,7 +15,7 @@ const RvcAssemblyBaseline* sameBaseline(const RvcAssemblyData& structure, const 
 } // namespace
 
 void noteReplacements(RvcAssemblyData& now, const RvcAssemblyData& older) {
-    std::map<CxDbObjectId, CxDbObjectId> replacements;
+    std::map<CxDbObjectId, CxDbObjectId> replacements; // null: the subassembly is gone without one
     const auto current = [&](CxDbObjectId id) {
         const auto replaced = replacements.find(id);
         return replaced == replacements.end() ? id : replaced->second;
@@ -33,6 +33,7 @@ void noteReplacements(RvcAssemblyData& now, const RvcAssemblyData& older) {
                    std::ranges::any_of(replacements, [&](const auto& each) { return each.second == other; });
         };
         const auto takesItsPlace = [&](const Entry& entry) {
+            // A parent that was replaced itself has other points.
             const bool isSamePoint = current(parent) != parent || entry.pointIndex == place.entry->pointIndex;
             return entry.parent.id() == current(parent) && isSamePoint && !isKnown(entry.subassembly.id());
         };

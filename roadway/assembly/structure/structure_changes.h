@@ -1,8 +1,5 @@
-// What becomes of a structure that was applied somewhere when its assembly is edited.
-//
-// Stations that users have edited keep the structure that they were edited in. Edits of the assembly go on in there: a
-// subassembly that was replaced is replaced there too, one that was erased goes, and offset baselines get their new
-// names.
+// Two structures of one assembly: the one that it has now, and an older one, with which stations of a corridor were
+// built that users have edited since.
 #pragma once
 
 #include "roadway/assembly/structure/assembly_data.h"
