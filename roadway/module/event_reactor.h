@@ -21,7 +21,7 @@ public:
     void objectErased(CxDbObject& object, bool erasing) override;
 };
 
-/// Tells whether the user is dragging something in the editor.
+/// Tells other modules whether the user is dragging something in the drawing, see RvcRoadwayServices.
 class RvcRoadwayEdInputContextReactor : public RvcEdInputContextReactor {
 public:
     bool inDragSequence = false;

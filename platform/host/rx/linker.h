@@ -30,6 +30,7 @@ public:
     void unloadAll();
     bool isLoaded(std::string_view path) const;
 
+    /// Lets other modules see that an application is there.
     void registerApplication(std::string_view identifier);
     void registerService(std::string_view name, CxRxService* service);
     const std::vector<std::string>& applications() const { return applications_; }
