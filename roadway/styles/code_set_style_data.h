@@ -23,6 +23,7 @@ struct RvcCodeStyleEntry {
     std::map<uint32_t, CxDbObjectId> keyedIds; // kept for others
 
     bool operator==(const RvcCodeStyleEntry&) const = default;
+    /// Files the entry, and before it also its kind and its code, which whoever reads it knows already.
     void fields(FieldList& file, ElementKind kind, std::string code);
 };
 

@@ -15,6 +15,7 @@ constexpr int sectionFilled = 2; // sections in which shapes show their area alo
 
 constexpr uint16_t linkColour = 153, outlineColour = 53, fillColour = 252, byLayer = 256;
 
+// Attributes of corridor styles that only other modules use.
 constexpr uint32_t useSwathWidth = 0x0304B000, leftSwathWidth = 0x0204B001, rightSwathWidth = 0x0204B002;
 std::vector<AttributeDefinition> definitions() {
     using enum ValueKind;

@@ -9,6 +9,8 @@
 
 class TesStreamCxGi;
 
+/// The style of subassemblies. Their points, links and shapes look as their code set says; what the components of this
+/// style are for only other modules know.
 class RvcDbSubAssemblyStyle : public RvcRoadwayStyle {
 public:
     RvcDbSubAssemblyStyle() : RvcRoadwayStyle({1437}, {1018}) {}
