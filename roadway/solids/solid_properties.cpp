@@ -51,10 +51,6 @@ void complete(PropertySetDefinition& definition, const DefinitionRow& row) {
     if (row.hasVolume && !definition.find(volume)) definition.properties.push_back({volume, volume, volume});
 }
 
-void addOnce(std::vector<std::string>& texts, const std::string& text) {
-    if (!text.empty() && !std::ranges::count(texts, text)) texts.push_back(text);
-}
-
 std::string handleOf(CxDbObjectId id) { return id.handle().getIntoAsciiBuffer(); }
 
 struct ByNumber {
@@ -83,6 +79,8 @@ PropertyValues valuesOf(const RvcDbCorridor& corridor, const RvcCorridorSolidRec
                 addOnce(codeTexts, entry->extraText);
         }
     }
+    for (auto* texts : {&items, &codeTexts})
+        std::erase(*texts, "");
     PropertyValues values{
         {corridorName, corridor.name()},
         {corridorDescription, corridor.description()},
