@@ -1158,6 +1158,9 @@ Made stepInEditor(Drawing& drawing, Dice& dice) {
     }
     switch (dice.below(6)) {
     case 0: closeSectionEditor(drawing); return "closed";
+    case 1: editor->setBaseline(dice.below(3), ""); return say("on baseline %d", editor->state().baselineIndex + 1);
+    case 2: editor->setUseFlaggedStations(dice.oneIn(2)); return "through other stations";
+    case 3: editor->moveToStation(dice.between(0, 600)); return say("to station %.3f", editor->state().currentStation);
     case 4: {
         const auto assembly = any<RvcDbAssembly>(drawing, dice);
         RvcCSVEditorState state = editor->state();
@@ -1165,7 +1168,7 @@ Made stepInEditor(Drawing& drawing, Dice& dice) {
         editor->setState(std::move(state));
         return assembly ? "watches " + assembly->name() + ", or none" : "";
     }
-    case 5: {
+    default: {
         const auto surface = any<RvcDbSurfaceTin>(drawing, dice);
         RvcCSVVisibilityFilter hidden = editor->hidden();
         if (!surface || dice.oneIn(3)) hidden.classNames.insert("RvcDbAlignment");
@@ -1173,9 +1176,6 @@ Made stepInEditor(Drawing& drawing, Dice& dice) {
         editor->setHidden(std::move(hidden));
         return surface ? surface->name() + " is hidden or shown" : "without alignments";
     }
-    case 1: editor->setBaseline(dice.below(3), ""); return say("on baseline %d", editor->state().baselineIndex + 1);
-    case 2: editor->setUseFlaggedStations(dice.oneIn(2)); return "through other stations";
-    default: editor->moveToStation(dice.between(0, 600)); return say("to station %.3f", editor->state().currentStation);
     }
 }
 Made changeSolid(Drawing& drawing, Dice& dice) {

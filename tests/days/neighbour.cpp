@@ -14,6 +14,7 @@
 
 namespace {
 
+// Of the day that is played: its edits ask for them without having it at hand.
 const ScratchFolder* home;
 int saved; // how often
 

@@ -8,6 +8,7 @@ using namespace Subassembly;
 
 namespace {
 
+// Of the day that is played: its edits ask for them without having it at hand.
 const ScratchFolder* folder;
 int version;
 
