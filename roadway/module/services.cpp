@@ -2,8 +2,8 @@
 
 #include "platform/framework/application.h"
 #include "platform/framework/drawing_data.h"
-#include "platform/hooks/land_record.h"
 #include "platform/host/rx/linker.h"
+#include "roadway/sectioncorridor/old_sections.h"
 
 RvcRoadwayServices::RvcRoadwayServices(const TesAppDbx& application) : application_(application) {
     CxRxDynamicLinker::host().registerService(typeKey<RvcRoadwayServices>(), this);

@@ -2,7 +2,6 @@
 
 #include "platform/files/files.h"
 #include "platform/framework/drawing_data.h"
-#include "platform/hooks/land_record.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/sample_line.h"

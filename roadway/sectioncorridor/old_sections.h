@@ -3,6 +3,8 @@
 
 #include "roadway/roadwaystate/roadway_state_data.h"
 
+#include <map>
+
 class RvcDbCorridor;
 class RvcDbSampleLine;
 
@@ -13,6 +15,12 @@ void placeOffsetBaselineResultsInSection(const RvcDbCorridor& corridor, const Rv
                                          CxDbObjectId mainAlignment, double station, const RvcRoadwayStateData& source,
                                          RvcRoadwayStateData& section, std::string_view offsetName, uint32_t baseline,
                                          uint32_t region);
+
+/// What is known of a drawing until `updateLoadedSections` is done with it: `drawingData<LandRecord>(drawing)`.
+struct LandRecord {
+    /// The object versions with which cross-sections of corridors were read.
+    std::map<CxDbObjectId, uint16_t> sectionCorridorVersions;
+};
 
 /// Completes the cross-sections of corridors after a drawing was read. Those whose corridor lies in another drawing
 /// that was saved later are cut anew. Appends them to `touched`.

@@ -2,8 +2,8 @@
 
 #include "platform/attributes/attribute_ids.h"
 #include "platform/framework/drawing_data.h"
-#include "platform/hooks/land_record.h"
 #include "platform/host/db/field_list.h"
+#include "roadway/sectioncorridor/old_sections.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 
 /// Files the sections as old drawings have them, one for each baseline.
