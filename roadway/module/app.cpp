@@ -26,7 +26,7 @@ constexpr std::string_view displayRepresentations[] = {
     "RvcDbViewSectionCorridorPointLabeling",
 };
 
-/// The services that the module works with, in the order in which it begins to depend on them.
+/// The services that the module works with, its own too. Other modules can see from their counts that it does.
 std::array<CxRxService*, 3> neededServices() {
     return {service<RvcBaseServices>(), service<RvcLandServices>(), getRoadwayServices()};
 }
@@ -38,6 +38,7 @@ RvcRoadwayApp::~RvcRoadwayApp() = default;
 
 void RvcRoadwayApp::prerequisiteModules(std::vector<std::string>& names) {
     RvcAppDbx::prerequisiteModules(names);
+    // The platform stands for all of them: to load one does nothing.
     names.insert(names.end(), {"RvcLand130", "RvcQTO130", "RvcSurvey130"});
 }
 
