@@ -11,6 +11,9 @@ class TinBuilder;
 /// Makes only the triangles that a cut passes. Who makes many cuts had better have all triangles made: so this gives up
 /// after a few.
 ///
+/// Without it everybody who edits a region of a road of 50 km would wait half a second longer for the section that he
+/// looks at; on 10 km nobody would notice.
+///
 /// The method: a triangle of Delaunay's is there when no other point lies in its circle. The points in a box around the
 /// cut tell that of most triangles. The circles of others reach beyond it: where a road bends, they span the ground
 /// from one end of the bend to the other. A search through all points finds those that lie in such a circle, and with

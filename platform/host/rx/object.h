@@ -45,7 +45,7 @@ struct ClassRecord {
     std::string_view name;         // that of the C++ class
     std::string_view parent;       // may stand in a later row
     std::string_view dxfName = {}; // drawing objects only
-    uint16_t drawingVersion = 25;
+    uint16_t drawingVersion = 25;  // of the host, since which drawings may have such objects; kept for other modules
     uint32_t proxyFlags = 0;
     std::unique_ptr<CxRxObject> (*create)() = nullptr; // make<T>; null for a class that is never made by name
     ResourceText displayName = {}, description = {};

@@ -100,9 +100,7 @@ void RvcImpCorridor::fileOptions(FieldList& file) {
         file.hardPointer(codeSetStyleId);
     else
         passOverOwnStyle(file);
-    if (version >= 190)
-        for (auto* codes : {&codeSwitches.pointsOff, &codeSwitches.linksOff, &codeSwitches.shapesOff})
-            file.value(*codes);
+    if (version >= 190) file.value(codeSwitches);
     if (file.reading() && file.kind() == FilerKind::file) ensureDefaultStyles();
     passOverFlag(file, 182, 186);
     file.valueSince(162, optionFlagA, false);
