@@ -67,11 +67,11 @@ enum class CurbReturnFault {
 };
 
 /// Lays the way around a corner, between two edges that meet near the junction. On failure it says why, and is empty.
-/// `behind`: the edge of a third road up to which the corner reaches; null: there is none. `others`: edges of further
-/// roads, which pass behind the corner as well.
+/// `behind`: the edges of further roads through the junction that pass behind the corner. It reaches up to them, and
+/// the curb return has to lie outside.
 CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outgoing, const CxGePoint3d& junction,
-                              const CurbReturnForm& form, CurbReturnPath& laid, const AlignmentCurve* behind = nullptr,
-                              std::span<const AlignmentCurve> others = {});
+                              const CurbReturnForm& form, CurbReturnPath& laid,
+                              std::span<const AlignmentCurve> behind = {});
 
 /// A curb return of a drawing: the roads that it joins, and its form.
 struct CurbReturn {

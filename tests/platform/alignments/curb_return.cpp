@@ -76,9 +76,16 @@ TEST(CurbReturn, TouchesBothEdgesInEveryCorner) {
 TEST(CurbReturn, SaysWhyThereIsNone) {
     const AlignmentCurve main({{-30, 0}, 0, 0, {{60}}}), side({{0, -30}, std::numbers::pi / 2, 0, {{60}}}),
         away({{0, 200}, std::numbers::pi / 2, 0, {{60}}}), along({{-30, 50}, 0, 0, {{60}}}),
-        askew({{-29, -7.8}, std::numbers::pi / 12, 0, {{60}}});
+        bend({{-21.4, -46}, 40 * degree, 0, {{100, 1 / 60.0, 1 / 60.0}}});
     const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, 4), awayEdge = beside(away, 4),
-                         alongEdge = beside(along, 4), askewEdge = beside(askew, -1);
+                         alongEdge = beside(along, 4), bendEdge = beside(bend, 4);
+    const CurbReturnLane curves{.widening = true,
+                                .widenedOffset = 7,
+                                .segmentLength = 5,
+                                .transitionType = CurbReturnLane::curveAndReverse,
+                                .transitionLength = 20,
+                                .radius1 = 30,
+                                .reverseRadius = 20};
     const struct {
         const char* what;
         CornerRoad other;
@@ -93,14 +100,10 @@ TEST(CurbReturn, SaysWhyThereIsNone) {
                {&side, &sideEdge},
                {.type = 1, .chamferIncoming = 5, .chamferOutgoing = 40},
                CurbReturnFault::noRoom},
-              {"a chamfer that turns nearly back",
-               {&askew, &askewEdge},
-               {.type = 1, .chamferIncoming = 10, .chamferOutgoing = 2},
-               CurbReturnFault::noCurve},
-              {"a chamfer in as sharp a corner",
-               {&askew, &askewEdge},
-               {.type = 1, .chamferIncoming = 5, .chamferOutgoing = 5},
-               CurbReturnFault::none},
+              {"curves to a lane that are as tight as the bend of the road",
+               {&bend, &bendEdge},
+               {.radius = 5, .outgoing = curves},
+               CurbReturnFault::noRoom},
               {"outer arcs that turn too far",
                {&side, &sideEdge},
                {.type = 3, .radius1 = 5, .radius2 = 5, .radius3 = 5, .length1 = 5, .length3 = 5},
@@ -118,72 +121,74 @@ TEST(CurbReturn, StaysOutsideAThirdRoadBehindTheCorner) {
         return AlignmentCurve({{-60 * std::cos(direction), -60 * std::sin(direction)}, direction, 0, {{120}}});
     };
     const AlignmentCurve main = through(0), incoming = through(135), outgoing = through(30);
-    const AlignmentCurve behind = beside(main, -5), first = beside(incoming, 3.5), second = beside(outgoing, -3.5);
-    for (const auto& [radius, fault] :
-         {std::pair(2.0, CurbReturnFault::noRoom), {0.1, CurbReturnFault::noRoom}, {8.0, CurbReturnFault::none}}) {
+    const AlignmentCurve first = beside(incoming, 3.5), second = beside(outgoing, -3.5);
+    const std::tuple<double, double, CurbReturnFault> cases[]{{5, 8, CurbReturnFault::none},
+                                                              {5, 2, CurbReturnFault::noRoom},
+                                                              {8, 2, CurbReturnFault::noRoom}}; // below the wide road
+    for (const auto& [width, radius, fault] : cases) {
+        const AlignmentCurve behind = beside(main, -width);
         CurbReturnPath laid;
-        EXPECT_EQ(layCurbReturn({&incoming, &first}, {&outgoing, &second}, {}, {.radius = radius}, laid, &behind),
+        EXPECT_EQ(layCurbReturn({&incoming, &first}, {&outgoing, &second}, {}, {.radius = radius}, laid, {&behind, 1}),
                   fault)
-            << radius;
+            << width << ", " << radius;
     }
 }
 
-TEST(CurbReturn, StaysBeforeThePlaceWhereTheRoadsCrossAgain) {
-    const auto bend = [](double direction) {
-        AlignmentPath path{{}, direction, 0, {{350, -0.004, -0.004}}};
-        path.start = path.start - (AlignmentCurve(path).pointAt(175)->inPlan() - CxGePoint2d());
-        return AlignmentCurve(path);
-    };
-    const AlignmentCurve main = bend(0), side = bend(205 * degree), edge = beside(main, 4), sideEdge = beside(side, 4);
+TEST(CurbReturn, HasNoRoomBeyondTheOtherEndOfACrescent) {
+    const AlignmentCurve main({{-100, 0}, 0, 0, {{300}}}),
+        crescent({{}, 75 * degree, 0, {{155, -1 / 60.0, -1 / 60.0}}}), edge = beside(main, -4),
+                                                                       crescentEdge = beside(crescent, 3);
     const auto chamfer = [](double length) {
         return CurbReturnForm{.type = CurbReturnForm::chamfer, .chamferIncoming = length, .chamferOutgoing = length};
     };
-    const auto widened = [&](double length) {
-        CurbReturnForm form = chamfer(1);
-        form.incoming = {.widening = true, .widenedOffset = 6, .segmentLength = length, .transitionLength = 8};
-        return form;
+    const auto widened = [](double length) {
+        const CurbReturnLane lane{.widening = true, .widenedOffset = 6, .segmentLength = length, .transitionLength = 8};
+        return CurbReturnForm{.radius = 8, .incoming = lane};
     };
     const std::pair<CurbReturnForm, CurbReturnFault> cases[]{
-        {{.radius = 1}, CurbReturnFault::none}, {{.radius = 8}, CurbReturnFault::noRoom},
-        {chamfer(5), CurbReturnFault::none},    {chamfer(40), CurbReturnFault::noRoom},
-        {widened(5), CurbReturnFault::none},    {widened(60), CurbReturnFault::noRoom}};
+        {{.radius = 15}, CurbReturnFault::none}, {{.radius = 30}, CurbReturnFault::noRoom},
+        {chamfer(40), CurbReturnFault::none},    {chamfer(120), CurbReturnFault::noRoom},
+        {widened(20), CurbReturnFault::none},    {widened(90), CurbReturnFault::noRoom}};
     for (const auto& [form, fault] : cases) {
         CurbReturnPath laid;
-        EXPECT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, {}, form, laid), fault)
+        EXPECT_EQ(layCurbReturn({&main, &edge}, {&crescent, &crescentEdge}, {}, form, laid), fault)
             << form.radius << ", " << form.chamferIncoming << ", " << form.incoming.segmentLength;
     }
 }
 
-TEST(CurbReturn, RunsAlongBothEdgesAlsoWhereAChamferReachesTheirEnds) {
-    const AlignmentCurve main({{-30, 0}, 0, 0, {{60}}}), side({{0, -30}, std::numbers::pi / 2, 0, {{60}}});
-    const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, 4);
-    CurbReturnPath laid;
-    ASSERT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, {0, 0, 0},
-                            {.type = CurbReturnForm::chamfer, .chamferIncoming = 26, .chamferOutgoing = 26}, laid),
-              CurbReturnFault::none);
-    const AlignmentCurve curve(laid.path);
-    EXPECT_LT(contactOf(curve, 0, edge).angle, 1e-6);
-    EXPECT_LT(contactOf(curve, curve.endStation(), sideEdge).angle, 1e-6);
+TEST(CurbReturn, KeepsToItsCornerWhereTheRoadsMeetAgain) {
+    const AlignmentCurve main({{-100, 0}, 0, 0, {{300}}}),
+        crescent({{}, 75 * degree, 0, {{150, -1 / 60.0, -1 / 60.0}}}),
+        serpentine({{-100, 0}, 0, 0, {{120}, {8 * std::numbers::pi, 1 / 8.0, 1 / 8.0}, {120}}}),
+        steep({{-50 * std::cos(75 * degree), -50 * std::sin(75 * degree)}, 75 * degree, 0, {{100}}});
+    for (const auto& [first, firstOffset, second, secondOffset] :
+         {std::tuple(&main, -4.0, &crescent, -3.0), {&serpentine, -4.0, &steep, 3.5}}) {
+        const AlignmentCurve edge = beside(*first, firstOffset), otherEdge = beside(*second, secondOffset);
+        CurbReturnPath laid;
+        ASSERT_EQ(layCurbReturn({first, &edge}, {second, &otherEdge}, {}, {.radius = 3}, laid), CurbReturnFault::none);
+        EXPECT_LT(AlignmentCurve(laid.path).length(), 15) << secondOffset;
+    }
 }
 
-/// A straight line from edge to edge would cut off the bow of the road.
-TEST(CurbReturn, LeadsNoChamferThroughARoadThatBends) {
-    const AlignmentCurve bend({{}, 0, -100, {{200, -1 / 250.0, -1 / 250.0}}});
-    const CxGePoint3d junction = *bend.pointAt(0);
-    const double direction = 157.5 * degree - 100 / 250.0;
-    const AlignmentCurve side(
-        {junction.inPlan() - PlanVector{std::cos(direction), std::sin(direction)} * 100.0, direction, 0, {{200}}}),
-        bendEdge = beside(bend, -4), sideEdge = beside(side, 4);
-    const CornerRoad first{&bend, &bendEdge}, second{&side, &sideEdge};
-    for (const bool comesFromBend : {true, false}) {
-        CurbReturnForm form{.type = CurbReturnForm::chamfer, .chamferIncoming = 15, .chamferOutgoing = 1};
-        if (!comesFromBend) std::swap(form.chamferIncoming, form.chamferOutgoing);
+/// The edge of a wide street ends before that of the road, and a small curb return where the corner goes on.
+TEST(CurbReturn, CoversTheWholeCornerWhereAStreetEndsAskew) {
+    const AlignmentCurve main({{-100, 0}, 0, 0, {{200}}}), street({{}, 30 * degree, 0, {{100}}});
+    for (const auto& [width, streetWidth] : {std::pair(4.0, 5.0), {5.0, 3.0}}) {
+        const AlignmentCurve edge = beside(main, -width), streetEdge = beside(street, -streetWidth);
         CurbReturnPath laid;
-        ASSERT_EQ(layCurbReturn(comesFromBend ? first : second, comesFromBend ? second : first, junction, form, laid),
+        ASSERT_EQ(layCurbReturn({&main, &edge}, {&street, &streetEdge}, {}, {.radius = 3}, laid),
                   CurbReturnFault::none);
-        const AlignmentCurve curve(laid.path);
-        for (double station = 0; station < curve.endStation(); station += 0.5)
-            EXPECT_LT(bend.stationOffsetOf(*curve.pointAt(station))->offset, -4 + 1e-6) << station;
+        EXPECT_LT(laid.path.start.x, 1e-6) << "it begins behind the end of the street";
+    }
+}
+
+TEST(CurbReturn, LeadsNoChamferThroughARoundabout) {
+    const AlignmentCurve ring({{0, -20}, 0, 0, {{20 * std::numbers::pi, 1 / 20.0, 1 / 20.0}}}),
+        street({{20, 0}, 0, 0, {{100}}}), ringEdge = beside(ring, 3.5), streetEdge = beside(street, 3.5);
+    for (const auto& [length, fault] : {std::pair(5.0, CurbReturnFault::none), {15.0, CurbReturnFault::noRoom}}) {
+        CurbReturnPath laid;
+        const CurbReturnForm form{.type = CurbReturnForm::chamfer, .chamferIncoming = length, .chamferOutgoing = 5};
+        EXPECT_EQ(layCurbReturn({&ring, &ringEdge}, {&street, &streetEdge}, {20, 0, 0}, form, laid), fault) << length;
     }
 }
 
@@ -313,6 +318,20 @@ TEST(CurbReturn, FitsAlsoWhereTheRoadTurnsMoreTightlyThanItsEdgeFurtherOn) {
     }
 }
 
+TEST(CurbReturn, JoinsARoundaboutWhoseLinesBeginThere) {
+    CxDbDatabase drawing;
+    const auto addCircle = [&](double radius) {
+        const AlignmentElement circle{2 * std::numbers::pi * radius, 1 / radius, 1 / radius};
+        const AlignmentPath path{{radius, 0}, std::numbers::pi / 2, 0, {circle}};
+        return drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    };
+    const CxDbObjectId ring = addCircle(20), kerb = addCircle(23.5), street = addStraight(drawing, {20, 0}, 100);
+    for (const double side : {-3.5, 3.5}) {
+        const CxDbObjectId edge = createOffsetAlignment({{}, {street, side, {0, 100}}});
+        EXPECT_TRUE(makeCurbReturn({ring, street, kerb, edge, {20, 0, 0}, {.radius = 10}})) << side;
+    }
+}
+
 namespace {
 
 /// Two roads that cross at (0, 0), their edges and one curb return, all with profiles.
@@ -370,14 +389,10 @@ TEST(CurbReturn, FollowsItsRoadsAndIsUndoneWithThem) {
         std::function<void()> change;
     } changes[]{
         {"moved along, out of the old range of the side road's edge",
-         [&] {
-             open<RvcDbAlignment>(corner.main, Access::write)->setPath({{-250, 130}, 0.2, 1000, {{600}}});
-         }},
+         [&] { open<RvcDbAlignment>(corner.main, Access::write)->setPath({{-250, 130}, 0.2, 1000, {{600}}}); }},
         {"turned around", [&] { open<RvcDbAlignment>(corner.main, Access::write)->reverse(); }},
         {"another profile",
-         [&] {
-             open<RvcDbVAlignment>(corner.sideProfile, Access::write)->setPoints({{0, 40}, {400, 70}});
-         }},
+         [&] { open<RvcDbVAlignment>(corner.sideProfile, Access::write)->setPoints({{0, 40}, {400, 70}}); }},
         {"another slope and width",
          [&] {
              auto data = *open<RvcDbAlignment>(corner.mainEdge, Access::read)->offsetData();

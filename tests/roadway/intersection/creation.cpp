@@ -164,7 +164,7 @@ TEST_F(IntersectionCreation, LeavesNothingBehindWhereThereIsNoJunction) {
         {"needs two or more roads", side, [](auto& wanted) { wanted.roads.pop_back(); }},
         {"does not belong to the road", side,
          [](auto& wanted) { std::swap(wanted.roads[0].profileId, wanted.roads[1].profileId); }},
-        {"cross twice", loop,
+        {"no room for a curb return", loop,
          [](auto& wanted) {
              for (auto& each : wanted.curbReturns)
                  each.form.radius = 15;
