@@ -265,11 +265,11 @@ private:
         const auto beside = own ? baseline.lineBeside(*own) : nullptr;
         if (!crossing || !beside) return {};
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
-        const auto station = span ? beside->facing(crossing->station, span->start, span->end) : std::nullopt;
-        if (!station) return {};
-        if (!baseline.isBehindBorder(key.regionIndex, key.offsetBaselineName, *station))
-            add({.region = key, .station = *station, .offsetStation = crossing->station});
-        return station;
+        const auto place = beside->placeOf(crossing->station);
+        if (!span || !place || !span->covers(place->station)) return {};
+        if (!baseline.isBehindBorder(key.regionIndex, key.offsetBaselineName, place->station))
+            add({.region = key, .station = place->station, .offsetStation = crossing->station});
+        return place->station;
     }
 
     /// Adds a cross-section that stands on its station.

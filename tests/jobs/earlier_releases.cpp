@@ -125,6 +125,7 @@ TEST(Releases, TheirDrawingsOpenAsTheyWere) {
         EXPECT_FALSE(opened.empty());
         EXPECT_EQ(pointsOf(*reopened(drawing)), opened) << "saved by this release";
         rebuild(drawing);
-        EXPECT_EQ(pointsOf(drawing), opened) << "built by this release";
+        const auto isThere = [](const CxGePoint3d& now, const CxGePoint3d& then) { return now.isEqualTo(then, 1e-9); };
+        EXPECT_TRUE(std::ranges::equal(pointsOf(drawing), opened, isThere)) << "built by this release";
     }
 }

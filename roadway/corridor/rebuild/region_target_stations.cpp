@@ -75,8 +75,9 @@ void addOffsetBaselineEnds(const CorridorRegion& region, const CorridorBaseline&
         const auto profile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read);
         const StationSpan whole = buildablePart(everywhere, *own, profile.get());
         for (const double end : {whole.start, whole.end}) {
-            const auto there = beside->facing(end, part.start, part.end);
-            if (there && findStation(stations, *there) == stations.end()) stations.insert(*there);
+            const auto there = beside->placeOf(end);
+            if (there && part.covers(there->station) && findStation(stations, there->station) == stations.end())
+                stations.insert(there->station);
         }
     }
 }

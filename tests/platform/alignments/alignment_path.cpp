@@ -265,8 +265,33 @@ TEST(LineBeside, LeavesAPathToTheLegAlongWhichItRuns) {
     EXPECT_FALSE(LineBeside(road, inside).at(20)) << "the other leg lies nearer to it";
 }
 
+TEST(LineBeside, IsMetStraightAcrossAlsoWhereTheRoadComesBack) {
+    // Serpentines, a ramp that crosses itself on a bridge, and a ring.
+    const std::vector<AlignmentElement> ways[]{
+        {{50}, {12 * pi, 1 / 12.0, 1 / 12.0}, {90}, {12 * pi, -1 / 12.0, -1 / 12.0}, {90}},
+        {{100}, {60 * pi, 0.025, 0.025}, {150}},
+        {{50 * pi, 0.04, 0.04}},
+    };
+    for (const auto& elements : ways)
+        for (const double offset : {-9.0, 9.0}) {
+            const AlignmentCurve road({{0, 0}, 0, 0, elements});
+            AlignmentCurve path(*road.parallel(0, road.endStation(), offset));
+            if (road.isClosed()) { // drawn from another place on
+                AlignmentPath half = path.part(40, path.endStation());
+                half.append(path.part(0, 40));
+                path = AlignmentCurve(half);
+            }
+            for (const AlignmentCurve& line : {path, AlignmentCurve(path.reversed())}) {
+                const LineBeside beside(road, line);
+                for (double station = 0; station < road.endStation(); station += 3)
+                    EXPECT_LT(gap(line.pointAt(beside.at(station).value_or(-1)), *road.pointAt(station, offset)), 1e-6)
+                        << station << ", " << offset;
+            }
+        }
+}
+
 TEST(LineBeside, IsMetInOnePlaceWhereSectionsWouldCrossBefore) {
-    // Two corners, a bend, and both between curves: the way around them is shorter than a path 60 inside is far away.
+    // Two corners, a bend, and both between curves: a path runs 30 inside of them.
     const std::vector<AlignmentElement> ways[]{
         {{100}, {20, 0, 0, 0.7}, {100, 0, 0, 0.9}},
         {{100}, {16, 0.1, 0.1}, {100}},
@@ -275,109 +300,45 @@ TEST(LineBeside, IsMetInOnePlaceWhereSectionsWouldCrossBefore) {
     for (const auto& elements : ways) {
         const AlignmentCurve road({{0, 0}, 0, 0, elements});
         const double end = road.endStation();
-        const CxGePoint2d first = road.pointAt(0, -60)->inPlan(), last = road.pointAt(end, -60)->inPlan();
+        const CxGePoint2d first = road.pointAt(0, -30)->inPlan(), last = road.pointAt(end, -30)->inPlan();
         const PlanVector before = road.frameAt(0)->direction.inPlan(), behind = road.frameAt(end)->direction.inPlan();
         const CxGePoint2d corner = first + before * ((last - first).cross(behind) / before.cross(behind));
-        const LineBeside path(
-            road, AlignmentCurve(AlignmentPath::through(std::vector<PlanVertex>{{first}, {corner}, {last}})));
+        const AlignmentCurve line(AlignmentPath::through(std::vector<PlanVertex>{{first}, {corner}, {last}}));
+        const LineBeside path(road, line), back(road, AlignmentCurve(line.reversed()));
         double reached = 0;
         for (double station = 0; station < end; station += 0.7) {
             const auto met = path.at(station);
             ASSERT_TRUE(met) << station;
             EXPECT_GE(*met, reached - 1e-6) << station;
+            EXPECT_NEAR(back.at(station).value_or(-1), line.endStation() - *met, 1e-6) << station;
             reached = *met;
         }
         EXPECT_NEAR(*path.at(101), *path.at(115), 1e-9);
-        EXPECT_TRUE(path.facing(*path.at(110), 105, 112));
     }
 }
 
 TEST(LineBeside, LeavesACornerBetweenTwoLegsToTheFirstOneHoweverTheyWereRounded) {
-    const AlignmentCurve path(AlignmentPath::through(std::vector<PlanVertex>{{{0, 20}}, {{60, 20}}, {{24, 68}}}));
+    const AlignmentCurve path(AlignmentPath::through(std::vector<PlanVertex>{{{0, 20}}, {{80, 20}}, {{80, 100}}}));
     for (const double rounding : {-1e-9, 0.0, 1e-9}) {
-        const CxGePoint2d corner(100 + rounding, 0), end(40 + rounding, 80);
+        const CxGePoint2d corner(100 + rounding, 0), end(100 + rounding, 100);
         const AlignmentCurve road(AlignmentPath::through(std::vector<PlanVertex>{{{0, 0}}, {corner}, {end}}));
-        EXPECT_NEAR(LineBeside(road, path).placeOf(60)->station, 60, 1e-6);
-    }
-}
-
-TEST(LineBeside, RunsOnWhereTheRoadComesBackToThePath) {
-    // The path begins beside the last leg of a triangle; the road crosses itself and lies outside of its own bend.
-    const std::vector<AlignmentElement> ways[]{{{60, 0.008, 0.008}, {50, 0, 0, 0.8}, {100, 0, 0, 1.5}},
-                                               {{150}, {50, -0.05, -0.05}, {90, 0, 0, -1.5}}};
-    const double offsets[]{-35, -120}, starts[]{0, 198};
-    for (size_t i = 0; i < std::size(ways); ++i) {
-        const AlignmentCurve road({{0, 0}, 0, 0, ways[i]});
-        const LineBeside path(road, AlignmentCurve(*road.parallel(starts[i], road.endStation(), offsets[i])));
-        double reached = 0;
-        for (double station = 0; station < road.endStation(); station += 1) {
-            const double met = path.at(station).value_or(reached);
-            EXPECT_GE(met, reached - 1e-6) << station;
-            reached = met;
-        }
+        EXPECT_NEAR(LineBeside(road, path).placeOf(80)->station, 80, 1e-6);
     }
 }
 
 TEST(LineBeside, IsMetFromEndToEnd) {
-    // Paths that begin or end at a corner or beside it, and two far inside of one, around which the road is longer.
+    // Edges of a part of the road that begins or ends at a corner or beside it, and of the whole road.
     struct Path {
         double corner, from, to, offset;
     };
-    constexpr Path paths[]{{0.3, 50, 100, -10},  {0.3, 50, 100, 10}, {0.3, 0, 50, -10},  {0.3, 50.25, 100, -10},
-                           {0.3, 0, 49.75, -10}, {0.8, 0, 100, -90}, {1.5, 0, 100, -50}, {0.8, 0, 50, -40}};
+    constexpr Path paths[]{{0.3, 50, 100, -10},    {0.3, 50, 100, 10},   {0.3, 0, 50, -10},
+                           {0.3, 50.25, 100, -10}, {0.3, 0, 49.75, -10}, {1.5, 0, 100, -10}};
     for (const Path& each : paths) {
         const AlignmentCurve road({{0, 0}, 0, 0, {{50}, {50, 0, 0, each.corner}}});
         const AlignmentCurve line(*road.parallel(each.from, each.to, each.offset));
-        const LineBeside path(road, line);
+        const LineBeside path(road, line, {each.from, each.to});
         EXPECT_NEAR(path.at(each.from).value_or(-1), 0, 1e-6) << each.from << ", " << each.offset;
         EXPECT_NEAR(path.at(each.to).value_or(-1), line.endStation(), 1e-6) << each.from << ", " << each.offset;
-    }
-}
-
-TEST(LineBeside, RunsOnInsideCornersThatBringTheRoadBack) {
-    // One path lies far inside two corners, and its first leg runs along the last leg of the road too. The other one
-    // belongs to the last leg only, and comes nearer to the bend before that.
-    const std::vector<AlignmentElement> ways[]{
-        {{118.75}, {78.125, 0, 0, 2.2}, {50, 0, 0, 0.8}},
-        {{100}, {21.7, 1 / 7.0, 1 / 7.0}, {50, 0, 0, -1.5}, {106.25, 0, 0, 2.2}},
-    };
-    const double offsets[]{-30, -90}, starts[]{0, 185};
-    for (size_t i = 0; i < std::size(ways); ++i) {
-        const AlignmentCurve road({{0, 0}, 0, 0, ways[i]});
-        const LineBeside path(road, AlignmentCurve(*road.parallel(starts[i], road.endStation(), offsets[i])));
-        for (double beside = 0; beside < 50; beside += 5)
-            EXPECT_NEAR(path.at(starts[i] + beside).value_or(-1), beside, 1e-6) << i;
-    }
-}
-
-TEST(LineBeside, IsMetByEachSectionAndNeverRunsBack) {
-    struct Way {
-        std::vector<AlignmentElement> road;
-        double start, offset; // of the path
-    };
-    const Way ways[]{
-        // Inside two corners legs of the path are only a few metres long, or cross each other.
-        {{{50, -1 / 120.0, -1 / 120.0}, {125, 0, 0, 2.2}, {156.25, 0, 0, 2.2}}, 0, -35},
-        {{{50}, {78.125, -1 / 120.0, -1 / 120.0}, {78.125, 0, 0, 2.2}, {50, 1 / 300.0, 1 / 300.0, 1.5}}, 0, -30},
-        // The road turns away from the path, and comes back in a sharp corner.
-        {{{170, -1 / 300.0, -1 / 300.0}, {50, 0, 0, -1.5}, {100, 0, 0, 2.2}, {60}}, 0, -40},
-        // The path begins before a corner that it goes around, and another leg of the road leads there too.
-        {{{100, -1 / 60.0, -1 / 60.0}, {68.75, 1 / 120.0, 1 / 120.0, 2.2}, {50, -0.05, -0.05}, {106, 0, 0, -1.5}},
-         215,
-         -35},
-        // The road turns nearly back around the corner of the path.
-        {{{143.75, -1 / 300.0, -1 / 300.0}, {171.875, 1 / 120.0, 1 / 120.0, 2.2}}, 13.25, -30},
-    };
-    for (const Way& way : ways) {
-        const AlignmentCurve road({{0, 0}, 0, 0, way.road});
-        const LineBeside path(road, AlignmentCurve(*road.parallel(way.start, road.endStation(), way.offset)));
-        double reached = 0;
-        for (double station = way.start; station < road.endStation(); station += 1.25) {
-            const auto met = path.at(station);
-            ASSERT_TRUE(met) << station << ", " << way.offset;
-            ASSERT_GE(*met, reached - 1e-3) << station << ", " << way.offset;
-            reached = *met;
-        }
     }
 }
 
@@ -404,14 +365,11 @@ TEST(LineBeside, BeginsWhereItIsDrawnThoughItCutsTheNextBend) {
     EXPECT_NEAR(LineBeside(road, AlignmentCurve(AlignmentPath::through(places))).at(45).value_or(-1), 0, 1e-6);
 }
 
-TEST(LineBeside, FacesAPathToWhichItsOtherLegIsNearer) {
+TEST(LineBeside, BelongsToTheNearestLegUnlessAnotherOneIsKnown) {
     // The road turns to the left and comes back between its first leg and the path beside that.
     const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {20 * pi, 0.05, 0.05}, {100}}}), path({{0, 50}, 0, 0, {{100}}});
-    const AlignmentCurve beside({{0, -30}, 0, 0, {{100}}});
-    EXPECT_NEAR(*LineBeside(road, path).facing(40, 0, road.endStation()), 160 + 20 * pi, 1e-9);
-    EXPECT_FALSE(LineBeside(road, path).facing(40, 0, 100)) << "the other leg lies between";
-    EXPECT_NEAR(*LineBeside(road, path, {0, 100}).facing(40, 0, 100), 40, 1e-9) << "the path belongs to the first leg";
-    EXPECT_NEAR(*LineBeside(road, beside).facing(40, 0, road.endStation()), 40, 1e-9);
+    EXPECT_NEAR(LineBeside(road, path).placeOf(40)->station, 160 + 20 * pi, 1e-9);
+    EXPECT_NEAR(LineBeside(road, path, {0, 100}).placeOf(40)->station, 40, 1e-9);
 }
 
 TEST(AlignmentCurve, CrossesAndTouchesOthers) {

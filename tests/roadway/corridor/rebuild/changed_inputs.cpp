@@ -626,6 +626,31 @@ TEST_F(ChangedInputs, LeaveAPathToItsRegionWhenTheRoadComesBackToIt) {
     EXPECT_EQ(region(0, 0).offsetBaselines[0].stationValues.size(), 3u);
 }
 
+TEST_F(ChangedInputs, IncludeABendBehindARegionInWhichSectionsLeadToAPath) {
+    const auto turnBy = [&](double angle) {
+        edit<RvcDbAlignment>(road.alignment, [angle](auto& line) {
+            line.setPath({{0, 0}, 0, 0, {{42}, {5 * angle, 0.2, 0.2}, {100}}});
+        });
+    };
+    addPathLane(first, -10);
+    addPathLane(second, -10);
+    turnBy(1.5);
+    const std::vector<PlanVertex> places{{{0, 10}}, {{35, 10}}, {{35, 100}}};
+    const CxDbObjectId path = drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath::through(places)))->objectId();
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->setRegionEndStation(0, 2, 100, false);
+    corridor->rebuildAll(false);
+    for (const uint32_t index : {1, 2})
+        corridor->setOffsetBaselineAlignment(0, index, "Path", {path});
+    finish();
+    turnBy(1.1);
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    const StationPairs built = region(0, 1).offsetBaselines[0].stationValues;
+    EXPECT_EQ(built.size(), 3u);
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(true);
+    EXPECT_EQ(region(0, 1).offsetBaselines[0].stationValues, built);
+}
+
 TEST_F(ChangedInputs, KeepCornersOutOfDateInAFile) {
     const auto lengthen = [&](double last) {
         edit<RvcDbAlignment>(road.alignment, [&](auto& line) {
