@@ -1,5 +1,4 @@
 #include "platform/alignments/alignment_path.h"
-#include "platform/alignments/bend_centre.h"
 #include "platform/geometry/crossings.h"
 
 #include <algorithm>
@@ -220,9 +219,10 @@ std::optional<AlignmentPath> AlignmentCurve::parallel(double from, double to, do
     path.startStation = 0;
     for (auto element : elements) {
         element.parallel += offset;
-        if (reachesBendCentre(element.parallel, element.startCurvature) ||
-            reachesBendCentre(element.parallel, element.endCurvature))
-            return {};
+        constexpr double rounding = 1e-9;
+        const double sharpest =
+            std::min(element.parallel * element.startCurvature, element.parallel * element.endCurvature);
+        if (sharpest <= rounding - 1) return {}; // it reaches the centre of the bend
         if (std::abs(element.corner) > sharpestMitre) return {};
         const double mitre = offset * std::tan(element.corner / 2);
         if (mitre < 0 && !endWhereTheyCross(path.elements.back(), element, offset)) return {};

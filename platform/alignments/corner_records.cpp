@@ -11,7 +11,6 @@
 #include "platform/alignments/corner_records.h"
 
 #include "platform/alignments/alignment.h"
-#include "platform/alignments/bend_centre.h"
 #include "platform/alignments/region_edge.h"
 #include "platform/alignments/section_line.h"
 #include "platform/geometry/curves.h"

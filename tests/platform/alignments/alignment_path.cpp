@@ -608,21 +608,21 @@ TEST(SectionLine, LeadsOutBesideTwoCornersThatTurnNearlyBack) {
     }
 }
 
-/// A surveyed mountain road, with a slight corner at each measured place. It comes back to the corners of its other
-/// legs.
 TEST(SectionLine, TurnsOnlyAtCornersOfItsOwnLeg) {
-    std::vector<AlignmentElement> elements{{.length = 10}};
-    const auto add = [&](int count, double length, double turn, double other) {
-        for (int i = 0; i < count; ++i)
-            elements.push_back({.length = length, .corner = i % 2 ? turn : other});
+    const double bend = 12 * pi, last = 200 + 2 * bend; // serpentines behind a corner
+    const AlignmentCurve road(
+        {{0, 0}, 0, 0, {{100}, {20, 0, 0, -1}, {bend, 1 / 12.0, 1 / 12.0}, {80}, {bend, -1 / 12.0, -1 / 12.0}, {150}}});
+    for (double station = last + 1; station < road.endStation(); station += 5)
+        EXPECT_EQ(SectionLine::at(road, station)->stationAt(40), station);
+}
+
+TEST(SectionLine, StandsStraightAcrossTheLegThatHasTheRoad) {
+    const AlignmentCurve line({{0, 0}, 0, 0, {{100}, {100, 0, 0, 1}}});
+    const auto pointAt = [&](double station, const RoadStretch& road) {
+        return SectionLine::at(line, station, road)->pointAt(-10);
     };
-    add(10, 10, 0.04, -0.04);
-    add(12, 3.5, pi / 12, pi / 12);
-    add(10, 10, 0.04, -0.04);
-    add(12, 3.5, -pi / 12, -pi / 12);
-    add(10, 10, 0.04, -0.04);
-    const AlignmentCurve road({{0, 0}, 0, 0, elements});
-    for (double station = 2; station < road.endStation(); station += 5)
-        for (const double offset : {-10, 10})
-            EXPECT_NEAR(SectionLine::at(road, station)->stationAt(offset), station, 30) << offset;
+    EXPECT_LT(gap(pointAt(98, {0, 100}), {98, 10, 0}), 1e-9);
+    EXPECT_LT(gap(pointAt(100, {0, 100}), {100, 10, 0}), 1e-9);
+    EXPECT_LT(gap(pointAt(100, {100, 200}), *line.pointAt(100, -10)), 1e-9);
+    EXPECT_LT(gap(pointAt(98, {0, 200}), pointAt(100, {0, 200})), 1e-9) << "both lead to the corner of a parallel";
 }
