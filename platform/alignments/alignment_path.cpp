@@ -125,7 +125,6 @@ void AlignmentCurve::findCorners() {
         const double turn = before.direction.turnTo(after);
         if (std::abs(turn) <= smallestTurn || std::abs(turn) > AlignmentCorner::largestTurn) return;
         corners_.push_back({startStation() + distance, world(before.point), turn, before.direction, after});
-        sharpestTurn_ = std::max(sharpestTurn_, std::abs(turn));
     };
     const PlanVector start = pieces_.front().start.direction;
     if (closed_) add(0, {{}, end_.direction}, start);

@@ -205,8 +205,6 @@ public:
     /// All corners around which a road goes, by their stations. One between the end of a closed alignment and its start
     /// stands at both.
     const std::vector<AlignmentCorner>& corners() const { return corners_; }
-    /// How far the sharpest corner turns, to either side.
-    double sharpestTurn() const { return sharpestTurn_; }
     /// The joints in a range, those on its ends included.
     std::vector<GeometryStation> geometryStations(double from, double to) const;
     /// The place at a station: at a joint on the element that follows, or on the one before.
@@ -254,7 +252,6 @@ private:
     std::vector<double> joints_; // distance from the start to the start of each element, and to the end
     PlanBoxTree boxes_;
     std::vector<AlignmentCorner> corners_;
-    double sharpestTurn_ = 0;
     PlanFrame end_;
     bool closed_ = false;
 };

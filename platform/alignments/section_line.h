@@ -18,7 +18,8 @@ struct RoadStretch {
 /// The line over the ground on which the cross-section of a station stands.
 ///
 /// It runs straight across the alignment. At a corner it halves the angle between the two legs. Beside a corner, on the
-/// inner side, it would cross the sections of the other leg: there it turns, and follows the section of the corner.
+/// inner side, it would cross the sections of the other leg: there it turns, and follows the section of the corner. Of
+/// all corners only the next one and the last one count.
 ///
 /// Offsets are measured square to the alignment all along the line, left ones negative. So lines that keep their offset
 /// are parallels of both legs, and meet at the corner.
@@ -26,8 +27,6 @@ class SectionLine {
 public:
     /// A section this near to a corner stands on it.
     static constexpr double onCorner = 0.0001;
-    /// What lies farther out is no part of a road. In drawing units, so that it is half a kilometre in feet too.
-    static constexpr double widest = 2000;
     /// How the section of a corner leads to the right while its offset grows by 1. The turn is left positive.
     static CxGeVector3d acrossCorner(double turn, const PlanVector& before);
 

@@ -139,7 +139,7 @@ void drawCut(const Data& data) {
             drawGradePoint(*data.stream, *onBaseline, corridor.baselineProfileId(b).value_or(CxDbObjectId()));
     }
 
-    constexpr double reach = SectionLine::widest;
+    constexpr double reach = 2000; // in feet, too, no road is as wide
     RvcCorridorSectionCutter cutter(
         corridor, {.vertices = {crossing->frame.pointAt(-reach).inPlan(), crossing->frame.pointAt(reach).inPlan()},
                    .startOffset = -reach,
