@@ -206,3 +206,20 @@ TEST_F(RebuildTest, TransitionsPairSubassembliesAsFeatureLinesPairPoints) {
         }
     }
 }
+
+TEST_F(RebuildTest, TransitionsDriveBetweenTwoRegionsWhatBothLeadTo) {
+    const CxDbObjectId assembly = addAssembly(2);
+    const uint32_t line = addRoad({assembly, assembly, assembly});
+    open<RvcDbAssembly>(assembly, Access::write)->updateSubassemblyLayouts();
+    const Guid guid = model.baselines[line].guid;
+    const CxDbObjectIdArray lanes = region(line, 0).assemblyData.getSubassemblyIds();
+    for (const size_t last : {0, 1}) {
+        RvcCorridorTransitionGroup group{.baseline = guid, .saName = "Lane"};
+        group.nameType = RvcCorridorTransitionGroup::NameType::code;
+        group.saByRegion = {{region(line, 0).stations.guid, lanes[0]}, {region(line, 2).stations.guid, lanes[last]}};
+        group.transitions = {
+            {.param = "Width", .startStation = 0, .endStation = 60, .startValue = 4.0, .endValue = 5.0}};
+        corridor->setTransitionGroups(guid, {group});
+        EXPECT_EQ(corridor->getTransitionGroups(guid)[0].saByRegion.contains(region(line, 1).stations.guid), last == 0);
+    }
+}
