@@ -89,13 +89,11 @@ void CorridorRegion::handEntriesOn() {
 void CorridorRegion::rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     if (!assembly) return;
-    const auto follow = [&](RvcRoadwayStateData& result) {
-        result.setAssemblyData(keptStructure(result, assembly->getAssemblyData()));
-    };
     for (const double station : StationMap::stations())
-        if (keepsStructure(*dataAtStation(station))) follow(*dataAtStationForWrite(station));
-    for (auto& [station, result] : entriesAway)
-        if (keepsStructure(result)) follow(result);
+        if (keepsStructure(*dataAtStation(station))) {
+            RvcRoadwayStateData& result = *dataAtStationForWrite(station);
+            result.setAssemblyData(keptStructure(result, assembly->getAssemblyData()));
+        }
     readAssembly();
     matchOffsetBaselines(kind, baselineAlignment);
 }
@@ -262,7 +260,7 @@ namespace {
 /// A distance that files have among the attributes of the corridor, and undo with the region.
 struct FiledDistance {
     uint32_t attribute;
-    double RegionStations::*distance;
+    double RegionStations::* distance;
     double otherwise; // of regions that the attribute does not reach
 };
 constexpr FiledDistance filedDistances[] = {

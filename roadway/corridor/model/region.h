@@ -39,8 +39,8 @@ struct RegionStations : RvcRegionFrequency {
     }
     /// Completes the options: sampled curves need a way to do it, and without one it is by their increments.
     static uint32_t completeOptions(uint32_t options);
-    /// The stations at which the region samples its baseline, in a range that both may end in. Ascending, no two within
-    /// corridorTolerance.
+    /// The stations at which the region samples its baseline, in a range that both may end in. Some may lie within
+    /// corridorTolerance of each other.
     std::set<double> computeStations(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile,
                                      const StationSpan& span) const;
     void fields(FieldList& file, StationReferenceKind kind);
@@ -85,8 +85,8 @@ struct CorridorRegion : StationMap {
     RegionStations stations;
     BuildRecord build;           // of its results
     std::set<double> stationSet; // where the assembly was applied
-    /// What users entered at stations that the region does not reach for now, or where it has no effect. It is no part
-    /// of the road until that changes.
+    /// What users entered at stations that the region does not reach for now. It is no part of the road until that
+    /// changes.
     StationData entriesAway;
     bool shown = true;
     uint32_t editFlags = 0; // 1: every station counts as changed by hand

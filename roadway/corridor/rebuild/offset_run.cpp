@@ -14,13 +14,11 @@ static bool reaches(const StationRange& range, double station) {
            (range.followsEnd || station <= range.end() + corridorTolerance);
 }
 
-Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region, const RvcAssemblyData& assembly) {
-    for (const OffsetBaseline& offset : region.offsetBaselines) {
-        if (offset.offsetProfileId.isNull() || !assembly.getOffsetBaselineByGuid(offset.key)) continue;
-        if (!open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read)) continue; // it lies beside the main one
-        if (const auto profile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read); !profile)
+Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region) {
+    for (const OffsetBaseline& offset : region.offsetBaselines)
+        if (const auto profile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read);
+            !profile && !offset.offsetProfileId.isNull())
             return profile.status();
-    }
     return Crvx::eOk;
 }
 

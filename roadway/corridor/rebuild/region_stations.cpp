@@ -65,7 +65,6 @@ std::set<double> RegionStations::computeStations(const RvcDbAlignment& alignment
     std::set<double> stations;
     for (const auto* sampled : {&samples.horizontal, &samples.vertical})
         for (const double station : *sampled)
-            stations.insert(std::min(std::max(station, start), end));
-    keepApart(stations);
+            stations.insert(station);
     return stations;
 }

@@ -21,7 +21,7 @@ namespace {
 /// without it.
 void keepEntered(const ParamSets& entered, RvcRoadwayStateData& result) {
     for (const auto& [subassembly, params] : entered)
-        if (!subassembly.isNull()) // it was erased before the drawing was saved
+        if (subassembly.database()) // none: it was erased before the drawing was saved
             repeatEntered(params, result.provideSubassemblyData(subassembly));
 }
 
@@ -56,21 +56,17 @@ void repeatEdits(const RvcRoadwayStateData& edited, RvcRoadwayStateData& result)
         RvcSubassemblyData* section = record.hasMarks() ? result.getSubassemblyData(subassembly.id()) : nullptr;
         if (!section || repeatEdits(record, *section)) continue;
         *section = record; // points or links that were added or removed cannot be found in a new one
-        const bool isThere = subassembly.id().database(); // damaged drawings lack some
-        if (isThere && record.hasEnteredParams()) warnOfEdited(subassembly.id());
+        if (record.hasEnteredParams()) warnOfEdited(subassembly.id());
     }
 }
 
-/// The stretch of the alignment along which the baseline has a road. A region that is not among those of the baseline
-/// is a road of its own.
+/// The stretch of the alignment along which the baseline has a road.
 RoadStretch roadAround(const CorridorBaseline& baseline, const CorridorRegion& region,
                        const RvcDbAlignment* alignment) {
     if (!alignment || alignment->curve().corners().empty()) return {};
     const StationSpan own = region.stations.range.on(alignment);
     RoadStretch road{own.start, own.end};
-    if (std::ranges::none_of(baseline.regions, [&](const auto& each) { return &each == &region; })) return road;
     for (const CorridorRegion& each : baseline.regions) {
-        if (!each.shown) continue;
         const StationSpan span = each.stations.range.on(alignment);
         road = {std::min(road.start, span.start), std::max(road.end, span.end)};
     }
@@ -194,46 +190,26 @@ void StationRun::pass(double station) {
         offsetStations_.push_back(offsetStationBeside(region_.offsetBaselines[i], ownLines_[i].get(), station));
 }
 
-void StationRun::followTransitions(double station, RvcRoadwayStateData& kept) const {
-    const ParamSets entered = enteredParameters(kept);
-    kept.clearDrivenParameters();
-    for (const auto& [id, parameters] : transitions_.valuesAt(station)) {
-        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
-        RvcSubassemblyData* record = kept.getSubassemblyData(id);
-        if (!subassembly || !record) continue;
-        for (const auto& [name, value] : parameters) {
-            const ParamKind kind = value.paramKind();
-            const RvcVantrelParamValue* own = subassembly->imp().findParam(name, kind);
-            if (own) drive(*record->setRunParam(name, kind, true), *own, value);
-        }
-    }
-    keepEntered(entered, kept);
-}
-
 void StationRun::followTargets(RvcRoadwayStateData& kept) const {
     for (const CxDbObjectId id : kept.getKeyedSubassemblyIds()) {
         const auto found = region_.subassemblyParams->find(id);
         const RvcVantrelRoadwayParams given =
             found == region_.subassemblyParams->end() ? RvcVantrelRoadwayParams() : found->second;
         RvcSubassemblyData& section = *kept.getSubassemblyData(id);
-        if (section.points().empty()) continue; // the subassembly may have been left out there
         for (const ParamKind kind : targetKinds) {
             const RvcVantrelScriptParamMap old = section.params().map(kind);
             for (const auto& [name, target] : old.values())
                 if (!given.findParam(name, kind)) section.removeParam(name, kind, false);
             for (const auto& [name, target] : given.map(kind).values())
-                if (const auto* own = old.find(name); !own || (*own != target && target.type() != ParamType::objects))
-                    *section.setRunParam(name, kind, false) = target;
+                *section.setRunParam(name, kind, false) = target;
         }
     }
 }
 
 void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSubassemblyRunStatus& status) {
-    const auto place = findStation(region.stationData(), station);
-    const RvcRoadwayStateData* stored = place == region.stationData().end() ? nullptr : &place->second;
+    const RvcRoadwayStateData* stored = region.dataAtStation(station);
     const bool isKept = stored && region.keepsResult(*stored);
     if (isKept && !stored->has(RvcRoadwayStateData::hasNewParams)) {
-        station = place->first;
         run.pass(station);
         RvcRoadwayStateData& kept = *region.dataAtStationForWrite(station);
         RvcAssemblyData structure = kept.getAssemblyData();
@@ -249,9 +225,5 @@ void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSu
         pairs.erase(station); // of the pass before
         if (const auto there = run.offsetStations()[i]) pairs.emplace(station, *there);
     }
-    if (!isKept) return;
-    RvcRoadwayStateData& kept = *region.dataAtStationForWrite(station);
-    run.followTransitions(station, kept);
-    run.followTargets(kept);
-    region.countAlongLines(station);
+    if (isKept) run.followTargets(*region.dataAtStationForWrite(station));
 }

@@ -28,10 +28,8 @@ public:
 
     /// Passes over a station that keeps its result: only tells where the offset baselines are.
     void pass(double station);
-    /// Gives a result that is kept the parameters that transitions give now, in place of those from before.
-    void followTransitions(double station, RvcRoadwayStateData& kept) const;
     /// Gives the sections of a result that is kept the targets that the region has for them now: where the road ends at
-    /// corners depends on these. Of a list of lines a section keeps the one that was chosen when it was drawn.
+    /// corners depends on these.
     void followTargets(RvcRoadwayStateData& kept) const;
 
     /// The station beside that of the last call on the alignment of each offset baseline of the region; none where
@@ -64,9 +62,8 @@ bool hasAllCode(const RvcDbAssembly& assembly);
 /// Whether that is the own code of each, and not that of the stock library in its place. A single cross-section that
 /// other code has drawn would stay in the road when the own one is back.
 bool hasOwnCode(const RvcDbAssembly& assembly);
-/// Tries whether the profiles of all offset baselines open that run along alignments of their own:
-/// one that has lost its profile would drop to elevation 0.
-Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region, const RvcAssemblyData& assembly);
+/// Tries whether the profiles of all offset baselines open: one that has lost its profile would drop to elevation 0.
+Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region);
 
 /// Builds the result of a region at a station. What was changed by hand stays, unless the structure was.
 void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSubassemblyRunStatus& status);

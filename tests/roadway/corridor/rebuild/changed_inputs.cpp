@@ -99,9 +99,7 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
          "0(000)0(0)", 0},
         {"alignment in the last region", [&] { bend(); }, "1(001)0(0)", 3},
         {"stations of the alignment",
-         [&] { edit<RvcDbAlignment>(beside, [](auto& line) {
-                   line.setPath({{0, 50}, 0, 100, {{500}}});
-               }); },
+         [&] { edit<RvcDbAlignment>(beside, [](auto& line) { line.setPath({{0, 50}, 0, 100, {{500}}}); }); },
          "0(000)1(1)", 3},
         {"name of the alignment", [&] { edit<RvcDbAlignment>(beside, [](auto& line) { line.setName("Lane"); }); },
          "0(000)0(0)", 0},
@@ -116,9 +114,7 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
          [&] { edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.addOffsetBaseline("Path", 8, 0); }); },
          "2(000)0(0)", 9},
         {"place of the assembly",
-         [&] { edit<RvcDbAssembly>(second, [](auto& assembly) {
-                   assembly.setLocation({5, 5, 0});
-               }); }, "0(000)0(0)",
+         [&] { edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.setLocation({5, 5, 0}); }); }, "0(000)0(0)",
          0},
         {"a lane that is hidden",
          [&] {
@@ -529,7 +525,9 @@ TEST_F(ChangedInputs, ReachARoadThroughTheSurfaceOfAnother) {
     edit<RvcDbVAlignment>(road.profile, [](auto& profile) { profile.setPoints({{0, 20}, {230, 20}}); });
     EXPECT_TRUE(isAllBuilt());
     EXPECT_NEAR(elevation().value_or(0), 19.96, 1e-3);
-    { const CommandScope next(drawing, "OTHER"); }
+    {
+        const CommandScope next(drawing, "OTHER");
+    }
     EXPECT_EQ(drawing.undo().undoCount(), 1u) << "nothing was left for the next command";
     drawing.undo().undo();
     EXPECT_TRUE(isAllBuilt());
@@ -545,7 +543,9 @@ TEST_F(ChangedInputs, WaitWhileAssembliesAreBroughtIn) {
         open<RvcDbVAlignment>(road.profile, Access::write)->setPoints({{0, 20}, {230, 20}});
     }
     EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
-    { const CommandScope next(drawing, "OTHER"); }
+    {
+        const CommandScope next(drawing, "OTHER");
+    }
     EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
 }
 
@@ -653,9 +653,8 @@ TEST_F(ChangedInputs, IncludeABendBehindARegionInWhichSectionsLeadToAPath) {
 
 TEST_F(ChangedInputs, KeepCornersOutOfDateInAFile) {
     const auto lengthen = [&](double last) {
-        edit<RvcDbAlignment>(road.alignment, [&](auto& line) {
-            line.setPath({{0, 0}, 0, 0, {{30}, {last, 0, 0, 1.5}}});
-        });
+        edit<RvcDbAlignment>(road.alignment,
+                             [&](auto& line) { line.setPath({{0, 0}, 0, 0, {{30}, {last, 0, 0, 1.5}}}); });
     };
     lengthen(160);
     corridor = open<RvcDbCorridor>(id, Access::write);
@@ -795,6 +794,18 @@ TEST_F(ChangedInputs, CountWhileTheSubassemblyIsThereThatAimsAtThem) {
 }
 
 // Offset baselines come back with the lines that users gave them.
+TEST_F(ChangedInputs, CountForASubassemblyAtOneStationToo) {
+    const CxDbObjectId added = addLane(), kerb = addStraight(drawing, {40, -6}, 20);
+    edit<RvcDbCorridor>(id, [&](auto& road) {
+        road.insertSubassemblyAtStation(0, 50, added, region(0, 2).assemblyData.getSubassemblyIds().front());
+        road.setRegionTarget({0, 2, added, ParamKind::offsetTargets}, "Width",
+                             std::vector<TesObjectReference>{TesObjectReference(kerb)});
+        road.rebuildAll(false);
+    });
+    edit<RvcDbAlignment>(kerb, [](auto& line) { line.setPath({{40, -7}, 0, 0, {{20}}}); });
+    EXPECT_EQ(marks(), "1(002)0(0)");
+}
+
 TEST_F(ChangedInputs, BringOffsetBaselinesBackWithUndo) {
     edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.addOffsetBaseline("Path", 8, 0); });
     corridor = open<RvcDbCorridor>(id, Access::write);
@@ -876,9 +887,8 @@ TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
 
     // Undo brings back a result that was changed by hand, but not the code that had drawn it.
     open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
-    edit<RvcDbCorridor>(id, [&](auto& road) {
-        road.addCodeAtStation(ElementKind::point, {0, 50, ofSecond, 1}, "Mine");
-    });
+    edit<RvcDbCorridor>(id,
+                        [&](auto& road) { road.addCodeAtStation(ElementKind::point, {0, 50, ofSecond, 1}, "Mine"); });
     folder.write("Other.dll", "stands for a fourth class");
     edit<RvcDbCorridor>(id, [](auto& road) { road.rebuildAll(false); });
     drawing.undo().undo();
@@ -935,10 +945,7 @@ TEST_F(ChangedInputs, MayMoveBeforeAnEditIsUndoneAndDoneAgain) {
     const std::pair<const char*, std::function<void(RvcDbCorridor&)>> edits[]{
         {"new transition", [&](auto& road) { setTransition(road, 10); }},
         {"moved transition", [&](auto& road) { setTransition(road, 15); }},
-        {"hand edit",
-         [&](auto& road) {
-             road.addCodeAtStation(ElementKind::point, {0, 10, lane, 1}, "Mine");
-         }},
+        {"hand edit", [&](auto& road) { road.addCodeAtStation(ElementKind::point, {0, 10, lane, 1}, "Mine"); }},
         {"end of a region", [&](auto& road) { road.setRegionEndStation(0, 2, 50, false); }},
         {"name of a region", [&](auto& road) { road.setRegionName(0, 1, "Bend"); }},
     };
@@ -1211,9 +1218,8 @@ TEST_F(InputsAlongLines, LeaveNoAlignmentBehindWhenTheRoadAlongThemGoes) {
     RvcVantrelParamValue many(ParamType::objects);
     many.set(targets);
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
-    edit<RvcDbCorridor>(id, [&](auto& road) {
-        road.setRegionTarget({0, 0, lane, ParamKind::offsetTargets}, "Lane Edge", many);
-    });
+    edit<RvcDbCorridor>(
+        id, [&](auto& road) { road.setRegionTarget({0, 0, lane, ParamKind::offsetTargets}, "Lane Edge", many); });
     edit<RvcDbCorridor>(id, [](auto& road) { road.deleteRegion(0, 2); });
     EXPECT_TRUE(edge.alignment.isAlive()) << "it is one of many targets";
 }

@@ -80,6 +80,14 @@ TEST_F(ChangedTransitions, RebuildTheRegionsThatTheyTouchAndNoOthers) {
     EXPECT_FALSE(setBaselineTransitionGroups(street, guid, {group}));
 }
 
+// A bay that reaches to where the road is not designed yet.
+TEST_F(ChangedTransitions, HaveNoSectionsBeyondTheProfile) {
+    open<RvcDbVAlignment>(road.profile, Access::write)->setPoints({{0, 10}, {30, 10}});
+    applyTransitionGroups(*corridor, guid, {widening(25, 35)});
+    corridor->rebuildAll(true);
+    EXPECT_EQ(region(line, 1).stationSet, (std::set<double>{20, 25, 30}));
+}
+
 TEST_F(ChangedTransitions, LeaveAloneWhatWasOutOfDateBefore) {
     corridor->setRegionState(line, 8, BuildState::outOfDate);
     EXPECT_EQ(sectionsBuilt({widening(25, 35)}), 5);

@@ -53,6 +53,12 @@ TEST_F(OffsetBaselines, FailWithTheirRegionWhenTheirProfileIsGone) {
     EXPECT_FALSE(corridor->getAppliedAssemblyAtStation(0, 13, true));
 }
 
+TEST_F(OffsetBaselines, MayGoTogetherWithTheirLines) {
+    open<RvcDbAssembly>(assembly, Access::write)->removeOffsetBaseline("Path", true);
+    open<RvcDbVAlignment>(pathProfile, Access::write)->erase();
+    EXPECT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+}
+
 TEST_F(OffsetBaselines, SayWhereTheyHaveNoElevation) {
     const auto said = [&](CxDbObjectId profile) {
         eventLog(&drawing).clear();
@@ -62,6 +68,7 @@ TEST_F(OffsetBaselines, SayWhereTheyHaveNoElevation) {
     };
     EXPECT_EQ(said(pathProfile), "");
     EXPECT_NE(said(addProfile(1000, 1015)).find("1+015"), std::string::npos) << eventLog(&drawing)[0].message;
+    EXPECT_EQ(pathLine().back().x, 15) << "no path is built beyond its profile";
     EXPECT_NE(said({}).find("1+020"), std::string::npos) << eventLog(&drawing)[0].message;
 }
 

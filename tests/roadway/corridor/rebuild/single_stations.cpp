@@ -4,6 +4,7 @@
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sections/run_status.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/reopened.h"
 
 #include <functional>
 
@@ -90,6 +91,11 @@ TEST_F(SingleStations, KeepWhatUsersChangedWhileItsSubassemblyIsLeftOut) {
     };
     EXPECT_EQ(outerLane(RvcSubassemblyRunStatus::stopDependents).pointCount(), 0u);
     EXPECT_EQ(outerLane(0).point(1)->y, 7);
+}
+
+TEST_F(SingleStations, ComeToAnEndWhenSubassemblyCodeAsksForThemWithoutEnd) {
+    Lane::onRun = [&] { corridor->getAppliedAssemblyAtStation(0, 13, true); };
+    EXPECT_EQ(corridor->rebuildAll(true), Crvx::eOk);
 }
 
 TEST_F(SingleStations, TellHowFarTheyReach) {
@@ -332,6 +338,28 @@ TEST_F(SingleStations, GoOnWithACopyOfTheAssembly) {
     EXPECT_EQ(widthAt(20), 6);
 }
 
+TEST_F(SingleStations, HandOnWhatTransitionsGiveThem) {
+    corridor->insertRegionWithRange(0, region(0, 0).assemblyId, {.tangentFrequency = 10}, {20, 40});
+    widenAlongRoad(0, lane);
+    corridor->rebuildAll(false);
+    corridor->reapplyAssemblyAtStation(0, 10, {25, 35}, true);
+    EXPECT_EQ(widthAt(30), 5);
+}
+
+TEST_F(SingleStations, ForgetSubassembliesThatAreGoneForGood) {
+    const CxDbObjectId added = addLane();
+    corridor->insertSubassemblyAtStation(0, 10, added, lane);
+    corridor->overrideSubassemblyParamAtStation({0, 10, added}, "Width", ParamKind::real)->set(5.0);
+    ASSERT_TRUE(corridor->splitLinkAtStation({0, 10, added}, "Middle"));
+    open<RvcDbSubassembly>(added, Access::write)->erase();
+    corridor.close();
+    const auto saved = reopened(drawing);
+    const WorkingDatabase working(saved.get());
+    const auto again = open<RvcDbCorridor>(saved->getCxDbObjectId(id.handle()), Access::write);
+    EXPECT_EQ(again->rebuildAll(true), Crvx::eOk);
+    EXPECT_TRUE(eventLog(saved.get()).empty()) << "nothing waits";
+}
+
 TEST_F(SingleStations, StayWithTheirEditsWhateverTheDistancesAre) {
     corridor->movePointsAtStation({0, 10, lane}, {}, 0.5, 0);
     for (const double distance : {20, 7, 10}) {
@@ -340,6 +368,17 @@ TEST_F(SingleStations, StayWithTheirEditsWhateverTheDistancesAre) {
         EXPECT_TRUE(region(0, 0).hasStationEdits(10)) << distance;
     }
     EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 20}));
+}
+
+// Kerbs are lowered at a driveway section by section. Farther apart than that others lie along the street.
+TEST_F(SingleStations, StayCloseToEachOtherOnceTheyAreEdited) {
+    corridor->setRegionTangentFrequency(0, 0, 0.5);
+    corridor->rebuildAll(false);
+    for (const double station : {10.0, 10.5, 11.0, 19.5})
+        setWidth(station, 5);
+    corridor->setRegionTangentFrequency(0, 0, 10);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 10.5, 11, 19.5, 20}));
 }
 
 TEST_F(SingleStations, KeepStationsForEditsThatTheAlignmentMoves) {
@@ -396,6 +435,9 @@ TEST_F(SingleStations, KeepWhatIsBesideARemovedLaneWhereTheRoadWouldComeOutOther
     std::filesystem::remove(code.local());
     RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
     EXPECT_EQ(widthBesideRemoved(10), 4) << "without its code";
+    const RvcAssemblyData before = region(line, 0).dataAtStation(20)->getAssemblyData();
+    EXPECT_EQ(corridor->insertSubassemblyAtStation(line, 20, addLane(), lanes[1]), Crvx::eCodeFailed);
+    EXPECT_EQ(region(line, 0).dataAtStation(20)->getAssemblyData(), before);
 }
 
 TEST_F(SingleStations, KeepMovedPointsWhereSubassembliesWereRemovedOrInserted) {
@@ -413,6 +455,9 @@ TEST_F(SingleStations, KeepMovedPointsWhereSubassembliesWereRemovedOrInserted) {
     EXPECT_NEAR(levelAfterMove(10), 0.5 - 0.08, 1e-12);
     EXPECT_EQ(corridor->insertSubassemblyAtStation(line, 20, addLane(), lanes[1]), Crvx::eOk);
     EXPECT_NEAR(levelAfterMove(20), 0.5 - 0.08, 1e-12);
+    const CxDbObjectId third = addLane();
+    EXPECT_EQ(corridor->insertSubassemblyAtStation(line, 20, third, lanes[1]), Crvx::eOk);
+    EXPECT_TRUE(region(line, 0).dataAtStation(20)->getSubassemblyData(third)) << "also where points were moved";
 }
 
 } // namespace
