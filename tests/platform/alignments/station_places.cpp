@@ -204,6 +204,15 @@ TEST_F(StationPlacesTest, StayOnARingThatBeginsElsewhere) {
     EXPECT_NEAR(stations[2], length - 50, 1e-6) << "where it was joined";
 }
 
+TEST_F(StationPlacesTest, KeepTheirOrderOnALoopOfWhichAllButTheBeginningWasMoved) {
+    places = StationPlaces(AlignmentCurve(AlignmentPath::through(
+        std::vector<PlanVertex>{{{0, 0}}, {{100, 0}}, {{100, 100}}, {{0, 100}}, {{0, 0}}})));
+    stations = {10, 60};
+    followed(AlignmentPath::through(
+        std::vector<PlanVertex>{{{0, 0}}, {{120, -30}}, {{130, 110}}, {{-20, 120}}, {{0, 0}}}));
+    EXPECT_LT(stations[0], stations[1]);
+}
+
 TEST_F(StationPlacesTest, StayAtTheirEndOfARingWhoseNumbersBeginWhereTheyHaveEnded) {
     const double length = 120 * std::numbers::pi;
     const AlignmentElement round{length, 1 / 60.0, 1 / 60.0}, half{length / 2, 1 / 60.0, 1 / 60.0};
