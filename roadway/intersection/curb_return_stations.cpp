@@ -32,17 +32,8 @@ public:
                 profiles_.emplace(profile->alignmentId(), each.id());
     }
 
-    std::vector<double> find(const std::vector<CxGePoint3d>& meetings) {
-        for (const CxGePoint3d& place : meetings)
-            add(curbReturn_.stationOffsetOf(place)->station);
-        for (const GeometryStation& joint : curbReturn_.geometryStations(stretch_.start, stretch_.end))
-            add(joint.station);
-        std::vector<Section> sections{sectionAt(stretch_.start)};
-        for (const double station : found_)
-            sections.push_back(sectionAt(station));
-        sections.push_back(sectionAt(stretch_.end));
-        for (size_t i = 1; i < sections.size(); ++i)
-            follow(sections[i - 1], sections[i]);
+    std::vector<double> find() {
+        follow(sectionAt(stretch_.start), sectionAt(stretch_.end));
         return {found_.begin(), found_.end()};
     }
 
@@ -154,7 +145,6 @@ private:
 
 std::vector<double> stationsAlong(const RvcDbAlignment& curbReturn, const StationSpan& stretch, AlignmentSide pavement,
                                   const std::vector<TesObjectReference>& lines,
-                                  const std::vector<TesObjectReference>& profiles,
-                                  const std::vector<CxGePoint3d>& meetings) {
-    return StationSearch(curbReturn, stretch, pavement, lines, profiles).find(meetings);
+                                  const std::vector<TesObjectReference>& profiles) {
+    return StationSearch(curbReturn, stretch, pavement, lines, profiles).find();
 }

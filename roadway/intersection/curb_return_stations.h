@@ -13,8 +13,7 @@
 class RvcDbAlignment;
 
 /// Finds the stations of these cross-sections along a stretch of a curb return. `pavement`: the side on which that
-/// lies; `profiles`: those of the lines; `meetings`: where the lines meet.
+/// lies; `profiles`: those of the lines.
 std::vector<double> stationsAlong(const RvcDbAlignment& curbReturn, const StationSpan& stretch, AlignmentSide pavement,
                                   const std::vector<TesObjectReference>& lines,
-                                  const std::vector<TesObjectReference>& profiles,
-                                  const std::vector<CxGePoint3d>& meetings);
+                                  const std::vector<TesObjectReference>& profiles);

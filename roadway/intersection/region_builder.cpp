@@ -2,7 +2,6 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/framework/resource_texts.h"
-#include "platform/geometry/polyline.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/corridor/model/corridor.h"
@@ -109,18 +108,6 @@ std::vector<RvcIxRegionInfo> cutWhereItBegins(CxDbObjectId id, RvcIxRegionInfo r
     return {beyond, region};
 }
 
-/// Where the lines meet that a curb return reaches for: a section there shows the corner between them. The last line is
-/// the edge of the main road where there are three.
-std::vector<CxGePoint3d> cornersOf(const RvcIxRegionInfo::Targets& targets, const CxGePoint3d& junction) {
-    std::vector<CxGePoint3d> corners;
-    const auto& lines = targets.horizontal;
-    for (size_t i = 0; i + 1 < lines.size(); ++i)
-        if (const auto corner =
-                RvcGeUtils::getClosestPoint(RvcDbAlignment::crossings({lines[i].id(), lines.back().id()}), junction))
-            corners.push_back(*corner);
-    return corners;
-}
-
 std::string nameOfCurbReturn(int32_t position) {
     constexpr ResourceText northWest{1393}, northEast{1392}, southWest{1395}, southEast{1394}, curbReturn{1391};
     constexpr ResourceText corners[]{{}, northWest, northEast, southWest, southEast};
@@ -156,16 +143,11 @@ void RvcIxCorridorRegionBuilder::addCurbReturn(const IntersectionQuadrant& quadr
                            .end = cornerEnd,
                            .name = nameOfCurbReturn(quadrant.position),
                            .type = RegionType::curbReturnSection};
-    const auto main = open<RvcDbAlignment>(info_.roads[0].middle.alignmentId, Access::read);
-    if (const auto junction = main ? main->pointAt(info_.roads[0].station) : std::nullopt) {
-        aimAlongCurbReturn(intersection_, quadrant, region);
-        const bool isAtEdges = info_.crownMode == CrownMode::mainRoad;
-        region.addedStations =
-            stationsAlong(*line, {cornerStart, cornerEnd},
-                          info_.type == IntersectionType::trafficOnTheLeft ? AlignmentSide::right : AlignmentSide::left,
-                          region.alongCurbReturn.horizontal, region.alongCurbReturn.vertical,
-                          isAtEdges ? cornersOf(region.alongCurbReturn, *junction) : std::vector{*junction});
-    }
+    aimAlongCurbReturn(intersection_, quadrant, region);
+    region.addedStations =
+        stationsAlong(*line, {cornerStart, cornerEnd},
+                      info_.type == IntersectionType::trafficOnTheLeft ? AlignmentSide::right : AlignmentSide::left,
+                      region.alongCurbReturn.horizontal, region.alongCurbReturn.vertical);
     data_.baselines.push_back(
         {.isCurbReturn = true, .regions = {std::move(region)}, .alignmentId = quadrant.curbReturnAlignmentId()});
 }
