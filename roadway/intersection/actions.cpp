@@ -60,9 +60,8 @@ bool RvcDbAssocIxCorridor::isRelevantObjectChange(const RelatedChange& change) {
 Crvx::ErrorStatus RvcDbAssocIxCorridor::onEvaluate() {
     const auto intersection = open<RvcDbIntersection>(ownerId(), Access::write);
     if (!intersection) return Crvx::eOk;
-    const auto corridor = open<RvcDbCorridor>(intersection->corridorId(), Access::read);
     intersection->beginRegionUpdate();
-    intersection->updateCorridorRegions(corridor && corridor->isMarkedForRebuild());
+    intersection->updateCorridorRegions(false);
     return Crvx::eOk;
 }
 

@@ -111,9 +111,9 @@ private:
             const Request request = proposal();
             const Request::ROAD& wanted = request.roads[index_];
             id = RvcIntersectionCreator::createOffsetAlignment(*settings(), intersection_, road_,
-                                                               side_ < 0 ? wanted.left : wanted.right, side_, false);
+                                                               side_ < 0 ? wanted.left : wanted.right, side_,
+                                                               request.offsetsWholeLength);
             if (id.isNull()) return false;
-            applyOffsetLengthOption(&intersection_, id);
         }
         edge_.alignmentId = id;
         // The profile of the line that was the edge before does not fit this one.
@@ -141,7 +141,7 @@ private:
         if (id == edge_.alignmentId) return true;
         edge_.alignmentId = id;
         edge_.alignmentOrigin = OffsetLineOrigin::assigned; // the junction must not cut it to its own length
-        if (const CxDbObjectId profile = profileAlong(id); !edge_.profileId.isNull() && !profile.isNull()) {
+        if (const CxDbObjectId profile = profileAlong(id); !profile.isNull()) {
             edge_.profileId = profile;
             edge_.profileOrigin = OffsetLineOrigin::assigned;
         }
@@ -206,10 +206,9 @@ bool RvcDbIntersection::setAttribute(const RvcAttribute& attribute, const RvcAtt
         const auto profile =
             open<RvcDbVAlignment>(attribute.get<CxDbObjectId>().value_or(CxDbObjectId()), Access::read);
         if (road == roads.end() || !profile || profile->alignmentId() != road->alignmentId) return false;
-        const bool isFirst = !road->profileId.isAlive();
         road->profileId = profile->objectId();
         exchangeLines(std::move(roads), getQuadrants());
-        if (isFirst) makeMissingProfiles(*this);
+        makeMissingProfiles(*this);
         return true;
     }
     case attr::ixOffsetOrigin:

@@ -176,10 +176,8 @@ bool RvcIntersectionCreator::createOffsetAlignments(const RvcDbSettings& setting
 }
 
 void RvcIntersectionCreator::setOffsetAlignmentRanges(const RvcDbSettings&, RvcDbIntersection& intersection,
-                                                      const Request& request) {
-    // Without curb returns the edges keep the length that they were made with.
-    if (request.withOffsetAlignments && request.withCurbReturnAlignments && !request.offsetsWholeLength)
-        intersection.fitOffsetAlignments();
+                                                      const Request&) {
+    intersection.fitOffsetAlignments();
 }
 
 CxDbObjectId RvcIntersectionCreator::createOffsetProfile(const RvcDbSettings& settings,

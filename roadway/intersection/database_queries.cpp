@@ -26,10 +26,10 @@ CxDbObjectId RvcDbIntersection::featureSettingsId(CxDbDatabase* database) {
 namespace {
 
 /// Finds the intersection of a corridor whose regions answer a question with yes.
-template <class Question>
-CxDbObjectId findIntersectionOf(CxDbObjectId corridor, const CxDbObjectIdArray& among, Question&& isWanted) {
-    for (const CxDbObjectId id : among) {
-        const auto intersection = open<RvcDbIntersection>(id, Access::read, {.acceptErased = true});
+template <class Question> CxDbObjectId findIntersectionOf(CxDbObjectId corridor, Question&& isWanted) {
+    if (!corridor.isValid()) return {};
+    for (const CxDbObjectId id : RvcDbIntersection::getIntersectionIds(corridor.database())) {
+        const auto intersection = open<RvcDbIntersection>(id, Access::read);
         if (intersection && intersection->corridorId() == corridor && isWanted(intersection->getCorridorRegionData()))
             return id;
     }
@@ -39,19 +39,11 @@ CxDbObjectId findIntersectionOf(CxDbObjectId corridor, const CxDbObjectIdArray& 
 } // namespace
 
 CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region) {
-    if (!corridor.isValid()) return {};
-    return findIntersectionOf(corridor, RvcDbIntersection::getIntersectionIds(corridor.database()),
-                              [&](const auto& regions) { return regions.manages(baseline, region); });
+    return findIntersectionOf(corridor, [&](const auto& regions) { return regions.manages(baseline, region); });
 }
 
 CxDbObjectId findIntersectionThatLaidOut(CxDbObjectId corridor, const Guid& baseline, const Guid& region) {
-    if (!corridor.isValid()) return {};
-    const auto hasRegion = [&](const auto& regions) { return regions.hasRegion(baseline, region); };
-    const CxDbObjectId living =
-        findIntersectionOf(corridor, RvcDbIntersection::getIntersectionIds(corridor.database()), hasRegion);
-    return !living.isNull()
-               ? living
-               : findIntersectionOf(corridor, everyDependentOf(corridor, desc<RvcDbIntersection>()), hasRegion);
+    return findIntersectionOf(corridor, [&](const auto& regions) { return regions.hasRegion(baseline, region); });
 }
 
 bool IsIntersectionOfCorridor(CxDbObjectId id, CxDbObjectId corridor) {

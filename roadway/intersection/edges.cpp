@@ -57,14 +57,11 @@ bool haveSamePosition(const IntersectionQuadrant& a, const IntersectionQuadrant&
 Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments() {
     assertWriteEnabled();
     const GivenLines ofRegions(imp());
-    const std::vector<IntersectionQuadrant> before = getQuadrants();
-    const CxDbObjectIdArray lines = imp().lines();
     const auto stations = imp().updateFromAlignments();
     const auto status = stations ? stations : refreshQuadrants();
     // Each time: when a corner got other edges there may have been no room for its curb return between them.
     connectLines();
-    // What lay on the left of a reversed road lies on its right.
-    if (lines != imp().lines() || !std::ranges::equal(before, getQuadrants(), haveSameArms)) ofRegions.replace(*this);
+    ofRegions.replace(*this); // what lay on the left of a reversed road lies on its right
     constexpr ResourceText noLongerCross{2095}, isOtherKind{2090};
     if (status == Crvx::eNotImplemented || (stations && getRoads().size() > 1))
         postEvent({RvcEvent::warning, name(), resourceText(stations ? noLongerCross : isOtherKind, name())},
@@ -85,10 +82,7 @@ Crvx::ErrorStatus RvcDbIntersection::refreshQuadrants() {
              {[](const IntersectionQuadrant& a, const IntersectionQuadrant& b) {
                   return haveSameArms(a, b) && areBothCorners(a, b);
               },
-              [](const IntersectionQuadrant& a, const IntersectionQuadrant& b) {
-                  return haveSamePosition(a, b) && areBothCorners(a, b);
-              },
-              areBothCorners, [](const IntersectionQuadrant&, const IntersectionQuadrant&) { return true; }});
+              areBothCorners});
     return Crvx::eOk;
 }
 
@@ -121,8 +115,7 @@ const IntersectionRoad::OffsetLine* RvcImpIntersection::edgeBehind(const Interse
                                                                    const IntersectionRoad& road) const {
     constexpr double beyond = 1;
     const auto legs = quadrant.legs();
-    if (!legs || legs->incoming == road.alignmentId || legs->outgoing == road.alignmentId || road.endsAtJunction())
-        return nullptr;
+    if (!legs || legs->incoming == road.alignmentId || legs->outgoing == road.alignmentId) return nullptr;
     const auto middle = open<RvcDbAlignment>(road.alignmentId, Access::read);
     const auto offsetOf = [&](CxDbObjectId id, bool isForward) {
         const IntersectionRoad* leg = roadAlong(id);
@@ -172,14 +165,13 @@ void RvcDbIntersection::fitOffsetAlignments() {
     constexpr double margin = 0.001; // of the length of the junction
     for (const IntersectionRoad& road : getRoads()) {
         auto range = getStationRange(road.alignmentId);
-        if (!range || !(range->end - range->start > corridorTolerance)) continue;
+        if (!range) continue;
         const double pad = (range->end - range->start) * margin;
         for (const IntersectionRoad::OffsetLine* edge : {&road.left, &road.right}) {
             if (edge->alignmentOrigin != OffsetLineOrigin::made) continue;
             const auto alignment = open<RvcDbAlignment>(edge->alignmentId, Access::write);
             if (!alignment || !alignment->offsetData()) continue;
             OffsetAlignmentData data = *alignment->offsetData();
-            if (data.range.fromParentStart || data.range.toParentEnd) continue;
             data.range.start = range->start - pad;
             data.range.end = range->end + pad;
             alignment->setOffsetData(std::move(data));
@@ -272,21 +264,11 @@ void RvcDbIntersection::provideCrowns() {
 }
 
 /// Lets the curb returns join the edges that the roads have, also those that were left free while the intersection was
-/// erased. The profile that was made for an edge follows that of its road when the one that it followed is gone.
+/// erased.
 void RvcDbIntersection::connectLines() {
     constexpr int32_t followsEdges = 0;
-    constexpr double sameCrossing = 1e-3;
     const auto place = imp().hasJunction() ? std::optional(getLocationPoint()) : std::nullopt;
     provideCrowns();
-    for (const IntersectionRoad& road : getRoads())
-        for (const IntersectionRoad::OffsetLine* edge : {&road.left, &road.right}) {
-            const auto profile = open<RvcDbVAlignment>(edge->profileId, Access::write);
-            if (!profile || !profile->offsetData() || edge->profileOrigin != OffsetLineOrigin::made) continue;
-            OffsetProfileData data = *profile->offsetData();
-            if (data.parent.isAlive()) continue;
-            data.parent = road.crownProfileId();
-            profile->setOffsetData(std::move(data));
-        }
     for (const IntersectionQuadrant& quadrant : getQuadrants()) {
         const auto [incoming, outgoing] = edgesOf(quadrant);
         if (!incoming || !outgoing) continue;
@@ -294,7 +276,7 @@ void RvcDbIntersection::connectLines() {
         if (line && line->curbReturnData()) {
             CurbReturn data = *line->curbReturnData();
             imp().connectToEdges(quadrant, data);
-            if (place && data.junction.planDistanceTo(*place) > sameCrossing) data.junction = *place;
+            if (place) data.junction = *place;
             const bool wasFree = valueOf(*line, attr::startFollows, followsEdges) != followsEdges;
             for (const uint32_t end : {attr::startFollows, attr::endFollows})
                 if (wasFree) setValue(*line, end, followsEdges);

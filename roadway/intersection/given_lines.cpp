@@ -121,8 +121,6 @@ void GivenLines::replace(RvcDbIntersection& intersection) const {
                                Builder::targetsOf(data, region, baseline.isCurbReturn), isMirrored);
             }
     }
-    const bool isBuilt = data.updatesRegions && corridor->isAutoRebuildEnabled() && !corridor->isErased();
-    if (isBuilt) corridor->markForRebuild();
 }
 
 std::function<void()> followSide(CxDbObjectId id) {

@@ -183,8 +183,8 @@ private:
 
 /// The intersection that manages a region; of several the first by handle. Null: the region is the user's own.
 CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region);
-/// The intersection that has laid out a region, or one that a user has split into this and others. An erased one counts
-/// where no living one has. Null: the region was laid by a user.
+/// The intersection that has laid out a region, or one that a user has split into this and others. Null: the region was
+/// laid by a user, or left to him by an intersection that is erased.
 CxDbObjectId findIntersectionThatLaidOut(CxDbObjectId corridor, const Guid& baseline, const Guid& region);
 /// Lays out those regions of a corridor that did not follow the latest changes of their intersection.
 void updateRegionsOfIntersections(CxDbObjectId corridor);

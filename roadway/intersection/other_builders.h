@@ -12,7 +12,7 @@ CxDbObjectIdArray findLeftCurbReturns(const RvcDbIntersection& intersection);
 RvcImpIntersection junctionBetween(const CxDbObjectIdArray& curbReturns, const std::vector<IntersectionRoad>& roads);
 /// Lets a new intersection have the regions that an erased one has left in a corridor where it is going to build, until
 /// it lays out its own: a frozen corridor keeps them that long, and the drawing may be closed meanwhile.
-void takeLeftRegions(RvcDbIntersection& now, const RvcDbCorridor& corridor);
+void takeLeftRegions(RvcDbIntersection& now);
 /// Removes the regions that a new intersection has taken, and the baselines of the corners that were left.
 void removeLeftRegions(RvcDbIntersection& now, RvcDbCorridor& corridor);
 /// Removes regions that an intersection has laid out, also those that a user has split.

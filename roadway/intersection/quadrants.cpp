@@ -189,7 +189,7 @@ BuiltQuadrants buildQuadrants(IntersectionType type, const std::vector<Intersect
     std::vector<RvcRoadArm> arms;
     built.status = collectRoadArms(roads, arms);
     if (built.status) return built;
-    if (arms.size() > 2) tellApart(arms, roads);
+    tellApart(arms, roads);
     const std::vector<JunctionCorner> corners = cornersBetween(arms, type);
     for (const JunctionCorner& corner : corners) {
         const RvcRoadArm &incoming = arms[corner.incoming], &outgoing = arms[corner.outgoing];

@@ -4,6 +4,7 @@
 #include "platform/framework/resource_texts.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/parameter_tables.h"
+#include "roadway/assembly/side_lists.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/curb_return_stations.h"
 #include "roadway/intersection/quadrants.h"
@@ -38,9 +39,7 @@ RvcIntersectionInfo infoOf(const RvcImpIntersection& intersection) {
     std::ranges::transform(intersection.roads, std::back_inserter(info.roads), roadOf);
     for (const IntersectionQuadrant& corner : intersection.quadrants) {
         const auto legs = corner.legs();
-        const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
         if (!legs) continue;
-        info.hasFailedCorner |= line && line->curve().isEmpty();
         // Regions go on aiming at the profile of a curb return that was erased, until there is another one.
         const auto note = [&](CxDbObjectId leg, bool isIncoming, bool isForward) {
             JunctionRoad& road = info.roads[info.roadAlong(leg)];
@@ -51,18 +50,6 @@ RvcIntersectionInfo infoOf(const RvcImpIntersection& intersection) {
         note(legs->outgoing, false, corner.isOutgoingForward);
     }
     return info;
-}
-
-/// The edge of the main road up to which a curb return was laid between two others. After a road was turned it is still
-/// the old one, at which the region aims, until the curb return follows.
-const IntersectionRoad::OffsetLine* edgeBehind(const RvcImpIntersection& intersection,
-                                               const IntersectionQuadrant& corner) {
-    const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
-    const CxDbObjectId known = line && line->curbReturnData() ? line->curbReturnData()->edgeBehind : CxDbObjectId();
-    const IntersectionRoad& main = intersection.roads.front();
-    for (const IntersectionRoad::OffsetLine* edge : {&main.left, &main.right})
-        if (!known.isNull() && edge->alignmentId == known) return edge;
-    return intersection.edgeBehind(corner, main);
 }
 
 /// Where only the main road keeps its crown, that is there up to its edge. Of all others the half beside the corner is
@@ -83,7 +70,8 @@ void aimAlongCurbReturn(const RvcImpIntersection& intersection, const Intersecti
     aim(legs->incoming, incomingEdge);
     aim(legs->outgoing, outgoingEdge);
     if (intersection.crownThrough() == CrownMode::mainRoad)
-        if (const auto* behind = edgeBehind(intersection, corner)) aimAt(region.alongCurbReturn, lineOf(*behind));
+        if (const auto* behind = intersection.edgeBehind(corner, intersection.roads.front()))
+            aimAt(region.alongCurbReturn, lineOf(*behind));
 }
 
 double stationBeside(const IntersectionRoad* road, const CxGePoint3d& point) {
@@ -207,9 +195,8 @@ namespace {
 /// Whether a subassembly lies on the left; none when it does not say.
 std::optional<bool> isOnTheLeft(CxDbObjectId id) {
     const auto subassembly = open<RvcDbSubassembly>(id, Access::read, {.acceptErased = true}); // it may come back
-    if (!subassembly) return true;
     RvcAttribute side(attr::subassemblyIsLeft);
-    return subassembly->getAttribute(side) ? side.get<bool>() : std::nullopt;
+    return subassembly && subassembly->getAttribute(side) ? side.get<bool>() : std::nullopt;
 }
 
 } // namespace
@@ -224,12 +211,9 @@ RvcIxCorridorRegionBuilder::targetsOf(const RvcImpIntersection& intersection, co
     struct Given {
         bool lines = false, profiles = false;
     } given[2]; // to the right and to the left; along a curb return only the first counts
-    const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
-    const auto replacements =
-        assembly ? assembly->getAssemblyData().getReplacements() : std::vector<RvcAssemblyData::Replacement>();
     for (const auto& target : mapping->targets) {
-        const auto replaced = std::ranges::find(replacements, target.subassemblyId, &RvcAssemblyData::Replacement::old);
-        const CxDbObjectId subassembly = replaced == replacements.end() ? target.subassemblyId : replaced->now;
+        const CxDbObjectId part = partInPlaceOf(target.subassemblyId, region.assemblyId),
+                           subassembly = part.isNull() ? target.subassemblyId : part;
         const auto onTheLeft = isOnTheLeft(subassembly);
         const auto kind = LogicalName::paramKind(static_cast<uint32_t>(target.kind));
         if (!onTheLeft || !kind) continue;

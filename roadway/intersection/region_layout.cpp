@@ -35,11 +35,11 @@ public:
         if (beforeEnd_ && afterStart_) {
             if (info_.crownMode == CrownMode::mainRoad)
                 add(0, RegionType::throughRoad, *beforeEnd_, *afterStart_, false);
-        } else if (info_.layout == QuadrantLayout::tee || (info_.roads.size() > 2 && !info_.hasFailedCorner))
+        } else if (info_.layout == QuadrantLayout::tee || info_.roads.size() > 2)
             for (size_t road = 0; road < info_.roads.size(); ++road)
                 addOpenSide(road);
-        else if (beforeEnd_ || afterStart_ || !info_.hasFailedCorner || !addOpenSide(0))
-            layout_.lacksThroughRoad = !info_.roads[0].ends;
+        else
+            layout_.lacksThroughRoad = true;
         std::ranges::stable_sort(layout_.regions, {}, [](const RoadRegion& each) { return each.region.start; });
         return std::move(layout_);
     }
@@ -81,14 +81,13 @@ private:
         if (road == 0) (isAfter ? afterStart_ : beforeEnd_) = isAfter ? low : high;
 
         const bool isRight = (fromTangent > intoTangent) == hasLeftTraffic();
-        const bool isOnlyTypical = road == 0 && info_.hasFailedCorner;
-        add(road, isOnlyTypical ? typicalOf(road) : openOf(road, isRight), low, high, !isAfter);
+        add(road, openOf(road, isRight), low, high, !isAfter);
         add(road, typicalOf(road), isAfter ? high : farthest, isAfter ? farthest : low, !isAfter);
     }
 
     /// Adds the regions of a road where its legs have a corner on one side only: past each curb return, and the open
-    /// side between them or up to the end of the road. False: all its legs have both corners, or none.
-    bool addOpenSide(size_t road) {
+    /// side between them or up to the end of the road.
+    void addOpenSide(size_t road) {
         const CxDbObjectId id = info_.roads[road].middle.alignmentId;
         const double junction = info_.roads[road].station;
         double start = junction, end = junction;
@@ -108,9 +107,8 @@ private:
             (isAfter ? end : start) = tangent;
             hasCornersOnTheRight = joinsRightEdge(info_.type, !isInto, isAfter);
         }
-        if (!hasCornersOnTheRight) return false;
-        add(road, openOf(road, !*hasCornersOnTheRight), start, end, info_.roads[road].ends && start < junction);
-        return true;
+        if (hasCornersOnTheRight)
+            add(road, openOf(road, !*hasCornersOnTheRight), start, end, info_.roads[road].ends && start < junction);
     }
 
     const RvcIntersectionInfo& info_;
@@ -140,9 +138,9 @@ void aimBeside(const RvcIntersectionInfo& info, const JunctionRoad& road, RvcIxR
         case RegionType::sideRoadHalfSectionDaylightLeft: return !isRight;
         case RegionType::sideRoadHalfSectionDaylightRight: return isRight;
         case RegionType::mainRoadHalfSectionDaylightLeft:
-        case RegionType::mainRoadFullSectionDaylightLeft: return !isRight && !info.isIrregular();
+        case RegionType::mainRoadFullSectionDaylightLeft: return !isRight && info.layout != QuadrantLayout::tee;
         case RegionType::mainRoadHalfSectionDaylightRight:
-        case RegionType::mainRoadFullSectionDaylightRight: return isRight && !info.isIrregular();
+        case RegionType::mainRoadFullSectionDaylightRight: return isRight && info.layout != QuadrantLayout::tee;
         default: return false;
         }
     };

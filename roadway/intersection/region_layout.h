@@ -33,10 +33,6 @@ struct RvcIntersectionInfo {
     CrownMode crownMode = CrownMode::mainRoad;
     IntersectionType type = IntersectionType::trafficOnTheRight;
     QuadrantLayout layout = QuadrantLayout::crossing;
-    bool hasFailedCorner = false; // a curb return that answers nothing
-
-    /// Whether the main road has typical sections all along its legs.
-    bool isIrregular() const { return layout == QuadrantLayout::tee || hasFailedCorner; }
     /// The road along an alignment; the main road when it is none of them.
     size_t roadAlong(CxDbObjectId alignment) const;
 };
@@ -48,7 +44,7 @@ struct RoadRegion {
 
 struct RoadLayout {
     std::vector<RoadRegion> regions;
-    /// Whether the junction has no region there: a main road that ends at it, or a corner without curb return.
+    /// Whether the junction has no region there: a corner has no curb return.
     bool lacksThroughRoad = false;
 };
 

@@ -169,7 +169,6 @@ public:
             carry(region.start);
             carry(region.end);
             if (region.start > region.end) std::swap(region.start, region.end);
-            std::ranges::for_each(region.addedStations, carry);
         }
     }
 
@@ -222,13 +221,8 @@ private:
     void moveRegion(uint32_t b, const Region& wanted) {
         const uint32_t r = *corridor_.regionIndexFromGuid(b, wanted.guid);
         if (wanted.type == RegionType::curbReturnSection) dropOldStations(b, wanted);
-        const auto differs = [](const std::optional<RvcDbCorridor::RegionEnd>& end, double station) {
-            return std::abs(end->station - station) > corridorTolerance;
-        };
-        if (differs(corridor_.regionStartStation(b, r), wanted.start))
-            corridor_.setRegionStartStation(b, r, wanted.start, false);
-        if (differs(corridor_.regionEndStation(b, r), wanted.end))
-            corridor_.setRegionEndStation(b, r, wanted.end, false);
+        corridor_.setRegionStartStation(b, r, wanted.start, false);
+        corridor_.setRegionEndStation(b, r, wanted.end, false);
         addStations(b, r, wanted);
     }
 
@@ -251,11 +245,8 @@ private:
                 corridor_.setRegionTarget({b, r, target.subassembly, target.kind}, target.name, target.value);
     }
 
-    /// Whether a station is the one that a layout has added there: it is called so, and moves with the corridor. One
-    /// from before an edit does not count, however near it is: on a tight arc its section would lead elsewhere.
     static bool isAt(const AddedStation& added, double station) {
-        constexpr double rounding = 1e-6;
-        return added.description == resourceText(addedByIntersection) && std::abs(added.station - station) <= rounding;
+        return std::abs(added.station - station) <= corridorTolerance;
     }
 
     /// Drops the stations that earlier layouts have added along a curb return, which has one region. They may lie
@@ -307,8 +298,7 @@ void reportMissingProfiles(const RvcDbIntersection& intersection) {
 /// Raises the marker and the labels of an intersection above a corridor that was made later.
 void keepInSight(const RvcDbIntersection& intersection, CxDbObjectId corridor) {
     const auto space = open<CxDbBlockTableRecord>(intersection.ownerId(), Access::write);
-    if (!space) return;
-    if (space->isAbove(intersection.objectId(), corridor)) return;
+    if (!space || space->isAbove(intersection.objectId(), corridor)) return;
     CxDbObjectIdArray shown{intersection.objectId()};
     std::ranges::copy(dependentsOf(shown.front(), desc<RvcDbIntersectionLocationLabel>()), std::back_inserter(shown));
     space->moveToTop(shown);
@@ -320,7 +310,7 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
     assertWriteEnabled();
     if (imp().corridorRegions.baselines.empty()) {
         noteAdjoiningRegions(*this);
-        takeLeftRegions(*this, corridor);
+        takeLeftRegions(*this);
     }
     if (corridor.isCorridorStatic()) return;
     if (imp().corridorRegions.areLeft) removeLeftRegions(*this, corridor);

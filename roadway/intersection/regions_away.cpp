@@ -1,16 +1,13 @@
 #include "roadway/intersection/regions_away.h"
 
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/corridor/model/made_from.h"
 #include "roadway/corridor/rebuild/erased_inputs.h"
 #include "roadway/intersection/corridor_regions.h"
 
 RegionsTakenBack::RegionsTakenBack(RvcDbCorridor& corridor, const RvcIxCorridorRegionData& regions)
     : corridor_(corridor) {
-    if (corridor.isErased() && !corridor.isCorridorStatic()) { // nobody has told it which lines came back
+    if (corridor.isErased() && !corridor.isCorridorStatic()) // nobody has told it which lines came back
         takeBackBaselines(corridor, corridor.objectId());
-        eraseLines(madeLinesOf(corridor.imp()), corridor.objectId()); // until it comes back, too
-    }
     for (const RvcIxBaselineInfo& baseline : regions.baselines)
         if (const auto b = corridor.baselineIndexFromGuid(baseline.guid))
             for (const RvcIxRegionInfo& region : baseline.regions)

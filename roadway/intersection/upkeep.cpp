@@ -175,7 +175,6 @@ int32_t copyCurbReturnToOtherQuadrants(CxDbObjectId id, int32_t number) {
     if (!source || !source->curbReturnData()) return 0;
     int32_t failures = 0;
     for (const IntersectionQuadrant& quadrant : quadrants) {
-        if (quadrant.number == number) continue;
         const auto other = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::write);
         auto data = other ? other->curbReturnData() : std::nullopt;
         if (data) data->form = source->curbReturnData()->form;
@@ -196,7 +195,7 @@ Crvx::ErrorStatus applyOffsetLengthOption(const RvcDbIntersection* intersection,
         data->range.fromParentStart = data->range.toParentEnd = true;
     else if (option == withTheJunction) {
         const auto range = intersection ? intersection->getStationRange(data->parent) : std::nullopt;
-        if (!range || !(range->end - range->start > corridorTolerance)) return Crvx::eInvalidInput;
+        if (!range) return Crvx::eInvalidInput;
         data->range = {range->start, range->end};
     } else
         return Crvx::eInvalidInput;

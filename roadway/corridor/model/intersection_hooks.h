@@ -9,8 +9,8 @@
 struct IntersectionHooks {
     /// The intersection that manages a region; null: the region is the user's own.
     Hook<CxDbObjectId(CxDbObjectId corridor, const Guid& baseline, const Guid& region)> ofRegion;
-    /// The intersection that has laid out a region, or one that a user has split into this and others. It may be
-    /// erased: its regions have stayed. Null: the region was laid by a user.
+    /// The intersection that has laid out a region, or one that a user has split into this and others. Null: the region
+    /// was laid by a user, or left to him by an intersection that is erased.
     Hook<CxDbObjectId(CxDbObjectId corridor, const Guid& baseline, const Guid& region)> laidOutBy;
     /// Tells the intersection that has laid out a region that a user has split it: both parts are his own from now on.
     Hook<void(CxDbObjectId corridor, const Guid& baseline, const Guid& region, const Guid& made)> noteSplit;

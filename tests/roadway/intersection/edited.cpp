@@ -13,6 +13,7 @@
 #include "roadway/subassembly/subassembly.h"
 #include "sample/junctions.h"
 #include "tests/roadway/intersection/creation_fixture.h"
+#include "tests/support/baseline_along.h"
 #include "tests/support/pavement.h"
 #include "tests/support/reopened.h"
 #include "tests/support/road_changes.h"
@@ -341,6 +342,36 @@ TEST_F(EditedJunction, KeepsWhatAUserAimsAt) {
     open<RvcDbAlignment>(main, Access::write)->reverse();
     place.region = *open<RvcDbCorridor>(corridorId, Access::read)->regionIndexFromGuid(place.baseline, region);
     EXPECT_EQ(target(), std::vector{own});
+    const auto aimsAtNothing = [&] {
+        const auto* now = open<RvcDbCorridor>(corridorId, Access::read)->regionTarget(place, name);
+        return !now || now->getIf<std::vector<TesObjectReference>>()->empty();
+    };
+    open<RvcDbCorridor>(corridorId, Access::write)
+        ->setRegionTargets(place, RvcVantrelScriptParamMap(ParamType::objects));
+    EXPECT_TRUE(aimsAtNothing());
+    moveSide(5);
+    EXPECT_TRUE(aimsAtNothing());
+}
+
+TEST_F(EditedJunction, KeepsTheAssembliesAndTheProfileThatAUserHasChosenForItsRegions) {
+    make();
+    const CxDbObjectId profile = addProfile(main, 55);
+    const CxDbObjectId own = drawing.add(std::make_unique<RvcDbAssembly>())->objectId();
+    const auto regions = [&](auto work) {
+        const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
+        const uint32_t b = baselineAlong(*corridor, main);
+        for (uint32_t r = 0; r < *corridor->regionCount(b); ++r)
+            work(*corridor, b, r);
+    };
+    regions([&](auto& corridor, uint32_t b, uint32_t r) {
+        corridor.setRegionAssembly(b, r, own);
+        corridor.setBaselineProfile(b, profile);
+    });
+    open<RvcDbAlignment>(main, Access::write)->reverse();
+    regions([&](auto& corridor, uint32_t b, uint32_t r) {
+        EXPECT_EQ(corridor.regionAssembly(b, r), own) << r;
+        EXPECT_EQ(corridor.baselineProfileId(b), profile);
+    });
 }
 
 TEST_F(EditedJunction, AimsAtTheLinesOnTheSideOfEachPart) {

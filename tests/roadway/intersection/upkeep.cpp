@@ -2,6 +2,7 @@
 
 #include "platform/attributes/attribute_definitions.h"
 #include "platform/services/properties.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/intersection/location_label.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 #include "tests/support/road_lines.h"
@@ -79,7 +80,7 @@ TEST_F(IntersectionUpkeep, EditsOfItsPropertiesReachTheLines) {
 
     // The road gets another edge, and the old one back
     const CxDbObjectId before = road(0).left.alignmentId,
-                       other = createOffsetAlignment({{.name = "Kerb"}, {main, -7, {0, 0, true, true}}});
+                       other = createOffsetAlignment({{.name = "Kerb"}, {main, -7, {100, 500}}});
     createOffsetProfile(
         {{}, other, {.parent = wanted.roads[0].profileId, .range = {0, 0, true, true}, .slope = -0.02}});
     EXPECT_FALSE(set(attr::ixOffsetAlignment, main, leftOfMain));
@@ -90,6 +91,13 @@ TEST_F(IntersectionUpkeep, EditsOfItsPropertiesReachTheLines) {
     EXPECT_TRUE(set(attr::ixOffsetOrigin, static_cast<int32_t>(OffsetLineOrigin::made), leftOfMain));
     EXPECT_EQ(road(0).left.alignmentId, before);
     expectJoined("on the edge that was made for it");
+    EXPECT_EQ(open<RvcDbAlignment>(other, Access::read)->curve().length(), 400) << "what a user has drawn is not cut";
+    // A kerb that was measured has a profile of its own.
+    const CxDbObjectId kerb = drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{-300, 6}, 0, 0, {{600}}}))
+                                  ->objectId(),
+                       ofKerb = ::addProfile(drawing, kerb, {{0, 49}, {600, 49}});
+    EXPECT_TRUE(set(attr::ixOffsetAlignment, kerb, leftOfMain));
+    EXPECT_EQ(road(0).left.profileId, ofKerb);
     const CxDbObjectId ofSide = createOffsetAlignment({{.name = "Lane"}, {side, -7, {0, 0, true, true}}});
     EXPECT_TRUE(set(attr::ixOffsetAlignment, ofSide, leftOfMain));
     EXPECT_FALSE(set(attr::ixOffsetDistance, 5.0, leftOfMain)) << "it keeps its distance from another road";
@@ -103,6 +111,18 @@ TEST_F(IntersectionUpkeep, EditsOfItsPropertiesReachTheLines) {
     EXPECT_EQ(get(attr::ixMaximumGrade, 0.0), 0.07);
     EXPECT_FALSE(set(attr::ixOffsetDistance, 5.0, {.first = 3, .second = 1}));
     EXPECT_FALSE(set(attr::ixOffsetDistance, 5.0, {.first = 1, .second = 3}));
+}
+
+// Who lays out his own corners wants the edges alone.
+TEST_F(IntersectionUpkeep, EdgesWithoutCurbReturnsKeepTheLengthThatTheyWereMadeWith) {
+    auto edges = request(main, addRoad("Lane", {{100, -300}, 90 * degree, 0, {{600}}}, 50, 49));
+    edges.withCurbReturnAlignments = false;
+    ASSERT_EQ(create(edges), Crvx::eOk);
+    const auto edge = [&] { return open<RvcDbAlignment>(edges.roads[0].left.alignmentId, Access::read); };
+    const double before = edge()->curve().length();
+    open<RvcDbAlignment>(main, Access::write)->setPath({{-300, 2}, 0, 0, {{600}}});
+    EXPECT_EQ(edge()->curve().length(), before);
+    EXPECT_NEAR(edge()->pointAt(edge()->startStation())->y, 6, 1e-9);
 }
 
 TEST_F(IntersectionUpkeep, EdgesFollowAnotherProfileOfTheirRoad) {
@@ -137,6 +157,10 @@ TEST_F(IntersectionUpkeep, LocksAndFreesTheSideRoad) {
     EXPECT_NEAR(levelAt(300), locked, 1e-9);
     EXPECT_TRUE(unlockIntersectionPvis(id));
     EXPECT_FALSE(queryIntersectionPviLocking(id));
+    for (const CrownMode crown : {CrownMode::everyRoad, CrownMode::mainRoad}) {
+        open<RvcDbIntersection>(id, Access::write)->setCrownMode(crown);
+        EXPECT_FALSE(queryIntersectionPviLocking(id));
+    }
     open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::write)->setPoints({{0, 70}, {300, 75}, {600, 70}});
     EXPECT_EQ(levelAt(300), 75);
     EXPECT_TRUE(lockSideRoadProfileToMainRoad(id));
@@ -299,6 +323,35 @@ TEST_F(IntersectionUpkeep, TellsPanelsWhatApplies) {
                                              attr::ixName, attr::nextNumber}));
 }
 
+TEST_F(IntersectionUpkeep, HasItsCurbReturnsAgainWhenItComesBack) {
+    for (const bool erasing : {true, false}) {
+        const CommandScope command(drawing, erasing ? "ERASE" : "OOPS");
+        open<RvcDbIntersection>(id, Access::write, {.acceptErased = true})->erase(erasing);
+    }
+    moveBy(side, 20);
+    expectJoined("moved");
+    for (const uint32_t end : {attr::startFollows, attr::endFollows})
+        EXPECT_EQ(valueOf(*open<RvcDbAlignment>(quadrant(0).curbReturnAlignmentId(), Access::read), end, 7), 0);
+}
+
+// A street leads through a roundabout, whose line begins near one of the two junctions.
+TEST_F(IntersectionCreation, StaysOnItsSideOfARing) {
+    const AlignmentElement round{120 * std::numbers::pi, 1 / 60.0, 1 / 60.0};
+    const CxDbObjectId ring = addRoad("Ring", {{60, -5}, 90 * degree, 0, {round}}, 50, 50),
+                       street = addStraight("Street", 0);
+    auto wanted = RvcIntersectionCreationData::ofDrawing({ring, street}, {60, 0, 0});
+    ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+    open<RvcDbAlignment>(ring, Access::write)->setPath({{60, 5}, 90 * degree, 0, {round}});
+    EXPECT_GT(open<RvcDbIntersection>(intersectionId(), Access::read)->getLocationPoint().x, 0);
+}
+
+TEST_F(IntersectionCreation, JoinsASlipRoadThatLeavesWithoutABend) {
+    auto wanted = request(addStraight("Main", 0), addRoad("Slip", {{0, 0}, 0, 0, {{150, 0.01, 0.01}}}, 50, 50));
+    EXPECT_EQ(create(wanted), Crvx::eOk);
+    EXPECT_TRUE(eventLog().empty()) << eventLog().back().message;
+    EXPECT_LT(missOf(intersectionId()).inPlan, 1e-4);
+}
+
 TEST_F(IntersectionCreation, GoesWithItsRoadsWhereTheyMeetTwice) {
     const PlanVertex aroundTheTown[]{{{-100, -200}}, {{-100, 200}}, {{100, 200}}, {{100, -200}}};
     const CxDbObjectId main = addStraight("Main", 0),
@@ -321,6 +374,19 @@ TEST_F(IntersectionCreation, GoesWithItsRoadsWhereTheyMeetTwice) {
                 EXPECT_LT(corner.extents()->minPoint().planDistanceTo(junction->getLocationPoint()), 50) << x;
         }
     }
+}
+
+TEST_F(IntersectionCreation, ProposesTheProfileThatWasDesignedAndNotThatOfTheGround) {
+    const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
+    open<RvcDbSurfaceTin>(ground, Access::write)
+        ->editSurface()
+        .addPointArray(CxGePoint3dArray{{-400, -10, 45}, {400, -10, 45}, {400, 10, 46}, {-400, 10, 46}});
+    const CxDbObjectId main =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{-300, 0}, 0, 0, {{600}}}))->objectId();
+    const std::vector<ProfilePoint> level{{0, 50}, {600, 50}};
+    open<RvcDbVAlignment>(addProfile(drawing, main, level), Access::write)->sampleSurface(ground);
+    const CxDbObjectId designed = addProfile(drawing, main, level);
+    EXPECT_EQ(request(main, addStraight("Side", 90)).roads[0].profileId, designed);
 }
 
 TEST_F(IntersectionCreation, ProposesWhatFitsTheFormOfCurbReturns) {
