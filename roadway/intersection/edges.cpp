@@ -165,7 +165,7 @@ void RvcDbIntersection::fitOffsetAlignments() {
     constexpr double margin = 0.001; // of the length of the junction
     for (const IntersectionRoad& road : getRoads()) {
         auto range = getStationRange(road.alignmentId);
-        if (!range) continue;
+        if (!range || range->length() <= corridorTolerance) continue; // there are no curb returns
         const double pad = (range->end - range->start) * margin;
         for (const IntersectionRoad::OffsetLine* edge : {&road.left, &road.right}) {
             if (edge->alignmentOrigin != OffsetLineOrigin::made) continue;

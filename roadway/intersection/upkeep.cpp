@@ -195,7 +195,7 @@ Crvx::ErrorStatus applyOffsetLengthOption(const RvcDbIntersection* intersection,
         data->range.fromParentStart = data->range.toParentEnd = true;
     else if (option == withTheJunction) {
         const auto range = intersection ? intersection->getStationRange(data->parent) : std::nullopt;
-        if (!range) return Crvx::eInvalidInput;
+        if (!range || range->length() <= corridorTolerance) return Crvx::eInvalidInput;
         data->range = {range->start, range->end};
     } else
         return Crvx::eInvalidInput;

@@ -113,16 +113,24 @@ TEST_F(IntersectionUpkeep, EditsOfItsPropertiesReachTheLines) {
     EXPECT_FALSE(set(attr::ixOffsetDistance, 5.0, {.first = 1, .second = 3}));
 }
 
-// Who lays out his own corners wants the edges alone.
+// Who lays out his own corners wants the edges alone. The lane ends at the main road.
 TEST_F(IntersectionUpkeep, EdgesWithoutCurbReturnsKeepTheLengthThatTheyWereMadeWith) {
-    auto edges = request(main, addRoad("Lane", {{100, -300}, 90 * degree, 0, {{600}}}, 50, 49));
+    const CxDbObjectId lane = addRoad("Lane", {{100, -300}, 90 * degree, 0, {{300}}}, 50, 49);
+    auto edges = request(main, lane);
     edges.withCurbReturnAlignments = false;
     ASSERT_EQ(create(edges), Crvx::eOk);
-    const auto edge = [&] { return open<RvcDbAlignment>(edges.roads[0].left.alignmentId, Access::read); };
-    const double before = edge()->curve().length();
+    const auto edge = [&](size_t road) {
+        return open<RvcDbAlignment>(edges.roads[road].left.alignmentId, Access::read);
+    };
+    const double before = edge(0)->curve().length(), ofLane = edge(1)->curve().length();
+    const auto junction = open<RvcDbIntersection>(RvcDbIntersection::getIntersectionIds(&drawing).back(), Access::read);
+    EXPECT_NE(applyOffsetLengthOption(junction.get(), edge(1)->objectId()), Crvx::eOk) << "there is no length for it";
+    moveBy(lane, 20);
+    EXPECT_EQ(edge(1)->curve().length(), ofLane);
+    EXPECT_NEAR(edge(1)->pointAt(edge(1)->startStation())->x, 117, 1e-9);
     open<RvcDbAlignment>(main, Access::write)->setPath({{-300, 2}, 0, 0, {{600}}});
-    EXPECT_EQ(edge()->curve().length(), before);
-    EXPECT_NEAR(edge()->pointAt(edge()->startStation())->y, 6, 1e-9);
+    EXPECT_EQ(edge(0)->curve().length(), before);
+    EXPECT_NEAR(edge(0)->pointAt(edge(0)->startStation())->y, 6, 1e-9);
 }
 
 TEST_F(IntersectionUpkeep, EdgesFollowAnotherProfileOfTheirRoad) {
