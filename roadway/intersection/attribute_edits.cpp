@@ -141,7 +141,8 @@ private:
         if (id == edge_.alignmentId) return true;
         edge_.alignmentId = id;
         edge_.alignmentOrigin = OffsetLineOrigin::assigned; // the junction must not cut it to its own length
-        if (const CxDbObjectId profile = profileAlong(id); !profile.isNull()) {
+        // A junction that was made without profiles gets none with an edge.
+        if (const CxDbObjectId profile = profileAlong(id); !edge_.profileId.isNull() && !profile.isNull()) {
             edge_.profileId = profile;
             edge_.profileOrigin = OffsetLineOrigin::assigned;
         }
@@ -206,9 +207,10 @@ bool RvcDbIntersection::setAttribute(const RvcAttribute& attribute, const RvcAtt
         const auto profile =
             open<RvcDbVAlignment>(attribute.get<CxDbObjectId>().value_or(CxDbObjectId()), Access::read);
         if (road == roads.end() || !profile || profile->alignmentId() != road->alignmentId) return false;
+        const bool isFirst = !road->profileId.isAlive(); // later, what is missing is what users do without
         road->profileId = profile->objectId();
         exchangeLines(std::move(roads), getQuadrants());
-        makeMissingProfiles(*this);
+        if (isFirst) makeMissingProfiles(*this);
         return true;
     }
     case attr::ixOffsetOrigin:

@@ -133,6 +133,22 @@ TEST_F(IntersectionUpkeep, EdgesWithoutCurbReturnsKeepTheLengthThatTheyWereMadeW
     EXPECT_NEAR(edge(0)->pointAt(edge(0)->startStation())->y, 6, 1e-9);
 }
 
+TEST_F(IntersectionCreation, HasNoProfilesWhereUsersWantNone) {
+    const CxDbObjectId main = addStraight("Main", 0);
+    auto wanted = request(main, addStraight("Side", 90));
+    wanted.withProfiles = false;
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const auto junction = open<RvcDbIntersection>(intersectionId(), Access::write);
+    EXPECT_TRUE(
+        setValue(*junction, attr::roadProfile, ::addProfile(drawing, main, {{0, 60}, {600, 60}}), {.object = main}));
+    const CxDbObjectId kerb =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{-300, 6}, 0, 0, {{600}}}))->objectId();
+    ::addProfile(drawing, kerb, {{0, 49}, {600, 49}});
+    EXPECT_TRUE(setValue(*junction, attr::ixOffsetAlignment, kerb, {.first = 1, .second = 1}));
+    for (const IntersectionRoad& road : junction->getRoads())
+        EXPECT_TRUE(road.left.profileId.isNull() && road.right.profileId.isNull());
+}
+
 TEST_F(IntersectionUpkeep, EdgesFollowAnotherProfileOfTheirRoad) {
     const auto addProfile = [&](double level) { return ::addProfile(drawing, main, {{0, level}, {600, level}}); };
     const auto baseOf = [](CxDbObjectId profile) {
