@@ -115,7 +115,8 @@ const IntersectionRoad::OffsetLine* RvcImpIntersection::edgeBehind(const Interse
                                                                    const IntersectionRoad& road) const {
     constexpr double beyond = 1;
     const auto legs = quadrant.legs();
-    if (!legs || legs->incoming == road.alignmentId || legs->outgoing == road.alignmentId) return nullptr;
+    if (!legs || legs->incoming == road.alignmentId || legs->outgoing == road.alignmentId || road.endsAtJunction())
+        return nullptr;
     const auto middle = open<RvcDbAlignment>(road.alignmentId, Access::read);
     const auto offsetOf = [&](CxDbObjectId id, bool isForward) {
         const IntersectionRoad* leg = roadAlong(id);

@@ -286,6 +286,18 @@ TEST_P(JunctionPavement, HasNoCornerIntoWhichAThirdRoadReaches) {
     EXPECT_TRUE(hasNoRoom()) << "after the second road was widened";
 }
 
+TEST_P(JunctionPavement, HasRoomForItsCornersWhereAWideRoadEnds) {
+    setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, GetParam());
+    auto wanted = RvcIntersectionCreationData::ofDrawing({addEvenRoad("Main", 0, 100, 100, 0),
+                                                          addEvenRoad("Side", 60 * degree, 100, 100, 0),
+                                                          addEvenRoad("Avenue", 20 * degree, 0, 100, 0)},
+                                                         {});
+    wanted.assemblySet = stockJunctionAssemblies();
+    wanted.roads[2].left.offset = wanted.roads[2].right.offset = 5;
+    ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+    EXPECT_EQ(faultsOf(intersectionId()), "");
+}
+
 TEST_F(IntersectionCreation, SaysThatAThirdRoadPassesByIt) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90), third = addStraight("Third", 45);
     moveBy(third, 40);
