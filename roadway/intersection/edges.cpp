@@ -218,8 +218,6 @@ void RvcDbIntersection::exchangeLines(std::vector<IntersectionRoad> roads,
 }
 
 void RvcDbIntersection::connect(const GivenLines& ofRegions) {
-    if (const auto lock = open<RvcDbAssocPviLocking>(findIntersectionPviLocking(objectId()), Access::write))
-        lock->setProfiles(lockedProfiles(*this));
     ofRegions.replace(*this);
     provideActions();
 }
@@ -239,7 +237,6 @@ void RvcDbIntersection::provideCrowns() {
         return line && line->offsetData() ? line->offsetData()->offset : 0;
     };
     std::vector<IntersectionRoad> roads = getRoads();
-    bool areNew = false;
     for (IntersectionRoad& road : roads) {
         const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read);
         const auto profile = open<RvcDbVAlignment>(road.profileId, Access::read);
@@ -252,24 +249,32 @@ void RvcDbIntersection::provideCrowns() {
         data.leftEdge = offsetOf(road.left);
         data.rightEdge = offsetOf(road.right);
         if (crown && data == crown->offsetData()) continue;
-        areNew = true;
         if (crown)
             crown->setOffsetData(std::move(data));
         else if (road.ownCrown = createCrown(*profile, data); !road.ownCrown.isNull())
             rebaseOffsetProfiles(road.profileId, road.ownCrown);
     }
-    if (!areNew) return;
     setRoads(std::move(roads));
-    if (const auto lock = open<RvcDbAssocPviLocking>(findIntersectionPviLocking(objectId()), Access::write))
-        lock->setProfiles(lockedProfiles(*this));
 }
 
 /// Lets the curb returns join the edges that the roads have, also those that were left free while the intersection was
-/// erased.
+/// erased, and the side roads the profiles that the main road has. The profile that was made for an edge follows that
+/// of its road when the one that it followed is gone: a user may delete the profile of a crown as one too many.
 void RvcDbIntersection::connectLines() {
     constexpr int32_t followsEdges = 0;
     const auto place = imp().hasJunction() ? std::optional(getLocationPoint()) : std::nullopt;
     provideCrowns();
+    for (const IntersectionRoad& road : getRoads())
+        for (const IntersectionRoad::OffsetLine* edge : {&road.left, &road.right}) {
+            const auto profile = open<RvcDbVAlignment>(edge->profileId, Access::write);
+            if (!profile || !profile->offsetData() || edge->profileOrigin != OffsetLineOrigin::made) continue;
+            OffsetProfileData data = *profile->offsetData();
+            if (data.parent.isAlive()) continue;
+            data.parent = road.crownProfileId();
+            profile->setOffsetData(std::move(data));
+        }
+    if (const auto lock = open<RvcDbAssocPviLocking>(findIntersectionPviLocking(objectId()), Access::write))
+        lock->setProfiles(lockedProfiles(*this));
     for (const IntersectionQuadrant& quadrant : getQuadrants()) {
         const auto [incoming, outgoing] = edgesOf(quadrant);
         if (!incoming || !outgoing) continue;

@@ -92,7 +92,10 @@ void RvcDbIntersection::setCrownMode(CrownMode mode) {
 }
 void RvcDbIntersection::lockByCrown() {
     const CxDbObjectId lock = objectId().isNull() ? CxDbObjectId() : findIntersectionPviLocking(objectId());
-    if (lock.isNull() || !imp().hasJunction()) return;
+    const auto hasProfile = [](const IntersectionRoad& road) { return road.profileId.isAlive(); };
+    if (lock.isNull() || !imp().hasJunction() || !hasProfile(getRoads().front()) ||
+        std::ranges::none_of(getRoads() | std::views::drop(1), hasProfile))
+        return;
     const int32_t wanted = imp().crownThrough() == CrownMode::mainRoad ? RvcDbAssocPviLocking::throughEdges
                                                                        : RvcDbAssocPviLocking::throughMiddle;
     if (open<RvcDbAssocPviLocking>(lock, Access::read)->kind() == wanted) return;

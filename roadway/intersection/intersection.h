@@ -171,7 +171,7 @@ private:
     /// Leads the profiles of the side roads through the places of the main road that its crown asks for. The lock stays
     /// as it was while the roads do not meet, or have no profiles.
     void lockByCrown();
-    /// Lets the lock of the side roads, the regions and the actions follow the lines that the intersection names now.
+    /// Lets the regions and the actions follow the lines that the intersection names now.
     void connect(const GivenLines& ofRegions);
     void reportLostCurbReturns() const;
     /// Lays out the regions, with the assemblies and the surface that were given since the last time. Those of a frozen

@@ -107,6 +107,11 @@ TEST_F(IntersectionCreation, LiesAsHighAsRoadsThatTurnAboutTheirEdges) {
     expectAbove(0, -0.3, -0.28);
     turnAbout(main, AxisOfRotation::centre);
     expectAbove(0.16, -0.14, -0.12);
+    const CxDbObjectId crown = open<RvcDbIntersection>(intersectionId(), Access::read)->getRoads()[0].ownCrown;
+    open<RvcDbVAlignment>(crown, Access::write)->erase(); // it looks like one profile too many
+    turnAbout(side, AxisOfRotation::centre);
+    open<RvcDbVAlignment>(wanted.roads[0].profileId, Access::write)->setPoints({{0, 60}, {600, 60}});
+    expectAbove(0.16, -0.14, 0);
 }
 
 TEST_F(IntersectionCreation, EdgesFollowTheRoadAroundItsCorners) {

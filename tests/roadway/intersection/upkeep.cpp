@@ -170,6 +170,15 @@ TEST_F(IntersectionUpkeep, EdgesFollowAnotherProfileOfTheirRoad) {
     expectJoined("on another profile");
 }
 
+TEST_F(IntersectionUpkeep, LeavesASideRoadFreeThatGetsAnotherProfile) {
+    EXPECT_TRUE(unlockIntersectionPvis(id));
+    open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::write)->erase();
+    open<RvcDbIntersection>(id, Access::write)->setCrownMode(CrownMode::everyRoad);
+    const CxDbObjectId next = ::addProfile(drawing, side, {{0, 70}, {600, 70}});
+    EXPECT_TRUE(set(attr::roadProfile, next, {.object = side}));
+    EXPECT_EQ(open<RvcDbVAlignment>(next, Access::read)->elevationAt(300), 70);
+}
+
 TEST_F(IntersectionUpkeep, LocksAndFreesTheSideRoad) {
     const auto levelAt = [&](double station) {
         return *open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::read)->elevationAt(station);
