@@ -169,6 +169,7 @@ public:
             carry(region.start);
             carry(region.end);
             if (region.start > region.end) std::swap(region.start, region.end);
+            std::ranges::for_each(region.addedStations, carry);
         }
     }
 

@@ -353,6 +353,28 @@ TEST_F(EditedJunction, KeepsWhatAUserAimsAt) {
     EXPECT_TRUE(aimsAtNothing());
 }
 
+TEST_F(EditedJunction, HasItsSectionsAlsoAlongACornerThatAUserHasDrawn) {
+    make();
+    const CxDbObjectId corner = junction()->getQuadrants()[0].curbReturnAlignmentId();
+    AlignmentPath path = open<RvcDbAlignment>(corner, Access::read)->path();
+    path.startStation = 1000;
+    const CxDbObjectId own = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    const auto placesAlong = [&](CxDbObjectId line) {
+        const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
+        corridor->rebuildAll(false);
+        const AddedStations added = *corridor->getBaselineAdditionalStations(baselineAlong(*corridor, line));
+        std::string places;
+        for (const AddedStation& each : added)
+            places += formatText("%.3f ", each.station - open<RvcDbAlignment>(line, Access::read)->startStation());
+        return places;
+    };
+    const std::string before = placesAlong(corner);
+    EXPECT_FALSE(before.empty());
+    const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
+    corridor->setBaselineSource(baselineAlong(*corridor, corner), own, false);
+    EXPECT_EQ(placesAlong(own), before);
+}
+
 TEST_F(EditedJunction, KeepsTheAssembliesAndTheProfileThatAUserHasChosenForItsRegions) {
     make();
     const CxDbObjectId profile = addProfile(main, 55);
