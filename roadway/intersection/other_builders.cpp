@@ -28,10 +28,9 @@ std::map<CxDbObjectId, bool> corridorsThere(CxDbObjectId road, const StationSpan
         if (!corridor) continue;
         for (const auto& [b, r] : corridor->imp().regionsAlong(road, stretch)) {
             const StationSpan span = corridor->imp().baselines[b].regionSpan(r);
-            const auto common = intersectRanges(span, stretch);
-            if (common &&
+            if (span.overlaps(stretch) &&
                 findIntersectionOfRegion(id, *corridor->getBaselineGuid(b), *corridor->getRegionGuid(b, r)).isNull())
-                found[id] |= common->length() > span.length() / 2;
+                found[id] |= intersectRanges(span, stretch)->length() > span.length() / 2;
         }
     }
     return found;
