@@ -124,12 +124,15 @@ public:
     }
 
 private:
-    /// Takes back what users entered at stations that the region reaches again.
+    /// Takes back what users entered at stations that the region reaches again, unless they have entered something else
+    /// there since.
     void takeEntriesBack() {
         std::erase_if(region_.entriesAway, [&](auto& entry) {
-            const bool isReached = range_.contains(entry.first);
-            if (isReached) region_.setDataAtStation(entry.first, std::move(entry.second));
-            return isReached;
+            auto& [station, result] = entry;
+            if (!range_.contains(station)) return false;
+            const RvcRoadwayStateData* newer = region_.dataAtStation(station);
+            if (!newer || !newer->hasEntries()) region_.setDataAtStation(station, std::move(result));
+            return true;
         });
     }
     /// Keeps what users entered at stations that the region does not reach any more, and tells them.
