@@ -15,10 +15,12 @@ static bool reaches(const StationRange& range, double station) {
 }
 
 Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region) {
-    for (const OffsetBaseline& offset : region.offsetBaselines)
-        if (const auto profile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read);
-            !profile && !offset.offsetProfileId.isNull())
+    for (const OffsetBaseline& offset : region.offsetBaselines) {
+        if (offset.offsetProfileId.isNull()) continue;
+        if (!open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read)) continue; // it lies beside the main one
+        if (const auto profile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read); !profile)
             return profile.status();
+    }
     return Crvx::eOk;
 }
 

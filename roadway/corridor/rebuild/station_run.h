@@ -62,7 +62,8 @@ bool hasAllCode(const RvcDbAssembly& assembly);
 /// Whether that is the own code of each, and not that of the stock library in its place. A single cross-section that
 /// other code has drawn would stay in the road when the own one is back.
 bool hasOwnCode(const RvcDbAssembly& assembly);
-/// Tries whether the profiles of all offset baselines open: one that has lost its profile would drop to elevation 0.
+/// Tries whether the profiles of all offset baselines open that run along alignments of their own: one that has lost
+/// its profile would drop to elevation 0.
 Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region);
 
 /// Builds the result of a region at a station. What was changed by hand stays, unless the structure was.

@@ -59,6 +59,13 @@ TEST_F(OffsetBaselines, MayGoTogetherWithTheirLines) {
     EXPECT_EQ(corridor->rebuildAll(true), Crvx::eOk);
 }
 
+TEST_F(OffsetBaselines, LieBesideTheRoadWhenTheirLinesAreGone) {
+    open<RvcDbVAlignment>(pathProfile, Access::write)->erase();
+    open<RvcDbAlignment>(pathAlignment, Access::write)->erase();
+    EXPECT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+    EXPECT_EQ(pathAt(10).y, -12);
+}
+
 TEST_F(OffsetBaselines, SayWhereTheyHaveNoElevation) {
     const auto said = [&](CxDbObjectId profile) {
         eventLog(&drawing).clear();
