@@ -211,10 +211,10 @@ void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSu
     const bool isKept = stored && region.keepsResult(*stored);
     if (isKept && !stored->has(RvcRoadwayStateData::hasNewParams)) {
         run.pass(station);
-        RvcRoadwayStateData& kept = *region.dataAtStationForWrite(station);
+        RvcRoadwayStateData kept = *stored;
         RvcAssemblyData structure = kept.getAssemblyData();
         if (takeOverOffsetNames(structure, region.assemblyData)) kept.setAssemblyData(structure);
-        region.stationSet.insert(station);
+        region.putStationData(station, std::move(kept));
     } else {
         RvcRoadwayStateData result = run.apply(station, stored, status);
         if (isKept) repeatEdits(*stored, result);
@@ -222,8 +222,11 @@ void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSu
     }
     for (size_t i = 0; i < region.offsetBaselines.size(); ++i) {
         StationPairs& pairs = region.offsetBaselines[i].stationValues;
-        pairs.erase(station); // of the pass before
+        for (auto old = findStation(pairs, station); old != pairs.end(); old = findStation(pairs, station))
+            pairs.erase(old); // of the pass before, or of a station that counts as this one
         if (const auto there = run.offsetStations()[i]) pairs.emplace(station, *there);
     }
-    if (isKept) run.followTargets(*region.dataAtStationForWrite(station));
+    if (!isKept) return;
+    run.followTargets(*region.dataAtStationForWrite(station));
+    region.countAlongLines(station); // a path beside the road may run in another place now
 }

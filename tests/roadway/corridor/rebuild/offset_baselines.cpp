@@ -66,6 +66,14 @@ TEST_F(OffsetBaselines, LieBesideTheRoadWhenTheirLinesAreGone) {
     EXPECT_EQ(pathAt(10).y, -12);
 }
 
+// Somebody has lowered the kerb of a path, and then leads the path another way.
+TEST_F(OffsetBaselines, TakeSectionsWithThemThatWereEditedByHand) {
+    corridor->movePointsAtStation({0, 10, pathLane}, 1, 0, -0.1);
+    open<RvcDbAlignment>(pathAlignment, Access::write)->setPath({{-7, -10}, 0, 1000, {{100}}});
+    corridor->rebuildAll(true);
+    EXPECT_NEAR(pathAt(10).x, 10, 1e-9);
+}
+
 TEST_F(OffsetBaselines, SayWhereTheyHaveNoElevation) {
     const auto said = [&](CxDbObjectId profile) {
         eventLog(&drawing).clear();
