@@ -146,9 +146,10 @@ public:
             if (!event.message.starts_with("[")) choices_.tell("  > " + event.message);
         }
         if (!haveCornersRoom(*junction(Access::read))) return "";
-        // Pavement goes straight from one section to the next, beside the bend of a road.
-        const double besideBends = areBent_ ? 0.05 * metre_ : 0;
-        return Pavement(*corridor, besideBends).faultsOf(*junction(Access::read)) + slopesBesideGround(*corridor) +
+        // Pavement goes straight from one section to the next: beside the bend of a road, and in corners a little
+        // beside the lines at which their sections end.
+        const double slack = (areBent_ ? 0.05 : 0.01) * metre_;
+        return Pavement(*corridor, slack).faultsOf(*junction(Access::read)) + slopesBesideGround(*corridor) +
                gapsBesideJunction() + stepsBesideJunction(*corridor);
     }
 
