@@ -54,11 +54,6 @@ public:
         const StationSpan whole = sections_.takeAround(span);
         ends_ = cornerRecords(alignment_, sections_);
         if (!corridor_.pointRecords.empty()) takeGiven();
-        const auto hasSlopes = [&](const MeasuredSection& each) {
-            const auto& [left, right] = sections_.sidesOf(each);
-            return left.hasSlope() || right.hasSlope();
-        };
-        if (ends_.left.empty() || std::ranges::none_of(sections(), hasSlopes)) return whole;
         sections_.withoutSlopes = true;
         roadEnds_ = cornerRecords(alignment_, sections_);
         sections_.withoutSlopes = false;
@@ -106,7 +101,7 @@ private:
         const SectionSide& side = sideOf(section, left);
         const double station = sections()[section].station;
         const auto frame = alignment_.frameAt(station);
-        if ((!end && !side.hasSlope()) || !frame || side.end.x == 0) return {};
+        if (!frame || side.end.x == 0) return {};
         const auto placeOf = [&](double offset) { return frame->pointAt(offset).inPlan(); };
         const CxGePoint2d middle = placeOf(0), outermost = placeOf(side.end.x), place = end ? end->point : outermost;
         if (!side.hasSlope())
@@ -197,27 +192,19 @@ private:
 void keepRecords(const RvcImpCorridor& corridor, CxDbObjectId alignment, const StationSpan& span,
                  const std::vector<Record>& found) {
     using Records = RvcImpCorridor::StationRecords::mapped_type;
-    if (span.start > span.end) return; // all regions lie beyond the end of the alignment
     for (auto* all : {&corridor.stationRecords, &corridor.singleStationRecords}) {
-        const auto old = all->find(alignment);
-        if (old == all->end()) continue;
-        Records& records = old->second;
-        records.erase(records.lower_bound(span.start), records.upper_bound(span.end));
-        if (records.empty()) all->erase(old);
+        std::erase_if((*all)[alignment], [&](const auto& each) { return span.covers(each.first); });
+        if ((*all)[alignment].empty()) all->erase(alignment);
     }
     for (const Record& each : found) {
-        if (each.station < span.start || each.station > span.end) continue;
+        if (!span.covers(each.station)) continue;
         const bool isSingle = fuzzyEqual(each.start, each.end, tolerance());
         Records& records = (isSingle ? corridor.singleStationRecords : corridor.stationRecords)[alignment];
         const auto [known, isNew] = records.try_emplace(each.station, each);
         if (isNew) continue;
-        // Both sides may end at one corner, and in a tight bend one side in two places. Who asks wants to know the
-        // whole stretch, and the point in which most of its sections end.
-        const auto [start, end] =
-            std::pair(std::min(known->second.start, each.start), std::max(known->second.end, each.end));
-        if (each.end - each.start > known->second.end - known->second.start) known->second = each;
-        known->second.start = start;
-        known->second.end = end;
+        // The sections of two regions may end at one corner. Who asks wants to know the whole stretch.
+        known->second.start = std::min(known->second.start, each.start);
+        known->second.end = std::max(known->second.end, each.end);
     }
 }
 
@@ -236,7 +223,7 @@ void endAtCorners(RvcImpCorridor& corridor, uint32_t index) {
 bool endNearCorners(RvcImpCorridor& corridor, uint32_t index, std::span<const uint32_t> regions) {
     CorridorBaseline& baseline = corridor.baselines[index];
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
-    if (!alignment || regions.empty() || !baseline.canPlaceResults()) return false;
+    if (!alignment || !baseline.canPlaceResults()) return false;
     StationSpan span{alignment->endStation(), alignment->startStation()};
     for (const uint32_t region : regions) {
         const StationSpan own = baseline.regions[region].stations.range.on(alignment.get());

@@ -6,7 +6,8 @@
 //      `---- daylight ----ditch---|---shoulder---lane--+
 //
 // How far along the road sections can meet depends on the widest one, and that on how far one looks. So the stretch
-// grows until it holds all that its own widest section can reach.
+// grows until it holds all that its own widest section can reach. To look at the whole road each time would take up to
+// half a second, also when a user moves a point of one section.
 //
 #include "roadway/corridor/rebuild/section_widths.h"
 
@@ -17,8 +18,6 @@
 #include <cmath>
 #include <numeric>
 #include <utility>
-
-using namespace RvcGeUtils;
 
 namespace {
 
@@ -105,23 +104,16 @@ void RvcImpGetMaxMinOffsetAtStation::take(const StationSpan& span) {
     for (int round = -rounds; round <= rounds; ++round)
         for (const uint32_t region : order)
             takeFrom(region, {span.start - round * length, span.end - round * length}, round * length);
-    const auto isBefore = [](const MeasuredSection& a, const MeasuredSection& b) {
-        return a.station < b.station - corridorTolerance;
-    };
-    if (!std::ranges::is_sorted(sections_, isBefore)) // regions lie over each other
-        std::ranges::stable_sort(sections_, {}, &MeasuredSection::station);
     stations_.clear();
     for (const MeasuredSection& each : sections_)
         stations_.push_back(each.station);
 }
 
 void RvcImpGetMaxMinOffsetAtStation::takeFrom(uint32_t region, const StationSpan& span, double shift) {
-    const double start = alignment_.startStation(), end = alignment_.endStation();
+    // Until a region is built it keeps results beyond the end of a road that has become shorter.
+    const double start = std::max(span.start, alignment_.startStation() - corridorTolerance),
+                 end = std::min(span.end, alignment_.endStation() + corridorTolerance);
     const auto& results = regions_[region]->stationData();
-    for (auto each = results.lower_bound(span.start); each != results.end() && each->first <= span.end; ++each) {
-        const auto& [station, result] = *each;
-        // Until a region is built it keeps results beyond the end of a road that has become shorter.
-        const bool isOnRoad = fuzzyBetween(station, start, end, corridorTolerance);
-        sections_.push_back({region, shift + std::clamp(station, start, end), &result, shift != 0 || !isOnRoad});
-    }
+    for (auto each = results.lower_bound(start); each != results.end() && each->first <= end; ++each)
+        sections_.push_back({region, shift + each->first, &each->second, shift != 0});
 }

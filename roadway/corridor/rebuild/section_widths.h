@@ -30,7 +30,7 @@ struct MeasuredSection {
     uint32_t region = 0;
     double station = 0; // on the alignment; of a closed one also in the round before or behind
     const RvcRoadwayStateData* result = nullptr;
-    bool isCopy = false; // it stands in another round, or at the end for one that lies beyond
+    bool isCopy = false; // it stands in another round
 };
 
 /// The cross-sections of a stretch of a baseline, as its results have them, and how wide they are.

@@ -1,9 +1,13 @@
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/model/section_walk.h"
+#include "roadway/corridor/rebuild/cross_section.h"
+#include "roadway/corridor/rebuild/section_widths.h"
 #include "roadway/roadwaystate/state_data_reader.h"
 #include "tests/roadway/corridor/rebuild/target_fixture.h"
 #include "tests/support/half_section.h"
 
 #include <numbers>
+#include <numeric>
 
 namespace {
 
@@ -160,6 +164,26 @@ TEST_F(CornerTargets, AreMetToAMillimetre) {
                 }
 }
 
+TEST_F(CornerTargets, AreMetBetweenTwoCrossSectionsHalfWay) {
+    build(1.2, false, false);
+    const auto hingeAndFoot = [&](double station, const RvcRoadwayStateData& result) {
+        const SectionSide side = measureSides(result, region(0, 0)).left;
+        SectionPlacement placement(model.baselines[0]);
+        placement.moveTo(station);
+        return std::array{placement.at(side.slope, 0, result.sectionPlacement()),
+                          placement.at(side.end.x, side.end.y, result.sectionPlacement())};
+    };
+    const auto& results = region(0, 0).stationData();
+    for (auto before = results.begin(), behind = std::next(before); behind != results.end(); before = behind++) {
+        const double half = std::midpoint(before->first, behind->first);
+        const auto between = sectionBetweenResults(model.baselines[0], region(0, 0), half, LooseParts::end);
+        const auto from = hingeAndFoot(before->first, before->second), to = hingeAndFoot(behind->first, behind->second),
+                   here = hingeAndFoot(half, *between);
+        for (const size_t i : {0, 1})
+            EXPECT_LT(here[i].distanceTo(from[i] + (to[i] - from[i]) / 2), 1e-6) << half << (i ? ", foot" : ", hinge");
+    }
+}
+
 /// The region behind the corner keeps cross-sections beyond the end of the road until it is built.
 TEST_F(CornerTargets, AreMetInOnePlaceOnARoadThatHasBecomeShorter) {
     build(-1.5, false, false);
@@ -210,6 +234,26 @@ TEST_F(CornerTargets, LeadNoRoadOutBeyondItsBanksInAHairpin) {
                           foot = *reader->pointPositionAt(bank, 1);
         EXPECT_LT(axis.planDistanceTo(edge), axis.planDistanceTo(foot) + 0.001) << station;
     }
+}
+
+TEST_F(CornerTargets, LeaveTheOtherSideItsLevelWhereThatHasNoBank) {
+    open<RvcDbAlignment>(road.alignment, Access::write)
+        ->setPath({{site.x, site.y}, 0, 0, {{40}, {.length = 40, .corner = 1.2}}});
+    const CxDbObjectId left = add("WideLane", 1), right = add("WideLane", 0), bank = add("Bank", 0);
+    RvcAssemblyData structure;
+    structure.addGroup("Both");
+    for (const CxDbObjectId lane : {left, right})
+        structure.addSubassembly(lane, "Both");
+    structure.attachSubassembly(bank, right, RvcAssemblyData::AttachTo::lastPoint);
+    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+    assembly->setAssemblyData(structure);
+    corridor->addBaseline(road.alignment);
+    corridor->setBaselineProfile(0, addProfile(drawing, road.alignment, {{0, 5}, {80, 5}}));
+    corridor->insertRegionWithRange(0, assembly->objectId(), {.tangentFrequency = 1}, {0, 80});
+    aim(bank, ParamKind::surface, "Ground", ground);
+    ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+    for (const auto& [station, result] : region(0, 0).stationData())
+        EXPECT_NEAR(corridor->makeStateDataReader(0, 0, station)->pointPositionAt(left, 1)->z, 5, 1e-6) << station;
 }
 
 // It begins and ends at one of its corners, and has another region from the second one on.
