@@ -155,6 +155,10 @@ TEST_F(IntersectionCreation, LeavesNothingBehindWhereThereIsNoJunction) {
                        loop = addRoad("Loop",
                                       {{-6, -100}, std::numbers::pi / 2, 0, {{125}, {25.1, -1.0 / 8, -1.0 / 8}, {125}}},
                                       50, 50),
+                       weave = addRoad("Weave",
+                                       AlignmentPath::through(
+                                           std::vector<PlanVertex>{{{0, -100}}, {{0, 8}}, {{25, -8}}, {{25, 100}}}),
+                                       50, 50),
                        stub = addRoad("Stub", {{0, -8}, std::numbers::pi / 2, 0, {{16}}}, 50, 50);
     const struct {
         const char* message;
@@ -169,6 +173,11 @@ TEST_F(IntersectionCreation, LeavesNothingBehindWhereThereIsNoJunction) {
         {"needs two or more roads", side, [](auto& wanted) { wanted.roads.pop_back(); }},
         {"does not belong to the road", side,
          [](auto& wanted) { std::swap(wanted.roads[0].profileId, wanted.roads[1].profileId); }},
+        {"cross twice", weave,
+         [](auto& wanted) {
+             for (auto& each : wanted.curbReturns)
+                 each.form.radius = 2;
+         }},
         {"no room for a curb return", loop,
          [](auto& wanted) {
              for (auto& each : wanted.curbReturns)
