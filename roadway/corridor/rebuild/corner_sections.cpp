@@ -101,7 +101,9 @@ private:
         const SectionSide& side = sideOf(section, left);
         const double station = sections()[section].station;
         const auto frame = alignment_.frameAt(station);
-        if (!frame || side.end.x == 0) return {};
+        // From some cross-sections a user has removed the path and the slope that all others have. Their lane may end
+        // before it meets anything.
+        if ((!end && !side.hasSlope()) || !frame || side.end.x == 0) return {};
         const auto placeOf = [&](double offset) { return frame->pointAt(offset).inPlan(); };
         const CxGePoint2d middle = placeOf(0), outermost = placeOf(side.end.x), place = end ? end->point : outermost;
         if (!side.hasSlope())
@@ -223,7 +225,7 @@ void endAtCorners(RvcImpCorridor& corridor, uint32_t index) {
 bool endNearCorners(RvcImpCorridor& corridor, uint32_t index, std::span<const uint32_t> regions) {
     CorridorBaseline& baseline = corridor.baselines[index];
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
-    if (!alignment || !baseline.canPlaceResults()) return false;
+    if (!alignment || regions.empty() || !baseline.canPlaceResults()) return false;
     StationSpan span{alignment->endStation(), alignment->startStation()};
     for (const uint32_t region : regions) {
         const StationSpan own = baseline.regions[region].stations.range.on(alignment.get());

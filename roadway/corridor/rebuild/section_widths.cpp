@@ -104,6 +104,13 @@ void RvcImpGetMaxMinOffsetAtStation::take(const StationSpan& span) {
     for (int round = -rounds; round <= rounds; ++round)
         for (const uint32_t region : order)
             takeFrom(region, {span.start - round * length, span.end - round * length}, round * length);
+    // Regions can lie over each other, as where a bus bay was added to a street. Where two of them only meet, the last
+    // section of one stays before the first of the next.
+    const auto isBefore = [](const MeasuredSection& a, const MeasuredSection& b) {
+        return a.station < b.station - corridorTolerance;
+    };
+    if (!std::ranges::is_sorted(sections_, isBefore))
+        std::ranges::stable_sort(sections_, {}, &MeasuredSection::station);
     stations_.clear();
     for (const MeasuredSection& each : sections_)
         stations_.push_back(each.station);

@@ -189,6 +189,21 @@ TEST_F(CornerSections, KeepApartThoughARegionWasInsertedBehindTheNextOne) {
     EXPECT_EQ(crossings(true), 0);
 }
 
+TEST_F(CornerSections, KeepApartThoughARegionWasLaidOverAnother) {
+    build({addStreet(4)}, {{{0, 0}}, {{20, 0}}, {{20, 20}}}, {40});
+    corridor->insertRegionWithRange(0, addStreet(6), {.tangentFrequency = spacing}, {25, 35}); // a bus bay
+    ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+    EXPECT_EQ(crossings(true), 0);
+    EXPECT_EQ(crossings(false), 0);
+}
+
+TEST_F(CornerSections, LeaveABaselineUpToDateThatHasNone) {
+    build({}, {{{0, 0}}, {{20, 0}}, {{20, 20}}}, {});
+    open<RvcDbAlignment>(road.alignment, Access::write)
+        ->setPath(AlignmentPath::through(std::vector<PlanVertex>{{{0, 0}}, {{20, 0}}, {{30, 20}}}));
+    EXPECT_FALSE(model.baselines[0].isOutOfDate());
+}
+
 /// Of the road around that region only so much is looked at as may have to do with it.
 TEST_F(CornerSections, StayAsTheyAreFarFromARegionThatIsBuiltByItself) {
     spacing = 1;

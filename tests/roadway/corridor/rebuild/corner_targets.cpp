@@ -33,8 +33,9 @@ struct CornerTargets : TargetParameters {
     std::vector<Side> sides; // left and right of the road, then of the path
 
     CornerTargets() {
-        RvcDotNetUtils::offer(code,
-                              {{"WideLane", Subassembly::makeCode<WideLane>}, {"Bank", Subassembly::makeCode<Bank>}});
+        RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Lane>},
+                                     {"WideLane", Subassembly::makeCode<WideLane>},
+                                     {"Bank", Subassembly::makeCode<Bank>}});
         std::vector<CxGePoint3d> places;
         for (int x = -150; x <= 150; x += 30)
             for (int y = -150; y <= 150; y += 30)
@@ -254,6 +255,31 @@ TEST_F(CornerTargets, LeaveTheOtherSideItsLevelWhereThatHasNoBank) {
     ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
     for (const auto& [station, result] : region(0, 0).stationData())
         EXPECT_NEAR(corridor->makeStateDataReader(0, 0, station)->pointPositionAt(left, 1)->z, 5, 1e-6) << station;
+}
+
+TEST_F(CornerTargets, LeaveACrossSectionAloneFromWhichAUserHasRemovedPathAndBank) {
+    open<RvcDbAlignment>(road.alignment, Access::write)
+        ->setPath({{site.x, site.y}, 0, 0, {{40.5}, {.length = 40, .corner = -std::numbers::pi / 2}}});
+    const CxDbObjectId lane = addLane(), path = addLane(), bank = add("Bank", 0);
+    open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("Width", 6);
+    open<RvcDbSubassembly>(path, Access::write)->setDoubleParam("Width", 1);
+    RvcAssemblyData structure;
+    structure.addGroup("Right");
+    structure.addSubassembly(lane, "Right");
+    structure.attachSubassembly(path, lane, RvcAssemblyData::AttachTo::lastPoint);
+    structure.attachSubassembly(bank, path, RvcAssemblyData::AttachTo::lastPoint);
+    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+    assembly->setAssemblyData(structure);
+    corridor->addBaseline(road.alignment);
+    corridor->setBaselineProfile(0, addProfile(drawing, road.alignment, {{0, 0}, {80, 0}}));
+    corridor->insertRegionWithRange(0, assembly->objectId(),
+                                    {.tangentFrequency = 17, .frequencyOptions = StationKind::geometry}, {0, 80});
+    aim(bank, ParamKind::surface, "Ground", ground);
+    ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+    for (const CxDbObjectId removed : {bank, path})
+        ASSERT_EQ(corridor->removeSubassemblyAtStation({0, 34, removed}), Crvx::eOk);
+    ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+    EXPECT_FALSE(region(0, 0).dataAtStation(34)->sectionPlacement()) << "the lane ends before it meets the other leg";
 }
 
 // It begins and ends at one of its corners, and has another region from the second one on.
