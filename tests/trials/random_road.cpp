@@ -134,20 +134,25 @@ void aim(RvcDbCorridor& corridor, uint32_t region, std::string_view name, CxDbOb
 }
 
 /// The line of a path beside a road: its parallel, or where that has none a line that was drawn from place to place and
-/// cuts the bends that are too tight. None: the road comes back there, or the path would run against it.
+/// cuts the bends that are too tight. None: the road comes back there, or the path would run against it or end on
+/// another leg of it.
 std::optional<AlignmentPath> lineBeside(const AlignmentCurve& road, double from, double to, double besides) {
+    constexpr double apart = 20, rounding = 1e-6;
+    const auto isOnOtherLeg = [&](const CxGePoint3d& place) {
+        return std::abs(road.stationOffsetOf(place)->offset) < std::abs(besides) - rounding;
+    };
+    if (isOnOtherLeg(*road.pointAt(from, besides)) || isOnOtherLeg(*road.pointAt(to, besides))) return {};
     if (auto parallel = road.parallel(from, to, besides)) return parallel;
     double turn = 0;
     for (const AlignmentElement& element : road.part(from, to).elements)
         turn += std::abs(element.corner) + element.length * std::abs(element.startCurvature);
     if (turn > AlignmentCorner::largestTurn) return {};
-    constexpr double apart = 20, rounding = 1e-6;
     std::vector<PlanVertex> places;
     CxGeVector3d before;
     for (double station = from; station < to + apart; station += apart) {
         const AlignmentFrame frame = *road.frameAt(std::min(station, to));
         const CxGePoint3d place = frame.pointAt(besides);
-        if (std::abs(road.stationOffsetOf(place)->offset) < std::abs(besides) - rounding) continue;
+        if (isOnOtherLeg(place)) continue;
         if (!places.empty()) {
             const PlanVector way = place.inPlan() - places.back().point;
             if (way.dot(before.inPlan()) <= 0 || way.dot(frame.direction.inPlan()) <= 0) return {};
