@@ -142,9 +142,8 @@ private:
         const double turn = ((step > 0 ? near.leaves : near.arrives) - ray.heading()) * step;
         // The road leads away, or another region begins there.
         if (turn <= 0 || std::abs(near.station - ray.station) <= SectionLine::onCorner) return;
-        const double nearby = ray.length + longest_ + std::abs(far.station - near.station);
-        const PlanVector between = near.centre - ray.centre;
-        if (between.dot(between) > nearby * nearby) return;
+        // Most pieces are too far off. Without this a winding road takes four times as long.
+        if (near.centre.distanceTo(ray.centre) > ray.length + longest_ + std::abs(far.station - near.station)) return;
         // A corner halves the ground between its own legs.
         constexpr double bent = 0.1; // a leg turns less
         if (ray.isAtCorner() && std::abs(turn - (ray.leaves - ray.arrives) / 2) < bent) return;
@@ -222,7 +221,7 @@ private:
     bool cross(const Meeting& one, const Meeting& next) const {
         const CxGePoint2d &from = rays_[one.last].centre, &to = rays_[next.first].centre;
         const auto met = crossingOf(from, one.place - from, to, next.place - to);
-        return met && std::max(met->one, met->other) < 1 - rounding && std::min(met->one, met->other) > rounding;
+        return met && std::min(met->one, met->other) > rounding;
     }
 
     std::span<const Ray> raysOf(size_t first, size_t last) const {
@@ -235,7 +234,8 @@ private:
     }
     /// The place in which neighbours meet: where the section of the corner ends that the road makes around them. In a
     /// hairpin there is no corner, and it is the farthest place to which one of them comes by itself. None: they stand
-    /// on one leg of a hairpin where that parts from the other one, or the place lies across the road from one of them.
+    /// on one leg of a hairpin where that parts from the other one, or the place lies across the road from one of them,
+    /// as it can where a path runs far beside a hairpin.
     std::optional<CxGePoint2d> meetingPlace(size_t first, size_t last) const {
         const std::span<const Ray> rays = raysOf(first, last);
         if (first == last) return rays.front().end();
@@ -257,7 +257,7 @@ private:
         if (first == 0 || last + 1 == rays_.size()) return {};
         const Ray &front = rays_[first], &back = rays_[last];
         const double turn = back.leaves - front.arrives;
-        if (turn <= 0 || std::max(turn, rays_[last + 1].arrives - rays_[first - 1].leaves) > largestTurn) return {};
+        if (std::max(turn, rays_[last + 1].arrives - rays_[first - 1].leaves) > largestTurn) return {};
         const PlanVector arrives = of_.sections[front.section].before, leaves = of_.sections[back.section].after;
         const auto place = lineCrossing(front.centre, front.centre + arrives, back.centre, back.centre + leaves, 0);
         if (!place) return {};
