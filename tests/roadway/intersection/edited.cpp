@@ -977,6 +977,24 @@ TEST_F(EditedJunction, GoesWithoutTheRegionsWhoseAssemblyWasErasedBeforeItWasSav
     EXPECT_EQ(stretchesOf(saved->getCxDbObjectId(corridorId.handle())), stretchesOf(corridorId));
 }
 
+TEST_F(EditedJunction, KeepsTheRegionsOfAnAssemblyThatIsErasedForAWhile) {
+    make();
+    const auto regions = [&] {
+        std::set<Guid> all;
+        for (const CorridorBaseline& baseline : open<RvcDbCorridor>(corridorId, Access::read)->imp().baselines)
+            for (const CorridorRegion& region : baseline.regions)
+                all.insert(region.stations.guid);
+        return all;
+    };
+    const std::set<Guid> before = regions();
+    const CxDbObjectId assembly = junction()->imp().regionAssemblies[0].assemblyId;
+    open<RvcDbAssembly>(assembly, Access::write)->erase();
+    EXPECT_LT(regions().size(), before.size());
+    open<RvcDbIntersection>(id, Access::write)->updateCorridorRegions(true);
+    open<RvcDbAssembly>(assembly, Access::write, {.acceptErased = true})->erase(false);
+    EXPECT_EQ(regions(), before);
+}
+
 TEST_F(EditedJunction, FindsOutHowTheRoadsRunInOldDrawings) {
     const auto corners = [](CxDbObjectId id) {
         std::string all;
