@@ -233,9 +233,9 @@ private:
         return *std::ranges::min_element(rays, {}, [half](const Ray& each) { return std::abs(each.heading() - half); });
     }
     /// The place in which neighbours meet: where the section of the corner ends that the road makes around them. In a
-    /// hairpin there is no corner, and it is the farthest place to which one of them comes by itself. None: they stand
-    /// on one leg of a hairpin where that parts from the other one, or the place lies across the road from one of them,
-    /// as it can where a path runs far beside a hairpin.
+    /// hairpin there is no corner, and it is the farthest place to which one of them comes. None: they stand on one leg
+    /// of a hairpin where that parts from the other one, or the place lies across the road from one of them, as it can
+    /// where the road turns off to the other side behind a hairpin with wide slopes.
     std::optional<CxGePoint2d> meetingPlace(size_t first, size_t last) const {
         const std::span<const Ray> rays = raysOf(first, last);
         if (first == last) return rays.front().end();
@@ -246,7 +246,7 @@ private:
         if (corner)
             endAtOthers(*corner, first, last);
         else
-            corner = *std::ranges::max_element(rays, {}, [](const Ray& each) { return each.by ? each.reach : 0; });
+            corner = *std::ranges::max_element(rays, {}, &Ray::reach);
         const CxGePoint2d place = corner->end();
         const auto isBeside = [&](const Ray& each) { return each.way.dot(place - each.centre) > 0; };
         return std::ranges::all_of(rays, isBeside) ? std::optional(place) : std::nullopt;

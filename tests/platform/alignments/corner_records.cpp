@@ -712,6 +712,19 @@ TEST(CornerRecords, ReachToTheOtherLegOfAHairpinWhereThatIsNarrow) {
     }
 }
 
+/// The slopes within the hairpin are so wide that those behind the corner would meet them on the other side of the
+/// road.
+TEST(CornerRecords, StayOnTheirSideInAHairpinBehindWhichTheRoadTurnsOff) {
+    constexpr double radius = 10, bend = radius * std::numbers::pi;
+    const Road road({{50}, {bend, 1 / radius, 1 / radius}, {.length = 60, .corner = -1}}, {{110 + bend, 30, 3}});
+    const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+    for (size_t i = 0; i < ends.size(); ++i)
+        if (ends[i]) {
+            const AlignmentFrame frame = *road.alignment.frameAt(road.where[i]);
+            EXPECT_GT(frame.direction.inPlan().cross(ends[i]->point - frame.point.inPlan()), 0) << road.where[i];
+        }
+}
+
 /// Just before the corner the road still turns to the other side.
 TEST(CornerRecords, MeetAtACornerBehindABendToTheOtherSide) {
     for (const double radius : {12.0, 14.0, 16.0, 18.0, 20.0}) {
