@@ -158,8 +158,7 @@ std::optional<StationOffset> AlignmentCurve::stationOffsetOf(const CxGePoint3d& 
 
 std::optional<StationOffset> AlignmentCurve::stationOffsetOf(const CxGePoint3d& point, double around) const {
     const auto isOnLeg = [&](const Foot& foot) {
-        const double station = countedOn(around, startStation() + std::clamp(foot.distance, 0.0, length()));
-        return legEnd(around, station) == station;
+        return isOneLeg(around, countedOn(around, startStation() + std::clamp(foot.distance, 0.0, length())));
     };
     const auto ofAll = nearest(point);
     if (!ofAll || isOnLeg(*ofAll)) return ofAll ? std::optional(placeOf(*ofAll)) : std::nullopt;
@@ -179,11 +178,10 @@ double AlignmentCurve::countedOn(double from, double station) const {
     return closed_ ? from + std::remainder(station - from, length()) : station;
 }
 
-double AlignmentCurve::legEnd(double around, double towards) const {
+bool AlignmentCurve::isOneLeg(double from, double to) const {
     constexpr double turnBetweenLooks = 0.1, rounding = 1e-6;
-    if (isEmpty()) return towards;
-    const double sense = towards < around ? -1 : 1, start = std::clamp(around - startStation(), 0.0, length()),
-                 way = std::abs(towards - around);
+    const double sense = to < from ? -1 : 1, start = std::clamp(from - startStation(), 0.0, length()),
+                 way = std::abs(to - from);
     const CxGePoint2d place = localFrameAt(start).point;
     double passed = 0; // of a closed alignment: the length of the rounds that are behind
     for (size_t i = pieceAt(start);;) {
@@ -192,15 +190,15 @@ double AlignmentCurve::legEnd(double around, double towards) const {
         for (double look = 0; look < looks; ++look) {
             const double guide = piece.guideLength * (sense > 0 ? look : looks - look) / looks,
                          gone = passed + sense * (piece.distance + piece.alongAt(guide) - start);
-            if (!(gone < way)) return towards;
-            if (gone > 0 && sense * piece.at(guide).ahead(place) > rounding) return around + sense * gone;
+            if (!(gone < way)) return true;
+            if (gone > 0 && sense * piece.at(guide).ahead(place) > rounding) return false;
         }
         const size_t first = sense > 0 ? 0 : pieces_.size() - 1, last = pieces_.size() - 1 - first;
         if (i != last) {
             i = sense > 0 ? i + 1 : i - 1;
             continue;
         }
-        if (!closed_) return towards;
+        if (!closed_) return true;
         passed += length();
         i = first;
     }

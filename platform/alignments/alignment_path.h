@@ -170,15 +170,13 @@ public:
     /// point beyond an end both values are measured on the prolonged tangent there (a closed alignment has none).
     /// Outside a corner the station is the corner's. None only without elements.
     std::optional<StationOffset> stationOffsetOf(const CxGePoint3d& point) const;
-    /// The place nearest to a point on the leg around a station, see `legEnd`. Where the alignment comes back beside
-    /// itself, another leg may lie nearer than the one that is meant. The nearest place of all, if the leg has none.
+    /// The place nearest to a point on the leg around a station, which ends where the alignment turns back. Where that
+    /// comes back beside itself, another leg may lie nearer than the one that is meant. The nearest place of all, if
+    /// the leg has none.
     std::optional<StationOffset> stationOffsetOf(const CxGePoint3d& point, double around) const;
     /// Counts the station of a place on from another one: of a closed alignment it lies in the round that is nearest to
     /// that.
     double countedOn(double from, double station) const;
-    /// Where the leg around a station ends on the way towards another one: the alignment turns back there to where it
-    /// came from. It is that other station, unless the leg ends before.
-    double legEnd(double around, double towards) const;
     /// All places from which a point lies straight aside, in no order: also corners that it lies outside of, and beyond
     /// an end the place on the prolonged tangent. Goes through the whole alignment.
     std::vector<StationOffset> feetOf(const CxGePoint3d& point) const;
@@ -245,6 +243,8 @@ private:
     std::optional<Foot> footOf(const CxGePoint2d& point, double slack) const;
     std::optional<Foot> nearest(const CxGePoint3d& point) const;
     StationOffset placeOf(const Foot& foot) const;
+    /// Whether the alignment leads on from one station to the other, and does not turn back to where it came from.
+    bool isOneLeg(double from, double to) const;
 
     AlignmentPath path_;
     uint64_t number_ = 0; // of all curves that were made; copies have the same one
