@@ -239,11 +239,6 @@ bool RvcRoadwayStateData::hasEnteredParameters() const {
     return std::ranges::any_of(records_, [](auto& entry) { return entry.second.hasEnteredParams(); });
 }
 
-void RvcRoadwayStateData::clearDrivenParameters() {
-    for (auto& [subassembly, record] : records_)
-        record.clearDrivenParams();
-}
-
 // ---- Filing
 
 void RvcRoadwayStateData::fields(FieldList& file) {
