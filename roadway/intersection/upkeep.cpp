@@ -79,7 +79,8 @@ Crvx::ErrorStatus repairEdgeProfiles(CxDbObjectId id, size_t roadCount, bool cre
     return repairEdges(
         id, roadCount, create, count,
         [](const IntersectionRoad& road, const IntersectionRoad::OffsetLine& edge) {
-            // A profile that was made for an edge that is gone is of no use to the new edge.
+            // The edges of a road that has no profile yet have nothing to follow. A profile that was made for an edge
+            // that is gone is of no use to the new edge.
             const auto profile = open<RvcDbVAlignment>(edge.profileId, Access::read);
             return opens<RvcDbVAlignment>(road.profileId) && (!profile || profile->alignmentId() != edge.alignmentId);
         },
@@ -101,8 +102,8 @@ Crvx::ErrorStatus repairEdgeProfiles(CxDbObjectId id, size_t roadCount, bool cre
 Crvx::ErrorStatus repairIntersectionOffsetAlignments(CxDbObjectId id, bool create, RepairCount& count) {
     return repairEdges(
         id, knownRoads, create, count,
-        [](const IntersectionRoad& road, const IntersectionRoad::OffsetLine& edge) {
-            return opens<RvcDbAlignment>(road.alignmentId) && !opens<RvcDbAlignment>(edge.alignmentId);
+        [](const IntersectionRoad&, const IntersectionRoad::OffsetLine& edge) {
+            return !opens<RvcDbAlignment>(edge.alignmentId);
         },
         [](const Proposal& from, size_t i, const IntersectionRoad& road, IntersectionRoad::OffsetLine& edge, int side) {
             const Request::ROAD& wanted = from.request.roads[i];
