@@ -316,7 +316,8 @@ public:
     bool getAttributeOfLabel(const ElementLabel& label, RvcAttribute& attribute) const;
     /// The place from which labels give offsets and elevations: its assembly's, or its own when it stands alone.
     CxGePoint3d labelOrigin() const;
-    /// Whether the label is that of a point which an earlier subassembly of the assembly has too, and labels.
+    /// Whether the label is that of a point which an earlier subassembly of the assembly has too, and labels: the lanes
+    /// of both carriageways begin at the crown.
     bool isLabelledBefore(const ElementLabel& label) const;
     /// The x of the baseline from which the subassembly hangs, where the road has its middle: links run away from it.
     double baselineX() const;

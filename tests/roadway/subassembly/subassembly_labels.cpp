@@ -54,6 +54,20 @@ TEST_F(SubassemblyLabels, StandAtWhatTheyName) {
     EXPECT_EQ(drawnLabelsOf(lane).size(), 2u);
 }
 
+/// The lanes of both carriageways begin at the crown of the road.
+TEST_F(SubassemblyLabels, StandOnceWhereTwoSubassembliesMeet) {
+    const CxDbObjectId other = addLane("Other")->objectId();
+    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+    assembly->setDatabaseDefaults(&drawing);
+    EXPECT_TRUE(assembly->addSubassembly(lane, assembly->addGroup("Right")));
+    EXPECT_TRUE(assembly->addSubassembly(other, assembly->addGroup("Left")));
+    auto& points =
+        open<RvcDbRoadwayStyleSet>(assembly->getCodeSetStyleId(), Access::write)->editStyles().of(ElementKind::point);
+    points.add("Crown", points.styleOf("ETW"));
+    constexpr const char* crown = "0.000, 0.000";
+    EXPECT_EQ(drawnLabelsOf(lane).count(crown) + drawnLabelsOf(other).count(crown), 1u);
+}
+
 TEST_F(SubassemblyLabels, BecomeTextsWhenTheSubassemblyExplodes) {
     EXPECT_EQ(explodedTextsOf(lane), (std::set<std::string>{edge, slope, layer}));
 }
