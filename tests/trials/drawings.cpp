@@ -128,6 +128,11 @@ public:
         lines_.save();
         ground_.save();
     }
+    /// Takes over what is new of the alignment, for good: after an undo it would come together with later changes.
+    void refreshRoad() {
+        refresh(references()[0]);
+        steps_ = job.drawing().undo().undoCount();
+    }
     /// Refreshes while the file of the lines is another drawing for some time.
     void refreshFromStranger() {
         {
@@ -154,7 +159,7 @@ public:
         refer(here.alignment, there_.alignment);
         steps_ = job.drawing().undo().undoCount();
     }
-    /// Undoes some of what was done since all references were made, and redoes it unless something else is done first.
+    /// Undoes some of what was done lately, and redoes it unless something else is done first.
     void goBack(Choices& choices) {
         UndoStack& undo = job.drawing().undo();
         const size_t done = undo.undoCount() - steps_;
@@ -198,7 +203,7 @@ private:
     Source lines_{{folder_.path(), "Lines.dwg"}, {}}, ground_{{folder_.path(), "Ground.dwg"}, {}};
     SampleRoad there_;
     double metre_ = 1; // in the unit of the others
-    size_t steps_ = 0; // that have made the references
+    size_t steps_ = 0; // that nobody undoes
 };
 
 /// A drawing with sections of somebody's road, which it refers to.
@@ -268,7 +273,7 @@ std::string playDrawings(Choices& choices) {
             edit.apply(job.road->road, 1);
         }
         const auto refreshRoad = [&] {
-            refresh(shared.references()[0]);
+            shared.refreshRoad();
             if (sheet) sheet->refresh(choices);
         };
         if (edit.movesRoad) refreshRoad();

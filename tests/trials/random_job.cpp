@@ -229,7 +229,7 @@ LineEdit anyLineEdit(Choices& choices) {
                 }};
     }
     default:
-        return {"The road runs the other way", &SampleRoad::alignment, false,
+        return {"The road runs the other way", &SampleRoad::alignment, true,
                 [](const SampleRoad& road, double) { open<RvcDbAlignment>(road.alignment, Access::write)->reverse(); }};
     }
 }

@@ -58,8 +58,8 @@ private:
 struct LineEdit {
     std::string what;
     CxDbObjectId SampleRoad::*changed;
-    /// Whether the road lies beside its old place. Nobody can tell afterwards at which end it has become longer as
-    /// well.
+    /// Whether the road lies beside its old place, or runs the other way. Who takes over one of these together with
+    /// other changes cannot tell what became of each place.
     bool movesRoad = false;
     /// Applies it to lines and ground of a drawing in which a metre has so many units.
     std::function<void(const SampleRoad&, double metre)> apply;
