@@ -63,9 +63,8 @@ void RvcAssemblySAGroup::reattachSubassemblies(CxDbObjectId oldParentId, CxDbObj
     const SubassemblySide parentSide = newParent->side(true);
 
     const auto hangsLeft = [&](CxDbObjectId id) {
-        const auto child = open<RvcDbSubassembly>(id, Access::read);
-        if (!child) return false;
-        const SubassemblySide own = child->side(true);
+        const auto child = open<RvcDbSubassembly>(id, Access::read); // erased ones are replaced, too
+        const SubassemblySide own = child ? child->side(true) : SubassemblySide::undetermined;
         const SubassemblySide side = own == SubassemblySide::undetermined ? parentSide : own;
         return side == SubassemblySide::undetermined ? runsToTheLeft(points, ends) : side == SubassemblySide::left;
     };

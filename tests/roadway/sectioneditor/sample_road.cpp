@@ -1,8 +1,10 @@
 // The section editor on the sample road, as a designer uses it.
 #include "platform/alignments/alignment.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/editing/region_split.h"
+#include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/station_ranges.h"
 #include "roadway/sectioneditor/editor_data.h"
@@ -67,6 +69,29 @@ TEST_F(SectionEditorOnTheSampleRoad, WalksFromTheCountryIntoTheVillage) {
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
     EXPECT_EQ(editor()->state().baselineAlignmentId, sample.road.alignment);
     EXPECT_EQ(editor()->state().sectionStations, walked);
+}
+
+// For a while the region has a copy of its assembly. What hangs from a part that comes back is erased then, too.
+TEST_F(SectionEditorOnTheSampleRoad, KeepsASectionTogetherThatWasEditedWhenItsOldAssemblyIsBack) {
+    build();
+    const auto road = [&] { return open<RvcDbCorridor>(sample.corridor, Access::write); };
+    const auto hinges = [&] {
+        std::vector<double> offsets;
+        for (const auto& line : road()->imp().baselines[0].featureLines.front().linesByCode.at("Hinge"))
+            for (const auto& point : line.points)
+                offsets.push_back(point.offset);
+        return offsets;
+    };
+    EXPECT_TRUE(road()->splitLinkAtStation({0, 175, sample.countryLane}, "Cable"));
+    build();
+    const std::vector<double> before = hinges();
+    const CxDbObjectId assembly = *road()->regionAssembly(0, 0), copy = cloneObjects({assembly}).find(assembly);
+    for (const CxDbObjectId each : {copy, assembly}) {
+        EXPECT_TRUE(road()->setRegionAssembly(0, 0, each));
+        if (each == assembly) open<RvcDbAssembly>(copy, Access::write)->erase();
+        build();
+    }
+    EXPECT_EQ(hinges(), before);
 }
 
 } // namespace
