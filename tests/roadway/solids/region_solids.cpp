@@ -391,6 +391,28 @@ TEST_F(RegionSolidsTest, AreCutWithoutAFoldWhereASlopeGetsABerm) {
     EXPECT_NEAR(widthOfLinks(*section->getSubassemblyData(lane)), (16 + 30) / 2.0, 1e-9);
 }
 
+// A slope gets a bench or a ditch at its foot, or loses it and gets a bench further up. Each kind of link has a code.
+TEST_F(RegionSolidsTest, AreCutInOnePieceWhereTheFootOfASlopeChanges) {
+    using Corners = std::vector<CxGePoint2d>;
+    const Corners plain{{0, 0}, {4, 2}}, atFoot{{0, 0}, {2, 0}, {7, 2.5}}, further{{0, 0}, {4, 2}, {6, 2}, {9, 3.5}};
+    for (const auto& [before, behind] : {std::pair(plain, atFoot), {atFoot, plain}, {atFoot, further}}) {
+        model.baselines.clear();
+        addRegion(addBaseline(), {0, 100}, [&](RvcSubassemblyData& section, double station) {
+            const Corners& corners = station < 55 ? before : behind;
+            for (uint32_t i = 0; i < corners.size(); ++i) {
+                section.addPoint(corners[i].x, corners[i].y);
+                if (i > 0) section.addLinkWithCodes(i - 1, i, corners[i - 1].y == corners[i].y ? "Bench" : "Slope");
+            }
+        });
+        const auto line = cutLinePieces(std::vector<CxGePoint2d>{{55, 20}, {55, -20}});
+        const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, line).section;
+        ASSERT_TRUE(section);
+        const RvcSubassemblyData& data = *section->getSubassemblyData(lane);
+        EXPECT_EQ(data.pointCount(), data.linkCount() + 1) << "each link begins where the one before it ends";
+        EXPECT_NEAR(widthOfLinks(data), (before.back().x + behind.back().x) / 2, 1e-9);
+    }
+}
+
 // A slope gets a third berm, each of which is built of stone.
 TEST_F(RegionSolidsTest, AreCutAsTheRoadLiesBetweenItsCrossSections) {
     addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double station) {
