@@ -154,16 +154,10 @@ void GapFiller::prolong(OutlineRun& run) {
         return moveOf(corner, begins ? all.back : all.onwards);
     };
     Outline outline = run.outlines.back();
-    CxGeVector3d last;
     forEachVertex(outline, [&](CxGePoint3d& corner) {
         const Move* move = moveAmong(corner, ofCorners_);
         if (!move) move = moveAmong(corner, ofPoints());
-        if (!move) { // only the line that stands for a point has an end without one: it moves as a whole
-            corner = corner + last;
-            return;
-        }
-        last = move->there - move->here;
-        corner = move->there;
+        if (move) corner = move->there; // the strip below a point has an end without one, and stays upright
     });
     run.isEndDone |= !begins;
     run.stations.insert(begins ? run.stations.begin() : run.stations.end(), begins ? before_ : now_);
