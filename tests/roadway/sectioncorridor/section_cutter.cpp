@@ -34,6 +34,8 @@ TEST_F(SectionCutter, HasThePointsOfTheStationAndComputesThoseInBetween) {
     EXPECT_EQ(Lane::runs, 1);
     EXPECT_TRUE(pointWithCode(between[0].data, "Edge").isEqualTo({4, roadAt(13) - 0.08}));
 
+    EXPECT_EQ(cut({{0, 10}, {0, -10}}).at(0).source, RvcSectionCutResult::assembly) << "where the alignment begins";
+
     const auto border = cut({{20.00005, 10}, {20.00005, -10}});
     ASSERT_EQ(border.size(), 1u) << "two regions meet there";
     EXPECT_EQ(border[0].key.regionIndex, 0u);
@@ -155,6 +157,9 @@ TEST_F(SectionCutter, OnABorderFindsThePathThatEndsThere) {
     const std::vector<RvcSectionCutResult> onBorder = cut({{120, 10}, {120, -40}});
     ASSERT_EQ(onBorder.size(), 1u);
     EXPECT_EQ(onBorder[0].key.regionIndex, 0u);
+    const std::vector<RvcSectionCutResult> askew = cut({{118, 10}, {122, -40}});
+    EXPECT_TRUE(std::ranges::count(askew, 1u, [](const auto& each) { return each.key.regionIndex; }))
+        << "paths along different lines are not one";
 
     // The path of the first region ends before the border; the line meets only that of the next one, and no road.
     const auto edited = open<RvcDbCorridor>(id, Access::write);
@@ -203,7 +208,35 @@ TEST_F(SectionCutter, FindsTheLaneOfAnotherLegOnWhichALineEnds) {
         EXPECT_EQ(found[0].source, RvcSectionCutResult::assembly);
         EXPECT_EQ(found[1].source, RvcSectionCutResult::solid);
         EXPECT_NEAR(pointWithCode(found[1].data, "Edge").x, 16, 1e-9);
+
+        RvcCorridorSectionCutter nearest(*edited, {{{120, 30}, {120, 2}}, -10, line, true});
+        EXPECT_TRUE(nearest.run());
+        EXPECT_EQ(std::ranges::count_if(nearest.results(), inTheDrawing), 1) << "who asks for one leg sees no other";
     }
+}
+
+// Cross-sections are bent at the corners of a street. The line ends on the pavement beside a corner.
+TEST_F(SectionCutter, FindsTheStreetBesideItsCornersUpToItsEnd) {
+    const auto street = AlignmentPath::through(std::vector<PlanVertex>{{{0, 20}}, {{40, 20}}, {{40, 0}}, {{0, 0}}});
+    const CxDbObjectId line = drawing.add(std::make_unique<RvcDbAlignment>(street))->objectId();
+    const CxDbObjectId assembly = addAssembly();
+    RvcAssemblyData structure = open<RvcDbAssembly>(assembly, Access::read)->getAssemblyData();
+    structure.addGroup("Left");
+    structure.addSubassembly(addLane(), "Left");
+    for (const auto& [lane, width] : {std::pair(0, 10), {1, -10}})
+        open<RvcDbSubassembly>(structure.getSubassemblyIds().at(lane), Access::write)->setDoubleParam("Width", width);
+    open<RvcDbAssembly>(assembly, Access::write)->setAssemblyData(structure);
+    const auto edited = open<RvcDbCorridor>(id, Access::write);
+    edited->insertRegionWithRange(edited->addBaseline(line), assembly, {.tangentFrequency = 4}, {0, 100});
+    edited->rebuildAll(false);
+    RvcCorridorSectionCutter cutter(*edited, {{{31.5, 31}, {31.5, 5}}, -11, line});
+    EXPECT_TRUE(cutter.run());
+    double end = 0;
+    for (const RvcSectionCutResult& found : cutter.results())
+        for (const auto& [subassembly, data] : found.data.records())
+            for (const auto& point : data.points())
+                end = std::max(end, point.y);
+    EXPECT_NEAR(end, 15, 1e-6);
 }
 
 // Beside its other leg the road ends half way to that, also between two cross-sections.
