@@ -1,4 +1,4 @@
-// How much of a pay item a corridor has, and where.
+// How much of a pay item a corridor has, and where. Only other modules ask for it.
 //
 // An item on a point code is paid by the length of the main feature lines of that code. Any other item is paid by the
 // area that links with its codes sweep from one cross-section to the next.

@@ -122,6 +122,12 @@ TEST_F(Quantities, CountALineOnceThatTwoSubassembliesReport) {
     EXPECT_NEAR(getPayItemQuantityTotal(*corridor, query), 40, 1e-9);
     edges[0].points.front().location.z += 0.1;
     EXPECT_NEAR(getPayItemQuantityTotal(*corridor, query), 40, 1e-9) << "one comes from the level of another region";
+    edges[0].points.front().location.z -= 0.1;
+    edges[0].points[1].location.z += 0.1;
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, query), 40, 1e-9) << "a user has lifted one at a section";
+    for (auto& point : edges[0].points)
+        point.location.z += 1;
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, query), 70, 1e-9) << "one runs along the top of a wall";
 }
 
 TEST_F(Quantities, OfAreasSayWhatTheirSubassemblyIsLike) {
