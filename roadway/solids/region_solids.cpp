@@ -389,7 +389,8 @@ private:
             for (const Outline& hole : run.outlines)
                 wires.push_back(hole.wire);
             const Kgm::Body taken = ruledLoft(wires, Kgm::Loft::solid);
-            if (taken.fault() != Kgm::Fault::noVolume) body = taken ? subtract(body, taken) : taken;
+            if (taken.fault() == Kgm::Fault::noVolume) continue; // the hole encloses nothing there
+            body = taken ? subtract(body, taken) : taken;
         }
     }
 

@@ -34,7 +34,7 @@ template <class Entity> CxDbObjectId addEntity(CxDbDatabase& drawing, const Gene
     const size_t countBefore = layerCount();
     const CxDbObjectId layer = provideLayer(solid.layer, &drawing);
     if (layerCount() > countBefore)
-        if (const auto record = open<LayerRecord>(layer, Access::write); record && record->name != "0") {
+        if (const auto record = open<LayerRecord>(layer, Access::write)) {
             record->assertWriteEnabled();
             record->colour = solid.layerColour.isByLayer() ? CxCmColor::index(7) : solid.layerColour;
         }
@@ -206,7 +206,7 @@ public:
         for (const RvcCorridorSolidBaselineEntry& entry : selected_) {
             if (entry.baselineIndex >= corridor_.baselineCount()) continue;
             const CorridorBaseline& baseline = corridor_.imp().baselines[entry.baselineIndex];
-            if (!open<RvcDbAlignment>(baseline.alignmentId, Access::read)) continue;
+            if (!open<RvcDbAlignment>(baseline.alignmentId, Access::read)) continue; // its solids stay as they are
             for (const RvcCorridorSolidRegionGroup& group : entry.groups)
                 for (const RvcCorridorSolidRegionEntry& region : group.regions)
                     if (region.state != SolidChoice::none && region.regionIndex < baseline.regions.size() &&
@@ -269,7 +269,7 @@ private:
         const CorridorRegion& region = baseline.regions[entry.regionIndex];
         const bool hasNoRoad = !isDrawn(region) && !region.build.isOutOfDate();
         // What was selected of the region may not belong to it any more, or have no road.
-        if (!intersectRanges(entry.span, whole) || whole.end - whole.start <= corridorTolerance || hasNoRoad) {
+        if (!intersectRanges(entry.span, whole) || hasNoRoad) {
             result_.regions.insert(common.regionGuid);
             return;
         }

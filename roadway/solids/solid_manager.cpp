@@ -43,7 +43,7 @@ static void addEntry(SolidBaselines& entries, RvcCorridorSolidBaselineEntry adde
     }
     const SolidExportOptions before = known->options, now = added.options;
     const bool coversOld = now.takesShapes >= before.takesShapes && now.takesLinks >= before.takesLinks;
-    if (coversOld) *known = std::move(added); // it says how all of it is to look
+    if (coversOld) *known = std::move(added); // else what it does not take would lose its look
     known->options = now;
     known->options.takesShapes |= before.takesShapes;
     known->options.takesLinks |= before.takesLinks;

@@ -35,13 +35,13 @@ std::set<Guid> shownRegions(const RvcDbCorridor& corridor) {
     return regions;
 }
 
-/// Shows a solid as the corridor makes it, unless a user has erased it. False: its entity cannot have that shape.
-bool show(const RvcCorridorSolidRecord& record, const std::set<Guid>& regions) {
+/// Shows a solid as the corridor makes it, unless a user has erased it.
+void show(const RvcCorridorSolidRecord& record, const std::set<Guid>& regions) {
     const auto entity = open<BodyEntity>(record.solidId, Access::write, {.acceptErased = true});
-    if (!entity || entity->wasErasedAlone()) return true;
+    if (!entity || entity->wasErasedAlone()) return;
     const bool isThere = record.making.isMade && regions.contains(record.regionGuid);
     entity->eraseWithSource(!isThere);
-    return !isThere || !record.making.body || entity->setBody(record.making.body) == Crvx::eOk;
+    if (isThere && record.making.body) entity->setBody(record.making.body);
 }
 
 /// Tells which solids their regions do not give any more, though they were built.
@@ -275,7 +275,7 @@ void RvcDbCorridorSolidMgr::makeAnew(const RvcDbCorridor& corridor, Solids& soli
             record.isAddition = known->isAddition;
             record.givenLook = known->givenLook;
             record.making.body = std::move(solid.body);
-            if (!show(record, regions)) record.making.reach = known->making.reach;
+            show(record, regions); // one that comes back gets its properties with the others
         } else {
             // A part of an earlier solid looks as that did, and stays away when a user has erased it.
             const auto whole =

@@ -16,6 +16,7 @@
 #include "roadway/styles/style_classes.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
+#include "tests/support/road_lines.h"
 
 namespace {
 
@@ -422,6 +423,21 @@ TEST_F(SolidExport, TextsOfSolidsFollowNamesAndFormats) {
     EXPECT_EQ(propertyOf(solid, "Side"), "Left") << "also while the corridor is frozen";
 }
 
+TEST_F(SolidExport, TextsOfSolidsThatComeBackAreThoseOfNow) {
+    exportAndKeep();
+    const CxDbObjectId solid = kept()[0].solidId;
+    open<RvcDbCorridor>(id, Access::write)->setRegionVisible(0, 0, false);
+    rebuildWith(0.5, true);
+    ASSERT_TRUE(solid.isErased());
+    {
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        edited->setRegionName(0, 0, "Bridge");
+        edited->setRegionVisible(0, 0, true);
+    }
+    rebuildWith(0.5, true);
+    EXPECT_EQ(propertyOf(solid, "Region Name"), "Bridge");
+}
+
 TEST_F(SolidExport, SolidsGoWithWhatIsSwitchedOff) {
     exportAndKeep();
     const auto isShown = [&](bool region, bool baseline) {
@@ -449,6 +465,21 @@ TEST_F(SolidExport, SolidsGoWithTheRoadThatIsCutOffAndComeBackWithIt) {
         rebuildWith(0.5, true);
         EXPECT_NEAR(keptVolume(), volume * share, 1e-6);
     }
+}
+
+TEST_F(SolidExport, ABaselineThatComesNewHasSolidsLikeTheOthers) {
+    RvcCorridorSolidExportRequest request(id);
+    request.selectAll();
+    request.settings.selection.refreshFlag = 0;
+    keep(request);
+    EXPECT_EQ(kept().size(), 4u);
+    {
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        const uint32_t line = edited->addBaseline(addStraight(drawing, {0, -50}, 20));
+        edited->insertRegionWithRange(line, *edited->regionAssembly(0, 0), {}, {0, 20});
+    }
+    rebuildWith(0.5, true);
+    EXPECT_EQ(kept().size(), 6u);
 }
 
 TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
@@ -618,7 +649,10 @@ TEST_F(SolidExport, RegionsThatAreLengthenedAndSplitHaveSolidsUpToTheirEnd) {
     keep(request);
     const double volume = keptVolume();
     open<RvcDbCorridor>(id, Access::write)->setRegionEndStation(0, 0, 16, false);
+    open<RvcDbCorridor>(id, Access::write)->setRegionStartStation(0, 1, 16, false);
     rebuildWith(0.5, true);
+    EXPECT_NEAR(keptVolume(), 4 * 0.5 * 16, 1e-6) << "the next region is still not selected";
+    open<RvcDbCorridor>(id, Access::write)->setRegionStartStation(0, 1, 20, false);
     open<RvcDbCorridor>(id, Access::write)->setRegionEndStation(0, 0, 20, false);
     EXPECT_NEAR(volumeAfterSplit(0, 10), volume, 1e-6);
 }
@@ -697,6 +731,29 @@ TEST_F(SolidExport, ALaterExportOfMoreTakesWhatComesNewToo) {
         for (const RvcCorridorSolidRecord& record : kept())
             open<CxDbEntity>(record.solidId, Access::write)->erase();
     }
+}
+
+// All was exported, and later the pavement once more. Then the region gets another piece of slope.
+TEST_F(SolidExport, PiecesThatComeNewLookAsTheirKindWasExported) {
+    open<RvcDbCorridor>(id, Access::write)->setRegionTangentFrequency(0, 0, 2); // eleven sections
+    const auto buildSlopes = [&](std::string_view slopes) {
+        Pavement::slopes = slopes;
+        Pavement::sections = 0;
+        rebuildWith(0.5, true);
+        Pavement::slopes = {};
+    };
+    buildSlopes("xxx        ");
+    for (const bool withLinks : {true, false}) {
+        RvcCorridorSolidExportRequest request(id);
+        request.selectAll();
+        request.useNamedLayer("Works");
+        request.exportLinks = withLinks;
+        request.settings.selection.refreshFlag = 0;
+        keep(request);
+    }
+    buildSlopes("xxx   xxx  ");
+    for (const RvcCorridorSolidRecord& record : kept())
+        EXPECT_EQ(layerOf(record.solidId), "Works") << record.codes.names().front();
 }
 
 TEST_F(SolidExport, SolidsOfAPartGoWithTheRoadThere) {
@@ -781,6 +838,24 @@ TEST_F(SolidExport, SolidsOfCopiesFollowTheCopy) {
     }
     EXPECT_EQ(keptVolume(), before);
     EXPECT_TRUE(keptOf(cloneObjects({id}).find(id)).empty()) << "a corridor that is copied alone";
+}
+
+// Nobody can select solids that are away.
+TEST_F(SolidExport, SolidsOfARoadThatIsSwitchedOffComeWithItsCopy) {
+    exportAndKeep();
+    open<RvcDbCorridor>(id, Access::write)->setBaselineEnabled(0, false);
+    rebuildWith(0.5, true);
+    ASSERT_TRUE(kept().empty());
+    CxDbDatabase other;
+    for (const CxDbObjectId copy : {cloneObjects({id}).find(id), insertDrawing(other, drawing).find(id)}) {
+        const WorkingDatabase there(copy.database());
+        {
+            const auto edited = open<RvcDbCorridor>(copy, Access::write);
+            edited->setBaselineEnabled(0, true);
+            edited->rebuildAll(true);
+        }
+        EXPECT_EQ(keptOf(copy).size(), 4u);
+    }
 }
 
 TEST_F(SolidExport, TheDrawingRemembersWhichSolidsItKeeps) {
