@@ -8,6 +8,7 @@ void RvcSAChangeTracker::startTracking() {
     if (++depth_ > 1) return;
     missing_.clear();
     upgraded_.clear();
+    lostValues_.clear();
 }
 
 void RvcSAChangeTracker::stopTracking(const std::function<void(const RvcSAChangeTracker&)>& report) {

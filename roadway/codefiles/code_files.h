@@ -12,7 +12,6 @@
 #include <string>
 #include <string_view>
 
-class CxDbDatabase;
 class XmlDocument;
 
 namespace RvcZBRSubassemblyPathUtils {

@@ -79,7 +79,9 @@ void RvcSAFileInfoCache::clearCacheToSyncManualChanges() {
     for (Record& record : records_) {
         record.isExamined = record.isNotedMissing = false;
         record.written.reset();
-        if (record.callback != record.name) record.callback.reset(); // what was found elsewhere is looked for again
+        // What was found elsewhere is looked for again. A file that runs itself goes on, also beside a copy for some of
+        // its classes
+        if (record.callback != record.name) record.callback.reset();
     }
 }
 

@@ -121,7 +121,7 @@ void RvcZBRSubassemblyPathsUpdater::followInto(const RvcFilename& folder) {
     std::vector<Candidate> candidates;
     for (Item& item : items_) {
         const auto hash = item.replaced || !item.isZbrGroup ? std::nullopt : commonHash(item);
-        // A code pair that ran has the hash of its library, which no package has
+        // A code pair that ran has the hash of its library, which no package has: users would wait for a vain search
         if (hash && (IsPKTFile(item.assemblyFile) || hash->empty())) candidates.push_back({&item, *hash});
     }
     const auto take = [&](const Candidate& candidate, const RvcFilename& package) {

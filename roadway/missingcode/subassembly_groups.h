@@ -8,8 +8,6 @@
 #include <string>
 #include <vector>
 
-class RvcDbCorridor;
-
 namespace RvcZBRSubassemblyPathUtils {
 
 /// Subassemblies that run the same class of the same code file.

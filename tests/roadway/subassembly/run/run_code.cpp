@@ -313,6 +313,8 @@ TEST_F(RunCode, AnOlderCopyHidesNoClass) {
         EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
         EXPECT_EQ(resolveCodeFile(*lane), own) << "one file for all its classes";
     }
+    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
+    EXPECT_EQ(resolveCodeFile(*lane), own) << "also in the next rebuild";
 }
 
 TEST_F(RunCode, VerificationNamesTheClassThatItIsAbout) {
