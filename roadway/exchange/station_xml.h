@@ -6,7 +6,6 @@
 #include "platform/xml/document.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 
-class RvcDbCorridor;
 struct RvcSectionCorridorDataKey;
 
 /// Writes what a corridor has at one station. An empty file name means the one that stands here at first. The style

@@ -290,6 +290,7 @@ public:
             const CxDbObjectId corridor = corridorOf(source);
             std::string name = surfaceName(source);
             const NumberedText parts = takeApart(name);
+            // Criteria may name a surface with its number, and mean that one alone
             if (parts.isAsNumbered && !isNamed(name)) name = std::string(parts.base);
             surfaces_.push_back({corridor, std::move(name), &source});
         }

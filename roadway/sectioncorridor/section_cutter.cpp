@@ -16,7 +16,7 @@
 
 namespace {
 
-/// The counters of UsageGroup::sections; times are in nanoseconds.
+/// The counters of UsageGroup::sections; times are in nanoseconds. Sections that are only drawn do not count.
 enum Counter { runs = 4, runsWithSolids = 5, timeForAll = 6, timeForSolids = 7 };
 
 /// A number that stands for all that is seen of a section.

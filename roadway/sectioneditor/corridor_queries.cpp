@@ -165,6 +165,7 @@ void readStations(const RvcDbCorridor& corridor, State& state) {
 
     std::erase_if(state.visitedStations, [&](double visited) { return holdsStation(state.sectionStations, visited); });
     if (state.flaggedStations.empty()) state.useFlaggedStations = false;
+    // Whoever begins to renew a pavement sees where that is
     if (state.rehabStations != before.rehabStations) goToFirstUnlessIn(state.rehabStations, state);
     if (state.sectionStations != before.sectionStations || state.flaggedStations != before.flaggedStations)
         goToFirstUnlessIn(state.useFlaggedStations ? state.flaggedStations : state.sectionStations, state);

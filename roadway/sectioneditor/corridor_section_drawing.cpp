@@ -131,6 +131,7 @@ void drawCut(const Data& data) {
     const uint32_t b = section.baselineIndex;
     const auto onBaseline = crossingWith(corridor.baselineAlignmentId(b).value_or(CxDbObjectId()), section);
     if (onBaseline && !corridor.regionIndexAtStation(b, onBaseline->station)) {
+        // Beyond the regions a path has the profile that it has in the last one
         const uint32_t regions = corridor.regionCount(b).value_or(0);
         const auto ofOffset = corridor.getOffsetBaselineProfileId(b, regions > 0 ? regions - 1 : 0, section.offsetName);
         if (!section.offsetName.empty() && ofOffset && !ofOffset->isNull())

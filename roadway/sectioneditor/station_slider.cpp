@@ -79,6 +79,7 @@ Crvx::ErrorStatus RvcDbCSVStationSlider::subErase(bool erasing) {
 void RvcDbCSVStationSlider::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
     if (change.source.objectId() == editorDataId()) changed(); // it may stand on another alignment now
+    // An alignment that is drawn anew would lie over the line
     if (change.source.isA()->derivesFrom(desc<RvcDbAlignment>()) && hasChange(change.what, Change::drawnAnew))
         if (const auto space = open<CxDbBlockTableRecord>(ownerId(), Access::write)) space->moveToTop({objectId()});
     recordGraphicsModified();

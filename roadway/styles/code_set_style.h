@@ -20,7 +20,8 @@ public:
 
     void initStyleDefaults() override;
     void collectStyleReferences(ReferenceCollector& references) const override;
-    /// Checks the styles: codes whose style is missing or of another class get the default one.
+    /// Checks the styles of codes: where one is missing or of another class the default one takes its place. What has
+    /// no code is not checked.
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
     void fields(FieldList& file) override;
 

@@ -222,7 +222,7 @@ static CxGePoint3dArray outlineOf(const Rectangle& area) {
 }
 
 void RvcDbCSVGrid::subViewportDraw(CxGiViewportDraw& out) {
-    constexpr double widest = 1e10;
+    constexpr double widest = 1e10; // in a larger window nobody sees a road, and numbers lose their decimals
     const View& view = out.view();
     if (!isShown_ || view.window != windowNumber_) return;
     const Rectangle rectangle =
@@ -329,6 +329,7 @@ Crvx::ErrorStatus RvcDbCSVGrid::subGetOsnapPoints(const SnapRequest& request, Cx
 // ---- In the drawing
 
 Crvx::ErrorStatus RvcDbCSVGrid::subErase(bool erasing) {
+    // With its drawing the grid comes and goes
     const bool isDrawingMade =
         database() && (TesAppDbx::isInitialising(*database()) || TesAppDbx::isClosing(*database()));
     return !erasing || isErasable_ || isDrawingMade ? Crvx::eOk : Crvx::eNotApplicable;
