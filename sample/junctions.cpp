@@ -45,7 +45,7 @@ void leaveOut(RvcDbCorridor& corridor, uint32_t baseline, const StationSpan& jun
     const uint32_t last = *corridor.regionCount(baseline) - 1;
     const double end = corridor.regionEndStation(baseline, last)->station;
     corridor.setRegionEndStation(baseline, last, junction.start, false);
-    if (end <= junction.end + 1) return;
+    if (end - junction.end <= corridorTolerance) return;
     const uint32_t rest =
         corridor.insertRegionWithRange(baseline, *corridor.regionAssembly(baseline, last),
                                        *corridor.regionFrequency(baseline, last), {junction.end, end});

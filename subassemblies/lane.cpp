@@ -42,7 +42,7 @@ struct Lane : Code {
         section.set(slopeUsed, lean);
         const auto [beginCodes, endCodes] = edgeCodes(section);
         const auto inner = section.point(0, 0, beginCodes[0]);
-        if (edgeLevel) section.turnWithRoad(inner, inner, inner); // it lies as high as it was told
+        if (edgeLevel) section.turnWithRoad(inner, inner, inner); // it lies as high as it was told, and lacks no axis
         const auto outer = section.point(end, edgeLevel.value_or(end * lean), endCodes[0]);
 
         const Pavement pavement(section, {pave1, pave2, base, subBase});

@@ -20,7 +20,8 @@ public:
 
     /// The points at an end: that of the surface and those below it.
     using End = std::array<Point, 5>;
-    /// Makes the points below one of the surface. Base and sub-base lie `baseRise` higher where they lean otherwise.
+    /// Makes the points below one of the surface. Base and sub-base lie `baseRise` higher where they lean otherwise,
+    /// but never above the layer on them.
     End below(Subassembly::CrossSection& section, const Point& surface, const EndCodes& codes,
               double baseRise = 0) const;
 

@@ -110,6 +110,22 @@ TEST_F(CountryRoad, TurnsAboutItsRightEdge) {
     EXPECT_NEAR(section.point(1)->z, 0.28, 1e-9);
 }
 
+TEST_F(CountryRoad, LiesAsHighAsItsEdgeWhateverItTurnsAbout) {
+    const CxDbObjectId single = add("Lane"), edge = addProfile(drawing, alignment, {{0, 10.5}, {200, 10.5}});
+    RvcAssemblyData structure;
+    structure.addGroup("Road");
+    structure.addSubassembly(single, "Road");
+    open<RvcDbAssembly>(assemblyId, Access::write)->setAssemblyData(structure);
+    targets[single]
+        .addParam("Lane Edge Elevation", ParamKind::elevationTargets)
+        ->set(std::vector<TesObjectReference>{edge});
+    open<RvcDbAlignment>(alignment, Access::write)
+        ->setSuperelevation(
+            {.stations = {{0, 0, {.outsideLane = 0.04}, {.outsideLane = -0.04}}}, .mode = AxisOfRotation::rightEdge});
+    EXPECT_NEAR(applied().getPoint(single, 1)->z, 0.5, 1e-9);
+    EXPECT_TRUE(eventLog(&drawing).empty()) << "it does not lack an axis";
+}
+
 TEST_F(CountryRoad, RoadwayOfADividedRoadTurnsAboutItsCrown) {
     open<RvcDbAlignment>(alignment, Access::write)
         ->setSuperelevation({.stations = {{0, 0, {.outsideLane = 0.05}, {.outsideLane = -0.05}}},
