@@ -34,7 +34,7 @@ constexpr uint32_t ixRegionKind = 0x0D07A0A8;
 constexpr uint32_t ixQuadrantLocation = 0x0D07A0A4;
 constexpr uint32_t ixRegionAssemblyName = 0x0404A034; // answered by the corridor
 
-constexpr uint32_t stationDecimals = 0x010342C1; // as many as the drawing shows
+constexpr uint32_t stationDecimals = 0x010342C1; // with which a drawing shows stations
 
 // Offset lines of a road, with road and side in the context
 constexpr uint32_t ixOffsetOrigin = 0x0D07A050;

@@ -75,7 +75,7 @@ bool answerOfEdge(const IntersectionRoad& road, const IntersectionRoad::OffsetLi
     case attr::ixOffsetProfileSlope: {
         if (!profile) return false;
         RvcAttribute slope(attr::profileSlope);
-        return profile->getAttribute(slope) && answer(attribute, slope.get<double>().value_or(-1e20));
+        return profile->getAttribute(slope) && answer(attribute, slope.get<double>().value_or(noValue));
     }
     default: return false;
     }

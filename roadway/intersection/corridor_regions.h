@@ -92,7 +92,8 @@ struct RvcIntersectionCorridorRegionInfo {
 struct RvcIxCorridorRegionData {
     std::vector<RvcIxBaselineInfo> baselines;
     bool areLeft = false; // by an erased intersection; they go when the one in its place lays out its own
-    std::vector<RvcIntersectionCorridorRegionInfo> curbReturns; // not filed
+    /// The curb returns around the junction, one of them twice to close the ring. Other modules read them; not filed.
+    std::vector<RvcIntersectionCorridorRegionInfo> curbReturns;
 
     /// Puts a region into the baseline along a road; makes the baseline when there is none yet.
     void addRoadRegion(CxDbObjectId alignment, RvcIxRegionInfo region);

@@ -80,8 +80,6 @@ public:
     // Single steps, which also serve existing intersections. Those that answer false have posted why.
     static bool createOffsetAlignments(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                        RvcIntersectionCreationData& request);
-    static void setOffsetAlignmentRanges(const RvcDbSettings& settings, RvcDbIntersection& intersection,
-                                         const RvcIntersectionCreationData& request);
     static void createOffsetProfiles(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                      const RvcIntersectionCreationData& request);
     static bool createCurbReturnAlignments(const RvcDbSettings& settings, RvcDbIntersection& intersection,
@@ -114,6 +112,10 @@ public:
                                       const CxRxClass* type, CxDbDatabase* database);
 
     // ---- What only other modules call
+    static void setOffsetAlignmentRanges(const RvcDbSettings&, RvcDbIntersection& intersection,
+                                         const RvcIntersectionCreationData&) {
+        intersection.fitOffsetAlignments();
+    }
     /// Whether an existing edge is to get an offset profile, which it cannot have.
     static bool hasOffsetProfileOnExistingOffset(const RvcIntersectionCreationData& request);
 };

@@ -127,7 +127,7 @@ const IntersectionRoad::OffsetLine* RvcImpIntersection::edgeBehind(const Interse
     };
     const double incoming = offsetOf(legs->incoming, quadrant.isIncomingForward),
                  outgoing = offsetOf(legs->outgoing, quadrant.isOutgoingForward);
-    if (!(incoming * outgoing > 0)) return nullptr;
+    if (incoming * outgoing <= 0) return nullptr;
     return incoming < 0 ? &road.left : &road.right;
 }
 

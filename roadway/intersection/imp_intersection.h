@@ -85,9 +85,10 @@ public:
         bool operator==(const Legs&) const = default;
     };
 
+    static constexpr int32_t leftTraffic = 240; // more in the position where traffic keeps to the left
+
     int32_t number = 0;
-    /// 1 north-west, 2 north-east, 3 south-west, 4 south-east; 240 more where traffic keeps to the left.
-    int32_t position = -1;
+    int32_t position = -1; // 1 north-west, 2 north-east, 3 south-west, 4 south-east, or `leftTraffic` more
     std::string name;
     bool isIncomingForward = true, isOutgoingForward = true; // the leg leaves the junction with rising stations
 
@@ -190,7 +191,7 @@ public:
     bool hasJunction() const;
 
     /// The part of an alignment that lies in the junction: of a road up to the ends of its curb returns, a curb return
-    /// as a whole.
+    /// as a whole, and of any other line what lies beside ends of curb returns.
     std::optional<StationSpan> getStationRange(CxDbObjectId alignment) const;
     /// The part of an alignment between the ends of its curb returns. Roads that meet at a small angle cross outside.
     std::optional<StationSpan> rangeOfCurbReturns(CxDbObjectId alignment) const;

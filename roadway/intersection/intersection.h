@@ -101,7 +101,6 @@ public:
     /// given one. When the intersection manages regions in another corridor these go; in this one they stay, with what
     /// users have changed in them, and without a surface also with the one that they have. On failure nothing has
     /// changed. A frozen corridor stays as it is, and takes all this up when it is thawed.
-    Crvx::ErrorStatus createCorridorRegions(CxDbObjectId corridor, CxDbObjectId surface, RegionAssemblies assemblies);
     Crvx::ErrorStatus assignCorridor(CxDbObjectId corridor, CxDbObjectId surface, RegionAssemblies assemblies);
     /// Lays the regions out anew. What a user has changed in them stays, but for their ends. eNotApplicable: it is not
     /// forced, and the regions do not follow every change.
@@ -140,6 +139,8 @@ public:
     /// The intersection follows its lines and its corridor again when the command ends in which one of them comes back.
     void onRelated(const RelatedChange& change) override;
     bool commandEnded(std::string_view command) override;
+    /// Takes back what another module has recorded of the two switches for region updates. In here the whole object is
+    /// recorded.
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
     /// Copies the intersection under a free name: "Market Square (1)".
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
@@ -154,6 +155,9 @@ public:
     /// Sets to which side traffic keeps. Curb returns then run the other way, and the regions of a junction that has a
     /// corridor need other assemblies: give these to `assignCorridor`.
     void setIntersectionType(IntersectionType type);
+    Crvx::ErrorStatus createCorridorRegions(CxDbObjectId corridor, CxDbObjectId surface, RegionAssemblies assemblies) {
+        return assignCorridor(corridor, surface, std::move(assemblies));
+    }
     const std::string& getText() const { return model().text; }
     std::optional<CxDbExtents> getQuadrantExtents(int32_t number) const;
     /// The roads, as objects that a user may choose.

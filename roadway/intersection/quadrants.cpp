@@ -64,13 +64,12 @@ namespace {
 /// The place of a corner, clockwise from the north-east and from 1.
 size_t rankOf(int32_t position) {
     constexpr size_t ranks[]{0, 4, 1, 3, 2};
-    return ranks[position % 240];
+    return ranks[position % IntersectionQuadrant::leftTraffic];
 }
 
 } // namespace
 
 std::vector<JunctionCorner> cornersBetween(std::vector<RvcRoadArm>& arms, IntersectionType type) {
-    constexpr int32_t leftTraffic = 240;
     std::ranges::stable_sort(arms, {}, [](const RvcRoadArm& arm) { return angleOf(arm.direction); });
     std::vector<JunctionCorner> corners;
     for (size_t i = arms.size(); i-- > 0;) {
@@ -80,7 +79,7 @@ std::vector<JunctionCorner> cornersBetween(std::vector<RvcRoadArm>& arms, Inters
         if (isAbout(angle, pi)) continue; // they continue each other
         const int32_t position = cornerPosition(from, to);
         corners.push_back(type == IntersectionType::trafficOnTheLeft
-                              ? JunctionCorner{i, next, position + leftTraffic, angle}
+                              ? JunctionCorner{i, next, position + IntersectionQuadrant::leftTraffic, angle}
                               : JunctionCorner{next, i, position, angle});
     }
     const auto rank = [](const JunctionCorner& corner) { return rankOf(corner.position); };
@@ -163,7 +162,7 @@ void tellApart(std::vector<RvcRoadArm>& arms, const std::vector<IntersectionRoad
 std::string cornerName(int32_t position) {
     constexpr ResourceText northWest{1293}, northEast{1292}, southWest{1295}, southEast{1294}, quadrant{1404};
     constexpr ResourceText corners[]{{}, northWest, northEast, southWest, southEast};
-    return resourceText(corners[position % 240]) + " - " + resourceText(quadrant);
+    return resourceText(corners[position % IntersectionQuadrant::leftTraffic]) + " - " + resourceText(quadrant);
 }
 
 } // namespace

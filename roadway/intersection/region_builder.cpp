@@ -99,7 +99,7 @@ std::vector<RvcIxRegionInfo> cutWhereItBegins(CxDbObjectId id, RvcIxRegionInfo r
 std::string nameOfCurbReturn(int32_t position) {
     constexpr ResourceText northWest{1393}, northEast{1392}, southWest{1395}, southEast{1394}, curbReturn{1391};
     constexpr ResourceText corners[]{{}, northWest, northEast, southWest, southEast};
-    const int32_t corner = position % 240;
+    const int32_t corner = position % IntersectionQuadrant::leftTraffic;
     return resourceText(curbReturn) + (corner >= 1 && corner <= 4 ? resourceText(corners[corner]) : "");
 }
 
@@ -157,7 +157,7 @@ RvcIxCorridorRegionData RvcIxCorridorRegionBuilder::build() {
         baseline.sortRegions();
     complete(intersection_, data_);
     if (data_.curbReturns.empty()) return std::move(data_);
-    // One entry twice closes the ring around the junction.
+    // One entry twice closes the ring, see RvcIxCorridorRegionData.
     if (info_.type == IntersectionType::trafficOnTheLeft)
         data_.curbReturns.push_back(data_.curbReturns.front());
     else

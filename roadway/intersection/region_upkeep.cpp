@@ -211,7 +211,8 @@ private:
             }
         if (parts.empty()) return parts;
         std::ranges::sort(parts, {}, &Region::start);
-        const double start = parts.front().start, length = std::max(parts.back().end - start, corridorTolerance);
+        const double start = parts.front().start,
+                     length = std::max(parts.back().end - start, corridorTolerance); // users may have left them none
         parts.front().start = wanted.start;
         for (size_t i = 1; i < parts.size(); ++i) // one between two of them may have been deleted
             parts[i - 1].end = parts[i].start = std::lerp(wanted.start, wanted.end, (parts[i].start - start) / length);
@@ -361,12 +362,6 @@ void RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor) {
     if (assigned || corridor.isAutoRebuildEnabled()) corridor.markForRebuild();
 }
 
-Crvx::ErrorStatus
-RvcDbIntersection::createCorridorRegions(CxDbObjectId corridorId, CxDbObjectId surface,
-                                         std::vector<RvcImpIntersection::REGION_ASSEMBLY> assemblies) {
-    return assignCorridor(corridorId, surface, std::move(assemblies));
-}
-
 Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxDbObjectId surface,
                                                     std::vector<RvcImpIntersection::REGION_ASSEMBLY> assemblies) {
     const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
@@ -476,8 +471,7 @@ void updateRegionsOfIntersections(CxDbObjectId corridor) {
 bool hasWaitingRegions(CxDbObjectId corridor) { return !intersectionsAheadOf(corridor).empty(); }
 
 Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
-    constexpr auto nothingToDo = static_cast<Crvx::ErrorStatus>(2);
-    if (!force && !imp().updatesRegions) return nothingToDo;
+    if (!force && !imp().updatesRegions) return Crvx::eNotApplicable;
     const auto corridor = open<RvcDbCorridor>(imp().corridorId, Access::write);
     if (!corridor || !imp().hasJunction()) { // until the roads meet again the regions stay as they are
         setRegionUpdateInProgress(false);

@@ -6,6 +6,7 @@
 #include "platform/geometry/polyline.h"
 #include "platform/profiles/profile.h"
 #include "roadway/intersection/intersection.h"
+#include "roadway/intersection/quadrants.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,8 +16,6 @@
 // ---- Quadrants
 
 namespace {
-
-constexpr int32_t leftTraffic = 240; // added to the positions of corners
 
 Crvx::ErrorStatus storeReference(CxDbObjectId& stored, CxDbObjectId id, const CxRxClass* required) {
     const auto status = checkReference(id, required);
@@ -218,10 +217,8 @@ double IntersectionRoad::distanceFromJunction(const RvcDbAlignment& road, double
 }
 
 bool IntersectionRoad::endsAtJunction() const {
-    constexpr double sameEnd = 1e-5; // crossings are found within this
-    const auto line = open<RvcDbAlignment>(alignmentId, Access::read);
-    return line && !line->curve().isClosed() &&
-           (std::abs(line->startStation() - station) < sameEnd || std::abs(line->endStation() - station) < sameEnd);
+    std::vector<RvcRoadArm> arms; // of a road that passes there are two
+    return collectRoadArms({*this}, arms) == Crvx::eOk && arms.size() < 2;
 }
 
 std::optional<StationSpan> RvcImpIntersection::getStationRange(CxDbObjectId id) const {
