@@ -6,8 +6,6 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
-#include <tuple>
-#include <utility>
 #include <vector>
 
 namespace {
@@ -18,29 +16,6 @@ template <class Edit> bool editStructure(RvcDbAssembly& assembly, Edit edit) {
     const bool isDone = edit(structure);
     if (isDone) assembly.setAssemblyData(structure);
     return isDone;
-}
-
-/// How many subassemblies, from the first one on, hang where they hung before.
-size_t countUnmoved(const RvcAssemblyData& before, const RvcAssemblyData& now) {
-    const auto placesIn = [](const RvcAssemblyData& structure) {
-        std::vector<RvcAssemblyData::Place> places;
-        const auto add = [&](const RvcAssemblyBaseline& baseline) {
-            for (const RvcAssemblySAGroup& group : baseline.groups)
-                for (const RvcAssemblyReferencePair& entry : group.entries)
-                    places.push_back({&entry, &group, &baseline});
-        };
-        add(structure.getMainBaseline());
-        std::ranges::for_each(structure.offsetBaselines(), add);
-        return places;
-    };
-    const auto isSame = [](const RvcAssemblyData::Place& a, const RvcAssemblyData::Place& b) {
-        const auto baselineOf = [](const RvcAssemblyData::Place& place) {
-            return std::tie(place.baseline->name, place.baseline->offset, place.baseline->elevation);
-        };
-        return *a.entry == *b.entry && a.group->name == b.group->name && baselineOf(a) == baselineOf(b);
-    };
-    const auto old = placesIn(before), places = placesIn(now);
-    return std::ranges::mismatch(old, places, isSame).in2 - places.begin();
 }
 
 /// Makes an edit that brings a subassembly in. One that belongs to an assembly is refused.
@@ -59,7 +34,8 @@ template <class Edit> bool takeIn(RvcDbAssembly& assembly, CxDbObjectId newId, E
     return isTaken;
 }
 
-/// Notes where subassemblies stand, for the time when no assembly places them any more.
+/// Notes where subassemblies stand, for the time when no assembly places them any more. Users may bring back what was
+/// erased, and release others.
 void keepPlaces(const CxDbObjectIdArray& ids) {
     for (const CxDbObjectId id : ids)
         if (const auto subassembly = open<RvcDbSubassembly>(id, Access::write))
@@ -102,9 +78,9 @@ void RvcDbAssembly::setAssemblyData(const RvcAssemblyData& structure) {
     if (structure == getAssemblyData()) return;
     assertWriteEnabled();
     changed(Change::settings, Change::assemblyStructure);
-    const RvcAssemblyData before = std::exchange(imp().structure, structure);
+    imp().structure = structure;
     // Code looks at what it hangs from. Callers without a command update the layouts when they are done.
-    if (CommandScope::defer(objectId())) outdateLayouts(countUnmoved(before, structure));
+    if (CommandScope::defer(objectId())) outdateLayouts(0);
     notePoints();
 }
 

@@ -14,7 +14,7 @@
 namespace {
 
 /// The point of a layout at which other subassemblies hang. When projecting, a subassembly without points has them hang
-/// from its default loop.
+/// from its default loop; where only their point is gone they begin with the subassembly, as they do along the road.
 PlanVector attachmentPoint(CxDbObjectId parentId, const RvcAssemblyReferencePair& entry, bool projecting) {
     const auto parent = open<RvcDbSubassembly>(parentId, Access::read);
     if (!parent) return {};

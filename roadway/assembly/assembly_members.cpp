@@ -91,9 +91,7 @@ AssemblySide RvcDbAssembly::getGroupSide(std::string_view group, std::string_vie
 void RvcDbAssembly::clearElementLabelSettings(ElementKind kind) {
     assertWriteEnabled();
     forEachSubassembly(getSubassemblyIdsByGroup(), Access::write, [&](RvcDbSubassembly& subassembly) {
-        if (!subassembly.hasElementLabelSettings(kind)) return;
-        subassembly.clearElementLabelSettings(kind);
-        subassembly.recordGraphicsModified();
+        if (subassembly.hasElementLabelSettings(kind)) subassembly.clearElementLabelSettings(kind);
     });
 }
 

@@ -81,7 +81,7 @@ void addParameters(RvcParameterTable& table, const RvcParameterData& pattern, co
         row.name = name;
         row.description = value->description().displayName;
         row.value = *value;
-        if (kind == integer) addOwnChoices(row.value, own.findParam(name, kind));
+        addOwnChoices(row.value, own.findParam(name, kind));
     }
 }
 

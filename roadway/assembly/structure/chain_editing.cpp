@@ -99,7 +99,6 @@ bool RvcAssemblySAGroup::replaceSubassembly(CxDbObjectId oldId, CxDbObjectId new
     RvcAssemblyReferencePair* entry = findSubassemblyEntry(oldId);
     if (!entry || findSubassemblyEntry(newId)) return false;
     entry->subassembly = RvcObjectReference(newId);
-    std::erase(entry->replaced, newId); // it is back
     entry->replaced.insert(entry->replaced.begin(), oldId);
     keepPoints(entries, oldId, newId);
     reattachSubassemblies(oldId, newId, getSubassemblyIds());

@@ -90,10 +90,11 @@ TEST_F(AssemblyTest, AuditDropsWhatIsMissing) {
 }
 
 TEST_F(AssemblyTest, LayoutsAreBroughtUpToDateOnceACommandEnds) {
-    const CxDbObjectId first = addSubassembly("Lane"), second = addSubassembly("Curb");
+    const CxDbObjectId drawn = addLane()->objectId(), first = addSubassembly("Lane"), second = addSubassembly("Curb");
     {
         auto assembly = open<RvcDbAssembly>(assemblyId, Access::write);
         assembly->addGroup("Right");
+        assembly->addSubassembly(drawn, "Right");
         assembly->addSubassembly(first, "Right");
         assembly->attachSubassembly(second, first, RvcDbAssembly::AttachTo::lastPoint);
     }
@@ -119,5 +120,10 @@ TEST_F(AssemblyTest, LayoutsAreBroughtUpToDateOnceACommandEnds) {
     open<CodedSubassembly>(second, Access::write)->setLocalName("changed");
     EXPECT_EQ(heard, 1);
     EXPECT_EQ(CodedSubassembly::layoutRuns, (CxDbObjectIdArray{first, second, second})) << "from the changed one on";
+    CodedSubassembly::layoutRuns.clear();
+    for (const double offset : {1, 2})
+        open<RvcDbSubassembly>(drawn, Access::write)->addPoint(offset, 0, "Edge");
+    EXPECT_EQ(CodedSubassembly::layoutRuns, (CxDbObjectIdArray{first, second, first, second}))
+        << "without code it draws its own points";
     EXPECT_FALSE(open<RvcDbAssembly>(assemblyId, Access::read)->isLayoutOutOfDate());
 }

@@ -122,6 +122,16 @@ TEST_F(AxisOfRotationTest, DrawsWhatSuitsTheLiftedRoad) {
         EXPECT_NEAR(state.data.getSubassemblyData(slope)->elevationOffset(), 0.2, 1e-12);
 }
 
+TEST_F(AxisOfRotationTest, ADividedRoadNeedsAGroupForEachRoadway) {
+    RvcAssemblyData structure;
+    structure.addGroup("Road");
+    structure.addSubassembly(right, "Road");
+    open<RvcDbAssembly>(assemblyId, Access::write)->setAssemblyData(structure);
+    const RvcImpRoadwayState& state = apply(AxisOfRotation::centreOfEachRoadway, AxisOfRotation::divided);
+    EXPECT_EQ(state.data.getSubassemblyData(right)->elevationOffset(), 0);
+    EXPECT_EQ(eventLog(&drawing).size(), 1);
+}
+
 TEST_F(AxisOfRotationTest, SuppressingItIsSaid) {
     const RvcImpRoadwayState& state = apply(AxisOfRotation::rightEdge, AxisOfRotation::undivided, true);
     EXPECT_EQ(state.data.getSubassemblyData(right)->elevationOffset(), 0);

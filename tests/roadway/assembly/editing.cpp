@@ -48,6 +48,18 @@ TEST_F(AssemblyEditing, SubassembliesLieWhereTheyHang) {
     EXPECT_TRUE(place(curb).isEqualTo({107, 49.86, 0})); // two lanes of 3.5 with 2 %
     EXPECT_EQ(place(ditch), CxGePoint3d(120, 51, 0));
     EXPECT_EQ(chain(curb), (CxDbObjectIdArray{outer, inner}));
+
+    // What draws nothing in the layout is shown as two circles
+    open<RvcDbSubassembly>(curb, Access::write)->clearLayoutGeometry();
+    EXPECT_TRUE(open<RvcDbAssembly>(assemblyId, Access::write)
+                    ->attachSubassembly(loose, curb, RvcDbAssembly::AttachTo::lastPoint));
+    EXPECT_EQ(place(loose).x, place(curb).x + open<RvcDbSubassembly>(curb, Access::read)->getDefaultLoop().offset);
+
+    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::write);
+    RvcAssemblyReferencePair entry = *assembly->getSubassemblyEntry(curb).entry;
+    entry.pointIndex = 7;
+    EXPECT_TRUE(assembly->setSubassemblyEntry(curb, entry));
+    EXPECT_EQ(place(curb), place(outer)) << "the lane has fewer points now";
 }
 
 TEST_F(AssemblyEditing, EachEditIsOneUndoStep) {
@@ -144,6 +156,7 @@ TEST_F(AssemblyEditing, RefusedEditsChangeNothing) {
          }},
         {"no such offset", [](auto& a) { return a.removeOffsetBaseline("Path", true); }},
     };
+    open<RvcDbAssembly>(assemblyId, Access::write)->setLocation({0, 0, 0});
     const std::string before = content();
     for (const auto& [name, edit] : edits) {
         EXPECT_FALSE(run(edit)) << name;
@@ -167,10 +180,23 @@ TEST_F(AssemblyEditing, InsertedAndReplacingSubassembliesTakeOverTheChain) {
     EXPECT_EQ(chain(curb), (CxDbObjectIdArray{outer, inner, loose}));
     EXPECT_TRUE(place(curb).isEqualTo({110.5, 49.79, 0})); // at the outer end of the new lane, on its surface
 
-    const CxDbObjectId other = addLane()->objectId();
+    const CxDbObjectId other = addLane()->objectId(), drain = addLane()->objectId();
+    EXPECT_TRUE(
+        run([&](auto& a) { return a.attachSubassembly(drain, outer, RvcDbAssembly::AttachTo::givenPoint, 0); }));
+    open<RvcDbSubassembly>(curb, Access::write)
+        ->imp()
+        .addParam("Slope", ParamKind::real)
+        ->setReference({outer, "Slope"});
+    const CxGePoint3d before = place(outer);
     EXPECT_TRUE(run([&](auto& a) { return a.replaceSubassembly(outer, other); }));
     EXPECT_EQ(chain(curb), (CxDbObjectIdArray{other, inner, loose}));
+    EXPECT_EQ(place(drain), place(other)) << "it hangs from the inner end, as before";
+    const auto slope =
+        open<RvcDbSubassembly>(curb, Access::read)->subassemblyData().findParam("Slope", ParamKind::real);
+    EXPECT_EQ(slope.value->reference()->subassembly, other);
     EXPECT_TRUE(outer.isErased());
+    open<CxDbObject>(outer, Access::write, {.acceptErased = true})->erase(false);
+    EXPECT_EQ(place(outer), before);
 }
 
 TEST_F(AssemblyEditing, ReleasedSubassembliesStayWhereTheyLay) {
