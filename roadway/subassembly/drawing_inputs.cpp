@@ -6,7 +6,6 @@
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/subassembly.h"
 
-#include <algorithm>
 #include <array>
 #include <unordered_map>
 #include <utility>
@@ -16,6 +15,8 @@ namespace {
 struct DrawingInputs {
     uint64_t code = 0;                               // a signature of what it runs, or of its own geometry
     std::array<RvcVantrelRoadwayParams, 2> params{}; // its own, and those that overrule them
+
+    bool operator==(const DrawingInputs&) const = default;
 };
 
 struct KnownInputs {
@@ -45,16 +46,6 @@ uint64_t codeSignature(const RvcImpSubassembly& subassembly) {
     return signature.value();
 }
 
-/// Whether two sets have the same values for the code. What the code gives makes no difference.
-bool haveSameInputs(const RvcVantrelRoadwayParams& a, const RvcVantrelRoadwayParams& b) {
-    const auto inputsOf = [](const RvcVantrelRoadwayParams& all) {
-        RvcVantrelRoadwayParams inputs;
-        inputs.mergeParams(all, Usage::input);
-        return inputs;
-    };
-    return a == b || inputsOf(a) == inputsOf(b);
-}
-
 } // namespace
 
 bool noteDrawingInputs(const RvcImpSubassembly& subassembly) {
@@ -66,6 +57,5 @@ bool noteDrawingInputs(const RvcImpSubassembly& subassembly) {
     const auto [known, isNew] =
         drawingData<KnownInputs>(*drawing).bySubassembly.try_emplace(subassembly.entity()->objectId());
     const DrawingInputs before = std::exchange(known->second, std::move(now));
-    return isNew || before.code != known->second.code ||
-           !std::ranges::equal(before.params, known->second.params, haveSameInputs);
+    return isNew || before != known->second;
 }

@@ -5,7 +5,6 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
-#include <cmath>
 
 // ---- What was drawn
 
@@ -25,9 +24,7 @@ bool RvcDbSubassembly::getAttributeOfLabel(const ElementLabel& label, RvcAttribu
     assertReadEnabled();
     const CxGePoint3d origin = labelOrigin();
     const auto placeOf = [&](const CxGePoint3d& point) -> LabelContents::Place {
-        // Free of what the place in the drawing adds: an elevation reads the same in every assembly.
-        const auto exact = [](double difference) { return std::round(difference * 1e8) / 1e8; };
-        return {exact(point.x - origin.x), exact(point.y - origin.y)};
+        return {point.x - origin.x, point.y - origin.y};
     };
     const LabelContents contents{
         .element = label, .codeSetStyle = codeSetStyleId(), .drawing = database(), .placeOf = placeOf};

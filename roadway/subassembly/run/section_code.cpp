@@ -274,7 +274,8 @@ std::optional<double> CrossSection::offsetOf(const Target& target, int towards) 
 }
 
 /// Tells the user when a subassembly reaches over to another part of the road, which comes by much nearer to its end: a
-/// line that is drawn beside one leg of a hairpin is met from the other leg too. Junctions lay out their curb returns.
+/// line that is drawn beside one leg of a hairpin is met from the other leg too. Junctions lay out their curb returns:
+/// there users have no other region to begin, also while the assemblies are still those of the other traffic side.
 static void warnOfOtherPart(const CrossSection::Run& run, double offset) {
     const auto road = open<RvcDbAlignment>(run.place.alignment, Access::read);
     const CxGePoint3d end = run.line->pointAt(offset);
@@ -294,7 +295,7 @@ double CrossSection::width(const Target& edge, const Length& otherwise, int towa
     const double own = (*this)[otherwise];
     if (!offset) return isAlongCurbReturn() && !run_.object(edge).isEmpty() ? 0 : own;
     const double width = std::max(towards * *offset, 0.0);
-    constexpr double muchWider = 3; // where a road only crosses itself, all is well
+    constexpr double muchWider = 3; // a lane of usual width may end near another part: where the road crosses itself
     if (width > muchWider * own) warnOfOtherPart(run_, run_.place.offset + run_.direction * *offset);
     return width;
 }
@@ -347,7 +348,7 @@ std::optional<bool> CrossSection::isInCut(const Target& ground) const {
 
 CrossSection::Point CrossSection::reach(const Target& surface, const Point& from, double slope, int towards) const {
     if (const auto end = meet(surface, from, slope, towards)) return *end;
-    // Rounding may put a beginning that lies on the surface behind it
+    // A fill may begin just below the ground: `isInCut` takes both for level
     const auto level = ground(surface, from.offset);
     if (level && std::abs(*level - from.elevation) <= CxGeContext::gTol.equalPoint) return from;
     constexpr ResourceText noSurface{1886}, doesNotReach{1887};

@@ -116,8 +116,7 @@ TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoad
         const TesObjectReference& target = targets[each];
         const auto elevation = elevationAcross(target, at, sideOf(side));
         if (elevation.status != Crvx::eOk) continue;
-        const TesObjectReference line = planTarget(target);
-        const double distance = line == at.alignment ? 0 : targetClosestPointDistance(line, at, 0, sideOf(side)).value;
+        const double distance = targetClosestPointDistance(planTarget(target), at, 0, sideOf(side)).value;
         const double measure = byDistance ? distance : slopeTo(std::abs(elevation.value - context.elevation), distance);
         if (!chosen || (largest ? measure - best : best - measure) > sameTargetDistance) { // of equal ones the first
             chosen = &target;

@@ -605,6 +605,19 @@ TEST_F(EditedJunction, SaysThatItIsToBeMadeAnewWhenItsCornerBecomesATee) {
     EXPECT_NE(eventLog().front().message.find("cross in another way"), std::string::npos) << eventLog().front().message;
 }
 
+TEST_F(EditedJunction, BlamesNoLaneWhileItWaitsForTheAssembliesOfItsOtherTrafficSide) {
+    for (const uint32_t widens : {attr::ixWidensIncoming, attr::ixWidensOutgoing})
+        setValue(*open<RvcDbSettings>(settingsId(), Access::write), widens, false);
+    main = addRoad("First", {{-200, 0}, 0, 0, {{200}}}, 51, 50);
+    side = addRoad("Second", {{0, 0}, 140 * degree, 0, {{200}}}, 50, 51);
+    make();
+    junction(Access::write)->setIntersectionType(IntersectionType::trafficOnTheLeft);
+    eventLog().clear();
+    open<RvcDbCorridor>(corridorId, Access::write)->rebuildAll(true);
+    for (const RvcEvent& event : eventLog())
+        EXPECT_EQ(event.message.find("another part of the road"), std::string::npos) << event.message;
+}
+
 TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversedOrAllMirrored) {
     const CxDbObjectId stem = addRoad("Stem", {{0, -200}, std::numbers::pi / 2, 0, {{200}}}, 51, 50);
     constexpr double mirror = 7; // no road lies on its old course there

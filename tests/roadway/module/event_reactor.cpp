@@ -12,7 +12,7 @@ TEST_F(SavedDrawing, FindsTheCodeThatHasMovedWithIt) {
     auto lane = addLane();
     const CxDbHandle handle = lane->objectId().handle();
     lane->setCodeKind(SubassemblyCodeKind::dotNet);
-    const RvcFilename code = (folder.path() / "jobs/Lane.pkt").string();
+    const RvcFilename code = (folder.path() / "JOBS/Lane.pkt").string(); // as a user has typed it
     folder.write("jobs/Lane.pkt", "code");
     lane->setAssemblyAndClassName({code, "Lane"});
     lane.close();

@@ -26,6 +26,10 @@ TEST_F(OnGround, DitchesAreDugInCutsOnly) {
 TEST_F(OnGround, NothingIsCutWhereTheGroundIsAsHighAsTheRoad) {
     EXPECT_EQ(beside("Subassembly.Ditch", 0, 100.5).linkCount(), 0u);
     EXPECT_TRUE(liesAt(beside("Subassembly.DaylightSlope", 0, 100.5), "Daylight_Fill", 0, 0));
+    {
+        const ToleranceScope whileRebuilding(1e-6);
+        EXPECT_TRUE(liesAt(beside("Subassembly.DaylightSlope", 0, 100.5 - 5e-7), "Daylight_Fill", 0, 0));
+    }
     EXPECT_TRUE(liesAt(beside("Subassembly.DaylightRockCut", 0, 100.5), "Daylight_Fill", 0, 0));
     const auto branch = [&](int type) {
         return beside("Subassembly.ConditionalCutOrFill", 0, 100.5, {{"Type", type}}).getRunStatus();
