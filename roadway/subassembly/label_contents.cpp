@@ -14,7 +14,8 @@
 #include <span>
 
 std::string sideWord(double offset, CxDbDatabase* drawing) {
-    if (std::abs(offset) <= CxGeContext::gTol.equalPoint) return {};
+    constexpr double inTheMiddle = 1e-6; // the coordinates of a country are rounded to about 1e-9
+    if (std::abs(offset) <= inTheMiddle) return {};
     const bool isLeft = offset < 0;
     const auto words = open<RvcDbSettings>(classSettings(drawing, desc<RvcDbEntity>(), false), Access::read);
     const std::string word = words ? valueOf(*words, isLeft ? attr::leftWord : attr::rightWord, "") : "";

@@ -286,7 +286,7 @@ TEST_F(CorridorAttributes, TellWhatAPickedLabelNames) {
     for (const double run : {0.0, 0.0001})
         EXPECT_EQ(ask(attr::linkGrade, 0.0, label(ElementKind::link, {{10, 1, 7}, {10, 1 + run, 9}})), 1e8);
 
-    const Context point = label(ElementKind::point, {{10, 0, 7}});
+    const Context point = label(ElementKind::point, {{10, 1e-9, 7}}); // as exact as the coordinates of a country
     EXPECT_EQ(textOf(attr::pointOffsetSide, point), "") << "on the alignment";
     EXPECT_EQ(textOf(attr::pointCodeDescription, point), "") << "it is a link's";
     EXPECT_EQ(textOf(attr::linkCode, point), "-");
