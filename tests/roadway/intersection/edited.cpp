@@ -451,6 +451,21 @@ TEST_F(EditedJunction, AimsAtTheLinesOnTheSideOfEachPart) {
     }
 }
 
+TEST_F(EditedJunction, AimsThePartsThatHaveReplacedItsOwn) {
+    make();
+    for (const CxDbObjectId each : objectsOf<RvcDbSubassembly>(&drawing)) {
+        const std::string name = nameOf(each);
+        if (!name.starts_with("Lane left")) continue;
+        const CxDbObjectId other = cloneObjects({each}).find(each);
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbAssembly>(open<RvcDbSubassembly>(each, Access::read)->assemblyId(), Access::write)
+            ->replaceSubassembly(each, other);
+        open<RvcDbSubassembly>(other, Access::write)->setSubassemblyName(name);
+    }
+    open<RvcDbAlignment>(main, Access::write)->reverse();
+    expectLikeFresh("with other lanes");
+}
+
 TEST_F(EditedJunction, AimsAtTheGroundThatIsGivenWithTheCorridor) {
     const CxDbObjectId first = RvcDbSurfaceTin::create(drawing, "First"),
                        second = RvcDbSurfaceTin::create(drawing, "Second");
@@ -673,6 +688,21 @@ TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversedOrAllMirrore
                 }
                 junction(Access::write)->erase();
             }
+}
+
+TEST_F(EditedJunction, KeepsTheRegionsOfRoadsThatEndInItWhenOneIsReversed) {
+    makeCorner();
+    const auto forEachRegion = [&](auto&& work) {
+        const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
+        for (uint32_t b = 0; b < corridor->baselineCount(); ++b)
+            for (uint32_t r = 0; r < *corridor->regionCount(b); ++r)
+                work(*corridor, b, r);
+    };
+    forEachRegion([](auto& corridor, uint32_t b, uint32_t r) { corridor.setRegionName(b, r, "Own"); });
+    for (const CxDbObjectId road : {main, side}) {
+        open<RvcDbAlignment>(road, Access::write)->reverse();
+        forEachRegion([](auto& corridor, uint32_t b, uint32_t r) { EXPECT_EQ(corridor.regionName(b, r), "Own"); });
+    }
 }
 
 TEST_F(EditedJunction, ListsRegionsAlongTheRoadAlsoWhenItNeedsNewOnes) {

@@ -148,7 +148,8 @@ TEST_P(JunctionPavement, ReachesRoadsThatBend) {
               {"so do those of a chamfer", 0, 40, 250, CurbReturnForm::chamfer, 12, 15},
               {"the chamfer stands straight across the edge", 250, 75, 0, CurbReturnForm::chamfer, 3, 8},
               {"the edge bends away from it", -250, 75, 0, CurbReturnForm::chamfer, 3, 8},
-              {"a long section just clears the bend", 600, 25, 0, CurbReturnForm::chamfer, 10, 15}};
+              {"a long section just clears the bend", 600, 25, 0, CurbReturnForm::chamfer, 10, 15},
+              {"the edges meet behind the bend", 250, 135, 0, CurbReturnForm::chamfer, 12, 8}};
     setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, GetParam());
     for (const auto& [what, mainRadius, angle, radius, form, incoming, outgoing] : cases) {
         const CxDbObjectId main = addBend("Main", 0, mainRadius), side = addBend("Side", angle * degree, radius);

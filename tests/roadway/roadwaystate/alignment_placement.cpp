@@ -80,6 +80,10 @@ TEST_F(AlignmentPlacement, TheReaderKnowsBothPlaces) {
     expectNear(reader.pointAt(lane, 1)->position(), {20, 3, -0.25});
     EXPECT_EQ(reader.pointPositionAt(lane, 2), std::nullopt);
     EXPECT_EQ(reader.pointPositionAt(alignment, 0), std::nullopt);
+    result.setSubassemblyAlong(lane, 101); // the road has become shorter since
+    RvcRoadwayStateDataReader beyond(result);
+    beyond.place({{"", alignment, profile}}, false);
+    EXPECT_EQ(beyond.pointPositionAt(lane, 1), std::nullopt);
 
     const RvcRoadwayStateData nothing;
     EXPECT_TRUE(RvcRoadwayStateDataReader(result, nothing).pointPositionAt(lane, 1));

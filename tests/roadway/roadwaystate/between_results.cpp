@@ -76,8 +76,11 @@ TEST_F(BetweenResults, ASlopeThatGetsABermOrIsSplitIsThereOnce) {
         const RvcRoadwayStateData between = betweenResults(*from, *to, 0.5, LooseParts::shrink);
         const RvcSubassemblyData& section = between.records().at(0).second;
         double width = 0;
-        for (uint32_t link = 0; link < section.linkCount(); ++link)
-            width += section.linkPointLocations(link).back().y - section.linkPointLocations(link).front().y;
+        for (uint32_t link = 0; link < section.linkCount(); ++link) {
+            const double own = section.linkPointLocations(link).back().y - section.linkPointLocations(link).front().y;
+            EXPECT_GE(own, 0) << "no fold";
+            width += own;
+        }
         EXPECT_NEAR(width, 16, 1e-9);
     }
 }
@@ -142,6 +145,39 @@ TEST_F(BetweenResults, ABranchGoesOverIntoTheOneThatTakesItsPlace) {
     }
 }
 
+// The ditch in front of the slope of a cut becomes the verge in front of that of a fill.
+TEST_F(BetweenResults, BranchesOfTwoPartsGoOverIntoEachOtherWithoutAGap) {
+    const CxDbObjectId verge = addLane(), fillSlope = addLane();
+    RvcAssemblyData structure;
+    structure.addGroup("Right");
+    for (const auto& [first, second] : {std::pair(inner, outer), {verge, fillSlope}}) {
+        structure.addSubassembly(first, "Right");
+        structure.attachSubassembly(second, first, RvcAssemblyData::AttachTo::lastPoint);
+    }
+    const auto drawnBy = [&](CxDbObjectId first, double width, CxDbObjectId second, double rise) {
+        RvcRoadwayStateData result;
+        result.setAssemblyData(structure);
+        for (const CxDbObjectId id : structure.getSubassemblyIds())
+            result.provideSubassemblyData(id);
+        const auto draw = [&](CxDbObjectId id, const char* start, const char* code, double y, double z) {
+            RvcSubassemblyData& section = *result.getSubassemblyData(id);
+            const uint32_t hinge = section.addPoint(0, 0, start);
+            section.addLinkWithCodes(hinge, section.addPoint(y, z, code), code);
+        };
+        draw(first, "Hinge", first == inner ? "Ditch" : "Verge", width, 0);
+        draw(second, "Foot", "Slope", 4, rise);
+        return result;
+    };
+    const RvcRoadwayStateData cut = drawnBy(inner, 3, outer, 2), fill = drawnBy(verge, 1, fillSlope, -2);
+    RvcRoadwayStateData between = betweenResults(cut, fill, 0.5, LooseParts::shrink);
+    between.transformAllSubassemblies();
+    std::set<double> corners;
+    for (const auto& [subassembly, section] : between.records())
+        for (const RvcSubassemblyPointData& point : section.points())
+            corners.insert(point.y);
+    EXPECT_EQ(corners, (std::set<double>{0, 2, 6}));
+}
+
 // A user has split a link of a road that leans more and more.
 TEST_F(BetweenResults, APointThatWasAddedToALinkStaysOnIt) {
     const auto slopeDownTo = [&](double elevation) {
@@ -154,6 +190,15 @@ TEST_F(BetweenResults, APointThatWasAddedToALinkStaysOnIt) {
     for (const auto& [from, to] : {std::pair(&before, &split), {&split, &before}})
         EXPECT_EQ(betweenResults(*from, *to, 0.5, LooseParts::end).getSubassemblyData(outer)->point(2)->position(),
                   (CxGePoint3d{0, 12, 0}));
+}
+
+TEST_F(BetweenResults, ALinkGoesOnWhereAUserHasGivenItAnotherCode) {
+    RvcRoadwayStateData plain = slopeWithBerms(outer, {}), coded = plain;
+    coded.getSubassemblyData(outer)->link(0)->addCode("Mine");
+    for (const auto& [from, to] : {std::pair(&plain, &coded), {&coded, &plain}}) {
+        const RvcRoadwayStateData between = betweenResults(*from, *to, 0.5, LooseParts::end);
+        EXPECT_EQ(between.getSubassemblyData(outer)->getLinksWithCode("Slope").size(), 1u);
+    }
 }
 
 TEST_F(BetweenResults, AShapeEndsAtTheResultFromWhichAUserHasRemovedOneOfItsLinks) {
@@ -178,6 +223,10 @@ TEST_F(BetweenResults, AShapeEndsAtTheResultFromWhichAUserHasRemovedOneOfItsLink
         EXPECT_EQ(closedBetween(*from, *to, LooseParts::end), 0);
         EXPECT_EQ(closedBetween(*from, *to, LooseParts::shrink), 1);
     }
+    RvcRoadwayStateData tapered = closed;
+    for (uint32_t i = 0; i < section.pointCount(); ++i)
+        tapered.getSubassemblyData(outer)->point(i)->setLocation({0, 4, 0});
+    EXPECT_EQ(closedBetween(closed, tapered, LooseParts::end), 1) << "a layer may end in a point";
 }
 
 // A lane was taken out at one station, and what hangs from it has moved inwards.
@@ -212,4 +261,5 @@ TEST_F(BetweenResults, SubassembliesLieBetweenTheirPlaces) {
     const RvcRoadwayStateData between = betweenResults(both, one, 0.5, LooseParts::shrink);
     ASSERT_TRUE(between.getSubassemblyData(inner));
     EXPECT_NEAR(between.getSubassemblyData(inner)->elevationOffset(), 0.2, 1e-9) << "the road leans as a whole";
+    EXPECT_EQ(one.elevationOffsetOfGroup("Left"), 0.3) << "also where a whole side was taken out";
 }

@@ -93,6 +93,21 @@ TEST(SubassemblyData, MarksAreThoseOfPointsLinksAndTheWhole) {
     EXPECT_FALSE(data.hasMarks());
 }
 
+TEST(SubassemblyData, PointsThatWereMovedByAnUnknownWayStayInTheirPlace) {
+    RvcSubassemblyData edited = lane(), again = lane();
+    edited.point(1)->setLocation({0, 5, 1});
+    edited.point(1)->setMarked(true); // by a release that did not note the way
+    EXPECT_TRUE(repeatEdits(edited, again));
+    EXPECT_EQ(again.point(1)->position(), edited.point(1)->position());
+}
+
+TEST(SubassemblyData, OthersHangFromThePointWithTheSameNumberWhenCodesHaveOtherNames) {
+    RvcSubassemblyData other;
+    for (const char* code : {"A", "B", "C"})
+        other.addPoint(other.pointCount(), 0, code);
+    EXPECT_EQ(other.attachmentPoint(1, lane().identityOfPoint(1)), other.point(1));
+}
+
 TEST(SubassemblyData, RunParametersOverruleAndCanBeTakenApart) {
     RvcSubassemblyData data;
     data.setRunParam("Width", real, false)->set(3.5);

@@ -109,6 +109,13 @@ TEST_F(LaneAimingAtLine, IsReportedWhereItMeetsThatThroughAHairpin) {
     EXPECT_EQ(reportsAt(""), 0);
 }
 
+TEST_F(LaneAimingAtLine, IsNotReportedWhereTheRoadCrossesItself) {
+    constexpr double radius = 40, bend = 1.5 * std::numbers::pi * radius;
+    layAlong({{}, 0, 0, {{200}, {bend, -1 / radius, -1 / radius}, {200}}});
+    aimAt({{0, 4, 0}, {190, 4, 0}});
+    EXPECT_EQ(reportsAt(""), 0);
+}
+
 TEST_F(LaneAimingAtLine, CoversATurningCircleWhenThatEndsInItsMiddle) {
     constexpr double radius = 9, start = -2.6;
     layAlong({{radius * std::cos(start), radius * std::sin(start)},

@@ -105,6 +105,11 @@ TEST_F(RegionBinding, ReachesTheEndsOfTransitionsByName) {
     EXPECT_FALSE(evaluator.bindTransitionGroupRegions(group)) << "the region is left out";
 
     group.saByRegion.clear();
+    group.transitions[0].startStation = 20;
+    EXPECT_TRUE(evaluator.bindTransitionGroupRegions(group));
+    EXPECT_EQ(group.saByRegion, widening({1, 2}).saByRegion) << "it begins where the first region ends";
+
+    group.saByRegion.clear();
     group.transitions[0].startStation.reset();
     corridor->setTransitionGroups(group.baseline, {group});
     auto stored = corridor->getTransitionGroups(group.baseline)[0];

@@ -90,6 +90,7 @@ TEST_F(OwnLibrary, SurvivesADayWithoutIt) {
         EXPECT_NE(told.find("Soft shoulder"), std::string::npos) << told;
         open<RvcDbAssembly>(open<RvcDbSubassembly>(shoulder, Access::read)->assemblyId(), Access::write)
             ->updateSubassemblyLayouts();
+        open<RvcDbSubassembly>(shoulder, Access::write)->upgradeSubassemblyParams();
         const auto later = reopened(drawing);
 
         std::filesystem::rename(away, own.local());

@@ -77,6 +77,24 @@ TEST_F(TargetParameters, HaveStationsBesideTheirEndsByTheUnitOfTheDrawing) {
     EXPECT_FALSE(open<RvcDbCorridor>(RvcDbCorridor::getAllCorridorIds(read.get()).at(0), Access::read)->isOutOfDate());
 }
 
+TEST_F(TargetParameters, EndTheLanesOfTheOtherCarriagewayAtItsMedian) {
+    const CxDbObjectId assembly = addWideAssembly();
+    {
+        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
+        RvcAssemblyData structure = opened->getAssemblyData();
+        const CxDbObjectId lane = structure.getSubassemblyIds().front();
+        RvcAssemblyReferencePair entry = *structure.findSubassemblyEntry(lane);
+        entry.offset = -8;
+        structure.setSubassemblyEntry(lane, entry);
+        opened->setAssemblyData(structure);
+    }
+    drawEdge(-5, 25, -1);
+    addRoad({assembly});
+    aimAtLayer(0);
+    corridor->rebuildAll(false);
+    EXPECT_NEAR(widthAt(0, 10), 7, 1e-9);
+}
+
 TEST_F(TargetParameters, LinesConcernTheRegionsThatMeetThem) {
     const CxDbObjectId assembly = addWideAssembly(), edge = drawEdge(22, 28, 5);
     addRoad({assembly, assembly, assembly});
