@@ -17,7 +17,7 @@ public:
     explicit RvcAssemblyGrip(bool movesBaseline) : movesBaseline_(movesBaseline) {
         index = toggle;
         appearance = toggles;
-        flags = 0x11;
+        flags = 0x11; // these two are the host's numbers for a grip that one clicks
         option = 0x209;
     }
     Crvx::ErrorStatus onHotGrip(CxDbObjectId entity) override {

@@ -35,17 +35,14 @@ const RvcAttributeInitializer initializer("RvcRoadway130", definitions());
 // ---- What a drawing begins with
 
 const SettingDefault name{attr::assemblyNameTemplate, defaults::Template{"@1510@ - (${0400101E})"}};
-const SettingDefault style{attr::assemblyStyle, defaults::Reference{[](CxDbDatabase* database) {
-                               return defaultStyle(styles::assembly, database, true);
-                           }}};
+const SettingDefault style{attr::assemblyStyle, defaults::Reference{defaultStyle<styles::assembly>}};
 
 const SettingDefault folderDefaults[] = {
     name,
     {attr::offsetBaselineNameTemplate, defaults::Template{"@1512@ - (${0400101E})"}},
     {attr::assemblyGroupNameTemplate, defaults::Template{"@1511@ - (${0400101E})"}},
     style,
-    {attr::codeSetStyle,
-     defaults::Reference{[](CxDbDatabase* database) { return defaultStyle(styles::codeSet, database, true); }}},
+    {attr::codeSetStyle, defaults::Reference{defaultStyle<styles::codeSet>}},
     {attr::assemblyType, static_cast<int32_t>(AssemblyType::other)},
 };
 const SettingDefault creationDefaults[] = {name, style, {attr::oldAssemblyOption, defaults::Removed{}}};

@@ -167,7 +167,8 @@ std::optional<CxGePoint3d> placeOnTheWay(uint32_t point, const DrawnSection& her
 CxGePoint3dArray placesInOther(const DrawnSection& here, const DrawnSection& there,
                                const std::vector<uint32_t>& partners) {
     std::vector<std::optional<CxGePoint3d>> places(partners.size());
-    // A point stays together with that of another subassembly, to which no link leads.
+    // A point stays together with that of another subassembly, to which no link leads: the foot of a slope with the end
+    // of the ditch before it.
     const auto setPlace = [&](uint32_t point, const CxGePoint3d& place) {
         places[point] = place;
         for (uint32_t i = 0; i < places.size(); ++i)

@@ -31,6 +31,7 @@ struct RvcCurrentRoadwayState {
     CxDbObjectId baselineAlignmentId;
     CxDbObjectId alignmentId;        // from which offsets are measured
     bool isOnOffsetBaseline = false; // then the alignment is that of the offset baseline
+    Guid identifier;                 // of the offset baseline that is applied, for code of other modules
     CxDbObjectId profileId;
     RoadStretch road; // along the alignment, whatever region it belongs to
     /// Where the cross-section stands that is being drawn.
@@ -57,6 +58,5 @@ struct RvcCurrentRoadwayState {
     double offset = 0, elevation = 0;           // of the point where it hangs
     double entryOffset = 0, entryElevation = 0; // how far the subassembly is moved from there
     AxisOfRotationRecord axisOfRotation;
-    std::string codeVersionText; // from the code
-    Guid identifier;             // from the code
+    std::string codeVersionText; // as the code that runs tells it
 };

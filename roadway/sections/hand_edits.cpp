@@ -36,7 +36,7 @@ bool repeatEdits(const RvcSubassemblyData& edited, RvcSubassemblyData& section) 
         if (const auto way = moveOf(edited, i)) {
             to.setLocation(to.position() + (*way - CxGePoint3d()));
             section.setRunParam(nameOfMove(i), ParamKind::point, false)->set(*way);
-        } else if (from.isMarked())
+        } else if (from.isMarked()) // moved in an older drawing, which does not say how far
             to.setLocation(from.position());
     }
     for (uint32_t i = 0; i < edited.linkCount(); ++i)

@@ -62,7 +62,7 @@ const RvcSubassemblyPointData* RvcSubassemblyData::attachmentPoint(int32_t point
         const Point* found = findPoint(pointIndex, identity);
         for (auto before = identity.names.begin(); !found && before != identity.names.end(); ++before)
             found = findPoint(*before);
-        return found ? found : point(pointIndex);
+        return found ? found : point(pointIndex); // a new code for the subassembly may name all points anew
     }
     if (pointIndex == PointIdentity::firstPoint) return point(0);
     const auto last = std::ranges::find_if_not(points_.rbegin(), points_.rend(), &Point::isHidden);

@@ -171,8 +171,8 @@ public:
     void setRunStatus(const RvcSubassemblyRunStatus& status);
 
     /// What the result of a new run replaces beside the elements, which it always replaces. Of the own parameters only
-    /// those are taken that are asked for, inputs, outputs or both; the others stay. So does the old status, unless the
-    /// new one is asked for.
+    /// those are taken that are asked for, inputs, outputs or both; the others stay. A status that is not asked for
+    /// gives way to the old one.
     struct TakeOver {
         bool inputs = false, outputs = false, status = false;
     };

@@ -13,11 +13,7 @@ namespace {
 using Point = RvcSubassemblyPointData;
 using Link = RvcSubassemblyLinkData;
 
-bool areInOnePlace(const Point* a, const Point* b) {
-    const double tolerance = CxGeContext::gTol.equalPoint;
-    return a && b && RvcGeUtils::fuzzyEqual(a->x, b->x, tolerance) && RvcGeUtils::fuzzyEqual(a->y, b->y, tolerance) &&
-           RvcGeUtils::fuzzyEqual(a->z, b->z, tolerance);
-}
+bool areInOnePlace(const Point* a, const Point* b) { return a && b && a->position().isEqualTo(b->position()); }
 
 /// Whether a point and an end of a link that follows it are the same point, or lie in one place.
 bool meets(const RvcSubassemblyData& data, uint32_t point, const Link& link) {

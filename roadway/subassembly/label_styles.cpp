@@ -39,7 +39,8 @@ TesULongList subassemblyLabelAnchors(uint32_t labelKind) {
         return {attr::linkStart,        attr::linkMiddle,      attr::linkEnd,
                 attr::linkStartTop,     attr::linkStartBottom, attr::linkMiddleTop,
                 attr::linkMiddleBottom, attr::linkEndTop,      attr::linkEndBottom};
-    case attr::pointLabel: return {attr::labelAnchor, attr::pointTop, attr::pointBottom, attr::labelAnchor};
+    case attr::pointLabel: // other modules find the anchor at both ends of the list
+        return {attr::labelAnchor, attr::pointTop, attr::pointBottom, attr::labelAnchor};
     case attr::shapeLabel: return {attr::labelAnchor};
     }
     return {};

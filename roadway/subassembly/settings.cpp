@@ -35,8 +35,7 @@ const RvcAttributeInitializer initializer("RvcCsiSubAssembly", definitions());
 const SettingDefault folderDefaults[] = {
     {attr::subassemblyNameTemplate, defaults::Template{"${0404D00B} (${0304D019}) - (${0400101E})"}},
     {attr::subassemblyNameTemplateWithoutCode, defaults::Template{"@1526@ - (${0400101E})"}},
-    {attr::codeSetStyle,
-     defaults::Reference{[](CxDbDatabase* database) { return defaultStyle(styles::codeSet, database, true); }}},
+    {attr::codeSetStyle, defaults::Reference{defaultStyle<styles::codeSet>}},
 };
 const SettingDefault toolDefaults[] = {
     {attr::toolSide, 0},

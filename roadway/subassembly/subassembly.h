@@ -136,7 +136,8 @@ public:
     /// Keeps the settings of single labels after a run that may have drawn more or fewer elements
     /// than before: the settings for the third link with a code are still those for its third link.
     void keepLabelSettings(const RvcSubassemblyData& before);
-    /// Where the settings of a label belong once elements have other numbers; nothing: the element is gone.
+    /// Where the settings of a label belong once elements have other numbers; nothing: the element is gone. Settings
+    /// that wait at their old number for an element to come again give way to those of one that gets this number.
     using NewLabelKey = std::function<std::optional<ElementLabelKey>(ElementKind, ElementLabelKey)>;
     void renumberLabelSettings(const NewLabelKey& newKeyOf);
 

@@ -102,7 +102,7 @@ private:
 
 struct RvcCorridorTransition {
     Guid id = Guid::create();
-    RegionBindings saByRegion; // in no exchange file
+    RegionBindings saByRegion; // kept for other modules: what is driven is said by those of the group
     std::string param;
     std::optional<double> startStation, endStation;
     std::optional<RvcCorridorTransitionValue> startValue, endValue;

@@ -46,8 +46,8 @@ struct RvcAssemblySAGroup {
     // Edits of a chain. What hung from one subassembly hangs from the new one then, at the end that its side asks for.
     // False, and nothing changes, when the new one is there already or the old one is not.
     bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
-    /// Inserts a subassembly. Above: between an existing one and what it hangs from. Below: between
-    /// it and what hangs from exactly this point.
+    /// Inserts a subassembly. Above: between an existing one and what it hangs from; where that is the baseline, the
+    /// new one becomes the first of the group. Below: between it and what hangs from exactly this point.
     bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex);
     /// Hands over the listed subassemblies of the old parent. Nothing changes when the new parent does not open.
     void reattachSubassemblies(CxDbObjectId oldParentId, CxDbObjectId newParentId, const CxDbObjectIdArray& ids);

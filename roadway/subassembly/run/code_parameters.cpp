@@ -211,7 +211,7 @@ void initParamsFromCode(RvcDbSubassembly& subassembly) {
     if (!declared) return;
     RvcVantrelRoadwayParams params = subassembly.subassemblyData().params();
     const std::vector<Parameter> old = inputsOf(params);
-    int16_t order = 100;
+    int16_t order = 100; // behind those that a tool catalogue has given it
     for (const auto& [name, kind, value] : *declared) {
         if (params.findParam(name, kind)) continue;
         RvcVantrelParamValue added = value;
