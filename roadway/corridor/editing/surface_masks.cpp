@@ -256,9 +256,8 @@ CxGePoint3dArray RvcImpCorridor::maskPolygon(const SurfaceMask& mask) const {
         for (const RvcCorridorFeatureLine::Point& point : points)
             if (polygon.empty() || !polygon.back().isEqualTo(point.location)) polygon.push_back(point.location);
     }
-    if (polygon.size() < 4) return {};
-    if (!polygon.front().isEqualTo(polygon.back())) polygon.push_back(polygon.front());
-    return polygon;
+    if (!polygon.empty() && !polygon.front().isEqualTo(polygon.back())) polygon.push_back(polygon.front());
+    return polygon.size() < 4 ? CxGePoint3dArray() : polygon; // two corners enclose nothing
 }
 
 CxGePoint3dArray RvcDbCorridor::getMaskPolygon(std::string_view surface, uint32_t index) const {

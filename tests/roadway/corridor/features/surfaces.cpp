@@ -207,7 +207,9 @@ TEST_F(CorridorSurfaces, HaveMasksAlongFeatureLines) {
     EXPECT_EQ(polygon.front(), polygon.back());
     EXPECT_NEAR(polygon[3].x, 80, 1e-9) << "between two cross-sections";
     EXPECT_NEAR(polygon[5].x, 20, 1e-9);
-    EXPECT_TRUE(model.maskPolygon({.references = {crown}}).empty());
+    crown.toEnd = false;
+    crown.span.end = 50;
+    EXPECT_TRUE(model.maskPolygon({.references = {crown}}).empty()) << "a straight line";
 }
 
 } // namespace
