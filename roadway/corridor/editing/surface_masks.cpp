@@ -66,13 +66,6 @@ bool editLine(RvcDbCorridor& corridor, std::string_view surface, uint32_t index,
     });
 }
 
-/// What a polygon encloses, once it is checked.
-struct OutlineOfMask {
-    OutlineOfMask(const RvcImpCorridor& corridor, const SurfaceMask& mask)
-        : polygon(RvcSurface::check(corridor.maskPolygon(mask))) {}
-    RvcSurface::CheckedPolygon polygon;
-};
-
 } // namespace
 
 // ---- Adding and removing
@@ -236,7 +229,7 @@ static std::vector<RvcGeUtils::Outline> groundOf(const RvcImpCorridor& corridor)
 MaskArea RvcImpCorridor::maskArea(const SurfaceMask& mask) const {
     MaskArea area;
     switch (mask.kind()) {
-    case SurfaceMask::Kind::polygon: area.outline = mask.findings.get<OutlineOfMask>(*this, mask).polygon; break;
+    case SurfaceMask::Kind::polygon:
     case SurfaceMask::Kind::featureLines: area.outline = RvcSurface::check(maskPolygon(mask)); break;
     case SurfaceMask::Kind::corridorExtents: area.ground = groundOf(*this); break;
     }
