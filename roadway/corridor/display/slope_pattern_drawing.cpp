@@ -9,9 +9,6 @@
 #include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
-#include <cmath>
-#include <iterator>
-#include <map>
 
 namespace {
 
@@ -33,48 +30,14 @@ StationSpan spanOf(const SlopePattern& pattern, const RvcCorridorFeatureLine& up
     return span;
 }
 
-/// Stations of one alignment by those beside them on another one. Empty: both are the same.
-using StationsBeside = std::map<double, double>;
-
-double beside(const StationsBeside& known, double station) {
-    if (known.empty()) return station;
-    const auto next = known.lower_bound(station);
-    if (next == known.begin() || next == known.end()) return (next == known.end() ? std::prev(next) : next)->second;
-    const auto last = std::prev(next);
-    return std::lerp(last->second, next->second, (station - last->first) / (next->first - last->first));
-}
-
-/// Counts the stations of a line of another baseline along the alignment of the upper line, on the leg beside which its
-/// own alignment runs.
-void countBeside(const RvcDbAlignment& alignment, const RvcCorridorFeatureLine& upper, const RvcDbAlignment& own,
-                 RvcCorridorFeatureLine& line) {
+/// Counts the stations of a line along the alignment of the upper line, on the leg beside which its own alignment runs.
+RvcCorridorFeatureLine measuredAlong(const RvcDbAlignment& alignment, const RvcCorridorFeatureLine& upper,
+                                     const RvcDbAlignment& own, RvcCorridorFeatureLine line) {
     const auto [first, last] = std::ranges::minmax(upper.points, {}, &RvcCorridorFeatureLine::Point::station);
     const auto course = alignment.lineBeside(own, {first.station, last.station});
     for (RvcCorridorFeatureLine::Point& point : line.points)
         if (const auto leg = course->placeOf(point.station))
             point.station = alignment.curve().stationOffsetOf(point.location, leg->station)->station;
-}
-
-/// Counts the stations of a line along the alignment of the upper line. Lines of one baseline keep to the places that
-/// lie beside each other along it: the nearest place may be on the other leg of a hairpin.
-RvcCorridorFeatureLine measuredAlong(const RvcDbAlignment& alignment, const FeatureLineAddress& ofUpper,
-                                     const FeatureLineAddress& ofLine, const RvcDbCorridor& corridor) {
-    RvcCorridorFeatureLine line = *corridor.getFeatureLine(ofLine);
-    if (ofUpper.baseline != ofLine.baseline) {
-        const CxDbObjectId ownId = corridor.imp().alignmentOfLines(ofLine.baseline, ofLine.owner);
-        if (const auto own = open<RvcDbAlignment>(ownId, Access::read))
-            countBeside(alignment, *corridor.getFeatureLine(ofUpper), *own, line);
-        return line;
-    }
-    StationsBeside toBaseline, toUpper;
-    for (const auto& [main, offset] :
-         corridor.collectOffsetBaselineStationPairs(ofLine.baseline, ofLine.owner.alignmentId))
-        toBaseline.emplace(offset, main);
-    for (const auto& [main, offset] :
-         corridor.collectOffsetBaselineStationPairs(ofUpper.baseline, ofUpper.owner.alignmentId))
-        toUpper.emplace(main, offset);
-    for (RvcCorridorFeatureLine::Point& point : line.points)
-        point.station = beside(toUpper, beside(toBaseline, point.station));
     return line;
 }
 
@@ -92,8 +55,9 @@ void drawSlopePatterns(const RvcDispRepTDataCorridor& data) {
         if (!alignment) continue;
         const StationSpan span = spanOf(pattern, *upper, corridor.baselines[address.baseline], *alignment);
         RvcCorridorFeatureLine measured;
-        if (corridor.alignmentOfLines(below.baseline, below.owner) != alignment->objectId()) {
-            measured = measuredAlong(*alignment, address, below, *data.corridor);
+        const auto own = open<RvcDbAlignment>(corridor.alignmentOfLines(below.baseline, below.owner), Access::read);
+        if (own && own->objectId() != alignment->objectId()) {
+            measured = measuredAlong(*alignment, *upper, *own, *lower);
             lower = &measured;
         }
         for (const ShownRegion& region : shownRegions(corridor, address.baseline, address.owner)) {

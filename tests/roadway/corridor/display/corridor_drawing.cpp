@@ -212,22 +212,22 @@ TEST_F(CorridorDrawing, PatternsStayOnTheirLegOfAHairpin) {
     model.baselines[0].alignmentId =
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath::through(there)))->objectId();
     const CxDbObjectId path =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -9}, 0, 0, {{20}}}))->objectId();
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -9}, 0, 7, {{20}}}))->objectId();
     auto& offset =
         region(0, 0).offsetBaselines.emplace_back(model.stationReferenceKind, model.baselines[0].alignmentId);
     offset.offsetAlignmentId = path;
-    offset.stationValues = {{0, 0}, {20, 20}};
-    const auto lineAt = [](double y) {
+    offset.stationValues = {{0, 7}, {20, 27}};
+    const auto lineAt = [](double y, double start) {
         RvcCorridorFeatureLine line;
         for (const double x : {0, 10, 20})
-            line.points.push_back({.station = x, .location = {x, y, 0}});
+            line.points.push_back({.station = start + x, .location = {x, y, 0}});
         return std::vector{line};
     };
     const FeatureLineOwner beside{false, path};
-    model.baselines[0].featureLines = {{{}, {{"Top", lineAt(-4)}}},
-                                       {beside, {{"Foot", lineAt(-12)}}}}; // 8 from the other leg
+    model.baselines[0].featureLines = {{{}, {{"Top", lineAt(-4, 0)}}},
+                                       {beside, {{"Foot", lineAt(-12, 7)}}}}; // 8 from the other leg
     const uint32_t other = corridor->addBaseline(path);
-    model.baselines[other].featureLines = {{{}, {{"Foot", lineAt(-12)}}}};
+    model.baselines[other].featureLines = {{{}, {{"Foot", lineAt(-12, 7)}}}};
     const CxDbObjectId style = defaultStyle(styles::slopePattern, &drawing, true);
     for (const FeatureLineAddress& foot :
          {FeatureLineAddress{.owner = beside, .code = "Foot"}, FeatureLineAddress{.baseline = other, .code = "Foot"}}) {
