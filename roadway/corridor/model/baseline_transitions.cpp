@@ -83,7 +83,6 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
 
     const RvcCorridorTransitionEvaluator evaluator = evaluatorOfTransitions(corridor, *index);
     evaluator.matchParameterTypes(after);
-    std::set<Guid> guids = evaluator.rebindGroups(before); // undo takes away what a rebuild has bound, not its results
     evaluator.rebindGroups(after);
     bindUnfinished(after, evaluator);
     for (RvcCorridorTransitionGroup& group : after)
@@ -91,7 +90,7 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     alike.setBetween(groups, after);
 
     const DrivenResults old(corridor, *index, before), now(corridor, *index, after);
-    guids.merge(RvcCorridorTransitionUtils::compareEvaluations(old.values, now.values).regions());
+    const std::set<Guid> guids = RvcCorridorTransitionUtils::compareEvaluations(old.values, now.values).regions();
     std::vector<double> otherEnds;
     std::ranges::set_symmetric_difference(old.ends, now.ends, std::back_inserter(otherEnds));
     const RegionList& regions = model.baselines[*index].regions;

@@ -182,16 +182,7 @@ bool CorridorRegion::hasProfileChanged(const CorridorBaseline& baseline) const {
     return profileFingerprintNow(*this, baseline) != profileFingerprint;
 }
 
-/// Whether cross-sections lie beyond the ends of their region. They follow each step of a line that is undone and
-/// redone, and need not come back to where they were built.
-static bool haveStrayed(const CorridorRegion& region) {
-    const StationRange& range = region.stations.range;
-    const auto& results = region.stationData();
-    return !results.empty() && !range.span().covers({results.begin()->first, results.rbegin()->first});
-}
-
 bool CorridorRegion::haveLinesChanged(const CorridorBaseline& baseline) const {
-    if (haveStrayed(*this)) return true;
     const uint64_t state = stateOfLines(*this, baseline);
     if (state != 0 && state == linesFoundSame_) return false;
     if (hasAlignmentChanged(baseline) || hasProfileChanged(baseline)) return true;

@@ -29,7 +29,7 @@ std::vector<RegionRange> CorridorBaseline::regionRanges() const {
         ranges.push_back({span});
     std::vector<double> ends;
     for (const RegionRange& range : ranges)
-        if (range.start < range.end) ends.push_back(range.end);
+        if (range.start < range.end) ends.push_back(range.end); // else the road has lost the whole region at its start
     std::ranges::sort(ends);
     for (RegionRange& range : ranges) {
         const auto end = std::ranges::lower_bound(ends, range.start - corridorTolerance);

@@ -21,6 +21,7 @@ TEST_F(CorridorTest, SharedBoundaryBelongsToTheEarlierRegion) {
         {{{10, 20}}, 9.9998, none},
         {{{0, 100}, {100.00005, 200}}, 100.00006, 0},
         {{{0, 100}, {100.00005, 200}}, 100.00012, 1},
+        {{{100, 100}, {100, 200}}, 100, 0}, // the road was cut where the second region begins
     };
     for (const Case& each : cases)
         EXPECT_EQ(corridor->regionIndexAtStation(addBaseline(each.regions), each.station), each.region) << each.station;

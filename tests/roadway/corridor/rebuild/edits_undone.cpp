@@ -497,6 +497,17 @@ TEST(Edits, OfAnAssemblyReachTheRoadAgainWhenOnlyItsBuildIsUndone) {
               std::vector<std::string>{"Path"});
 }
 
+TEST(Edits, OfAnAssemblyAreToldAgainWhenOnlyTheirBuildIsUndone) {
+    EditedRoad road(false);
+    open<RvcDbAssembly>(road.second, Access::write)->removeSubassembly(road.street);
+    road.rebuild();
+    road.drawing.undo().undo();
+    EXPECT_TRUE(road.isOutOfDate());
+    road.rebuild();
+    for (const RvcParameterData& row : collectTargetParameters(*open<RvcDbCorridor>(road.id, Access::read), 0, 1))
+        EXPECT_NE(row.subassemblyId, road.street) << row.name << " of a lane that the assembly has lost";
+}
+
 /// Makes both edits and builds; takes both back, does them again and takes them back once more. Says what is not as it
 /// was then; "" is as it should be.
 std::string afterUndo(EditedRoad& road, const EditedRoad::Marked& before, const Edit& first, const Edit& second,
