@@ -1,5 +1,6 @@
 #include "platform/profiles/profile.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/corridor/model/made_from.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 #include "tests/roadway/corridor/model/following_line.h"
 #include "tests/support/road_lines.h"
@@ -21,6 +22,21 @@ TEST_F(CorridorTest, BaselinesComeAfterThoseThatTheyFollow) {
     addFollowing(road.alignment, 0); // not this corridor
     EXPECT_EQ(corridor->getBaselineDependencyLevels(),
               (std::map<int, std::vector<uint32_t>>{{1, {1}}, {2, {3}}, {3, {2}}}));
+}
+
+TEST_F(CorridorTest, FeatureLinesCannotFollowWhatIsBuiltFromThem) {
+    addBaseline({{0, 100}});
+    const auto addLine = [&] {
+        return drawing.add(std::make_unique<RvcDbFeatureLine>(CxGePoint3dArray{{0, 0, 0}, {99, 0, 0}}))->objectId();
+    };
+    const CxDbObjectId kerb = addLine(), path = addLine();
+    EXPECT_TRUE(canFollow(kerb, *corridor, 0));
+    corridor->setRegionTarget({0, 0, road.alignment, ParamKind::offsetTargets}, "Edge",
+                              std::vector<TesObjectReference>{kerb});
+    EXPECT_FALSE(canFollow(kerb, *corridor, 0)) << "a lane reaches there";
+    const uint32_t beside = corridor->addBaseline(path, true);
+    EXPECT_TRUE(canFollow(path, *corridor, 0));
+    EXPECT_FALSE(canFollow(path, *corridor, beside)) << "which runs along it";
 }
 
 TEST_F(CorridorTest, EveryChangeOfTheStructureMarksWhatIsOutOfDate) {

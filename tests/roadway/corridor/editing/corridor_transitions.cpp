@@ -39,6 +39,16 @@ TEST_F(CorridorTransitions, AddStationsInsideRegions) {
     EXPECT_TRUE(model.regionTransitionStations(line, 2).empty());
 }
 
+TEST_F(CorridorTransitions, ConcernBothRegionsWhereTheseMeetAtTheirEnd) {
+    RvcCorridorTransitionGroup widening = group(50, 100);
+    widening.saByRegion.emplace(model.baselines[line].regions[1].stations.guid, lane);
+    corridor->setTransitionGroups(guid, {widening});
+    settle();
+    widening.transitions[0].endValue = 2.0;
+    corridor->setTransitionGroups(guid, {widening});
+    EXPECT_EQ(model.baselines[line].markedRegions(), (std::vector<uint32_t>{0, 1}));
+}
+
 TEST_F(CorridorTransitions, StayWhenTheirBaselineOrRegionGetsAnotherGuid) {
     corridor->setTransitionGroups(guid, {group(50, 150)});
     drawing.undo().clear();
@@ -75,6 +85,11 @@ TEST_F(CorridorTransitions, ComeBackWithTheDrawingAndWithUndo) {
     const auto again = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);
     ASSERT_EQ(again->getTransitionGroups(guid).size(), 1u);
     EXPECT_EQ(again->getTransitionGroups(guid)[0].saByRegion.begin()->second, read->getCxDbObjectId(lane.handle()));
+
+    open<RvcDbCorridor>(id, Access::write)->setTransitionGroups(guid, {});
+    const auto without = reopened(drawing);
+    EXPECT_TRUE(
+        open<RvcDbCorridor>(without->getCxDbObjectId(id.handle()), Access::read)->getTransitionGroups(guid).empty());
 }
 
 TEST_F(CorridorTransitions, AreCopiedWithTheirCorridorWhateverTheyDrive) {

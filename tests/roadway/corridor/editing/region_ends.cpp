@@ -1,6 +1,6 @@
 #include "roadway/corridor/editing/region_ends.h"
 
-#include "tests/roadway/corridor/model/corridor_fixture.h"
+#include "tests/roadway/corridor/rebuild/target_fixture.h"
 
 namespace {
 
@@ -45,6 +45,24 @@ TEST_F(CorridorTest, RefusedStationIsToldWithItsLimits) {
     EXPECT_EQ(refused.lowest, "0+000.0001");
     EXPECT_EQ(refused.highest, "1+199.9999");
     EXPECT_EQ(setRegionEndStationChecked(road.profile, 0, 0, 50, {}).station, "");
+}
+
+// Where a road goes on round a corner, its sections on the inner side turn before they meet those of the other leg.
+TEST_F(TargetParameters, AreMetStraightAcrossTheRoadWhenThatEndsAtACornerNow) {
+    corridor->setStationReferenceKind(StationReferenceKind::plainStations);
+    open<RvcDbAlignment>(road.alignment, Access::write)
+        ->setPath(AlignmentPath::through(std::vector<PlanVertex>{{{0, 0}}, {{20, 0}}, {{20, -40}}}));
+    const CxDbObjectId assembly = addWideAssembly();
+    addRoad({assembly, assembly});
+    const auto edge = drawing.add(std::make_unique<CxDbPolyline>());
+    edge->vertices = {{{0, -5}}, {{20, -35}}};
+    corridor->setRegionTarget({0, 0, laneOf(0), ParamKind::offsetTargets}, "Edge",
+                              std::vector<TesObjectReference>{edge->objectId()});
+    corridor->rebuildAll(false);
+    EXPECT_NEAR(widthAt(0, 10), 14, 1e-6);
+    corridor->deleteRegion(0, 1);
+    corridor->rebuildAll(false);
+    EXPECT_NEAR(widthAt(0, 10), 20, 1e-6);
 }
 
 } // namespace

@@ -43,8 +43,11 @@ TEST_F(StationResults, AreMarkedUntilTheirScopeIsCleared) {
     EXPECT_TRUE(corridor->isOutOfDate());
     corridor->clearMarks({.baseline = 0, .region = 0});
     EXPECT_EQ(corridor->getMarkedStations(0), Stations{150});
+    RvcRoadwayStateData& away = region(1).entriesAway[300] = section();
+    away.getSubassemblyData(lane)->setMarked(true);
     corridor->clearMarks();
     EXPECT_FALSE(corridor->isMarked());
+    EXPECT_FALSE(away.isMarked()) << "it would come back with the road there";
 }
 
 TEST_F(StationResults, LoseTheParametersThatOverruleTheirOwn) {

@@ -118,6 +118,11 @@ TEST_F(Outlines, HaveAGapWhereThereAreNoResults) {
     EXPECT_EQ(areas(), (std::vector<double>{320, 160, 80, 40}));
 }
 
+TEST_F(Outlines, HaveNoGapWhereTypedEndsOfRegionsMissEachOther) {
+    addRoad({{0, 40}, {40.05, 80}});
+    EXPECT_EQ(model.getMainBaselineOutlines().size(), 1u);
+}
+
 TEST_F(Outlines, ExtentsHoldAllPointsInTheDrawing) {
     const auto extents = [&] { return *corridor->getGeomExtents(); };
     EXPECT_EQ(extents(), CxDbExtents({0, 0, 0}, {0, 0, 0}));
