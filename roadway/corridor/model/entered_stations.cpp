@@ -76,17 +76,12 @@ void CountedLine::follow(const RvcDbCorridor& corridor, uint32_t index,
     if (!baseline) return;
     const auto now = baseline->places->find(baseline->alignmentId);
     if (now == baseline->places->end() || &now->second.line() == &places_->line()) return;
-    StationPlaces places;
-    if (alignment_ == baseline->alignmentId) {
-        places = *places_;
-        const bool isFromFile = places.line().isEmpty(); // the line runs there as it did when it was saved
-        if (corridor.imp().stationReferenceKind == StationReferenceKind::geometryLocations && !isFromFile &&
-            places.line().path() != now->second.line().path())
-            places.follow(now->second.line(), moveAll);
-    }
-    places.countAlong(now->second);
+    const bool isKnown = alignment_ == baseline->alignmentId && !places_->line().isEmpty();
+    if (isKnown && corridor.imp().stationReferenceKind == StationReferenceKind::geometryLocations &&
+        places_->line().path() != now->second.line().path())
+        StationPlaces(*places_).follow(now->second.line(), moveAll); // undo records the old line with the old stations
     alignment_ = baseline->alignmentId;
-    places_ = std::move(places);
+    places_ = now->second;
 }
 
 void CountedLine::fields(FieldList& file) {
@@ -133,15 +128,12 @@ void RvcImpCorridor::moveEntries(uint32_t index, CxDbObjectId along, const Stati
 }
 
 void RvcImpCorridor::moveTransitions(const Guid& baseline, const StationMove& move) {
-    const RvcCorridorTransitionGroupVector old = transitionGroupsForBaseline(baseline);
-    for (size_t group = 0; group < old.size(); ++group)
-        for (size_t i = 0; i < old[group].transitions.size(); ++i) {
-            const RvcCorridorTransition& before = old[group].transitions[i];
-            RvcCorridorTransition moved = before;
-            moved.moveStations(move);
-            if (move.isReversed || before.startStation != moved.startStation || before.endStation != moved.endStation)
-                transitionGroups_[baseline][group].transitions[i] = std::move(moved);
-        }
+    const auto groups = transitionGroups_.find(baseline);
+    if (groups == transitionGroups_.end()) return;
+    groups->second.editEach([&](RvcCorridorTransitionGroup& group) {
+        for (RvcCorridorTransition& transition : group.transitions)
+            transition.moveStations(move);
+    });
 }
 
 /// Says that the sides of a road that was reversed have changed places in the regions that users have laid along it;
