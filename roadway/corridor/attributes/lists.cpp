@@ -63,7 +63,7 @@ void RvcDbCorridor::listTemplateFields(uint32_t nameTemplate, std::vector<uint32
                     attr::solidSide});
     default:
         add({attr::nextNumber, attr::firstBaselineName, attr::firstProfileName});
-        if (context.first != 1) add({attr::firstAssemblyName});
+        if (context.first != 1) add({attr::firstAssemblyName}); // others ask with 1 where that is not to be offered
     }
 }
 

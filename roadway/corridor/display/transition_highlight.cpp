@@ -92,7 +92,7 @@ void RvcCorridorTransitionHighlightDrawable::drawStations(CxGiWorldDraw& out, co
         if (start.flag.role == Role::start && end.flag.role == Role::end)
             start.size = end.size = std::max(start.size, end.size);
     }
-    constexpr double lowest = 70, flagHeight = 20;
+    constexpr double lowest = 70, flagHeight = 20; // far above narrow roads, to be seen among much else
     for (const auto& [flag, frame, size] : staffs) {
         const double height = std::max(size, lowest);
         const double side = flag.side == RvcTransitionSide::right ? 1 : -1;

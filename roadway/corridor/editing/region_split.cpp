@@ -24,7 +24,7 @@ static void handSettings(RvcDbCorridor& corridor, uint32_t b, uint32_t from, uin
 }
 
 std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range, double station) {
-    constexpr double shortest = 0.01;
+    constexpr double shortest = 0.01; // users pick the station, and may have meant the end of the region
     if (range.kind != RvcStationRangeRecord::Kind::region || station <= range.span.start + shortest ||
         station >= range.span.end - shortest)
         return {};

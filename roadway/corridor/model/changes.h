@@ -151,6 +151,8 @@ struct ChangeKeys {
 };
 
 /// The baselines that an undo step has as a whole, and nothing of their corridor since: the first record is enough.
+/// Where a road has corners each end of a region that moves marks all of its regions. A command that moves a hundred
+/// ends would file them all a hundred times.
 class RecordedBaselines {
 public:
     /// Whether the step has all that this record would say. The epoch is that of `undoEpoch`.

@@ -26,7 +26,7 @@ private:
     const CodePoints& codePointsAt(uint32_t region, CxDbObjectId subassembly);
     bool continues(const CodePoints& here, const CodePoints& there);
     bool areJoined(const std::string& code, const CxGePoint3d& here, const CxGePoint3d& there);
-    /// Whether one line begins on the other behind its vertex, or ends there before it.
+    /// Whether one line begins on the other behind its vertex, or ends there before it: lines may diverge and converge.
     bool runsInto(const RvcCorridorFeatureLine& line, const RvcCorridorFeatureLine& other, size_t vertex);
     /// The index of a line's first vertex at a place; the count of its vertices when there is none.
     size_t vertexAt(const RvcCorridorFeatureLine& line, const CxGePoint3d& place);

@@ -96,6 +96,7 @@ public:
     bool setBaselineName(uint32_t baseline, const std::string& name);
     bool setBaselineEnabled(uint32_t baseline, bool enabled);
     bool setBaselineAddedStations(uint32_t baseline, const SharedList<AddedStation>& stations);
+    /// Whether there is one baseline; with `withoutOffsets` also whether nothing runs beside it as an offset baseline.
     bool isSingleBaselineWithoutOffsets(bool withoutOffsets) const;
 
     // ---- Regions
@@ -121,9 +122,6 @@ public:
     /// The stations of the baseline at which there are results; with the name of an assembly baseline those at which it
     /// was applied.
     std::set<double> getBaselineSectionStations(uint32_t baseline, std::string_view assemblyBaseline = {}) const;
-    /// Whether an intersection manages the region, see roadway/intersection: its next update lays
-    /// the region out anew. Opens the intersections of the drawing.
-    bool isRegionFromIntersection(uint32_t baseline, uint32_t region) const;
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
     uint32_t insertRegionWithRange(uint32_t baseline, CxDbObjectId assembly, const RvcRegionFrequency& frequency,
                                    const StationSpan& span, uint32_t position = noIndex);
@@ -138,7 +136,6 @@ public:
     /// Sets the assembly of a region. Offset baselines that the new assembly does not have go.
     bool setRegionAssembly(uint32_t baseline, uint32_t region, CxDbObjectId assembly);
     bool setRegionName(uint32_t baseline, uint32_t region, const std::string& name);
-    bool setRegionGuid(uint32_t baseline, uint32_t region, const Guid& guid);
     bool setRegionVisible(uint32_t baseline, uint32_t region, bool visible);
     /// Sets all settings that a region has been made with.
     bool setRegionFrequency(uint32_t baseline, uint32_t region, RvcRegionFrequency frequency);
@@ -193,17 +190,12 @@ public:
     std::optional<double> getOffsetBaselineStartStation(uint32_t baseline, uint32_t region,
                                                         std::string_view name) const;
     std::optional<double> getOffsetBaselineEndStation(uint32_t baseline, uint32_t region, std::string_view name) const;
-    std::optional<StationPairs> getOffsetBaselineStationMap(uint32_t baseline, uint32_t region,
-                                                            std::string_view name) const;
     /// Finds the stations of a region near a line, see RvcImpCorridor::searchTree.
     const RvcCorridorRegionSearch::Tree* getRegionRecord(uint32_t baseline, uint32_t region,
                                                          std::string_view name = {}) const;
     /// Sets the line of an offset baseline. Another source with the same line changes nothing.
     bool setOffsetBaselineAlignment(uint32_t baseline, uint32_t region, std::string_view name, const OffsetLine& line);
     bool setOffsetBaselineProfile(uint32_t baseline, uint32_t region, std::string_view name, const OffsetLine& line);
-    /// Moves an end of an offset baseline. At the end of the region, or past it, it follows that.
-    bool setOffsetBaselineStartStation(uint32_t baseline, uint32_t region, std::string_view name, double station);
-    bool setOffsetBaselineEndStation(uint32_t baseline, uint32_t region, std::string_view name, double station);
     bool setOffsetBaselineStationMap(uint32_t baseline, uint32_t region, std::string_view name,
                                      const StationPairs& stations);
 
@@ -372,6 +364,7 @@ public:
     uint32_t addSurfaceMask(const std::string& surface, SurfaceMask mask);
     /// Adds a mask that is as wide as the corridor.
     uint32_t addSurfaceExtentsMask(const std::string& surface, const std::string& name);
+    bool replaceSurfaceMask(std::string_view surface, uint32_t index, const SurfaceMask& mask);
     // The lines that a mask follows. False: it follows none, or not this one
     bool addSurfaceMaskReference(std::string_view surface, uint32_t index, const RvcFeatureLineReference& line);
     /// The closed polygon of a mask, see RvcImpCorridor::maskPolygon.
@@ -458,6 +451,9 @@ public:
     /// The surfaces that subassemblies aim at, region by region.
     CxDbObjectIdArray collectRegionTargetIds() const;
     bool regionHasResults(uint32_t baseline, uint32_t region) const;
+    /// Whether an intersection manages the region, see roadway/intersection: its next update lays the
+    /// region out anew. Opens the intersections of the drawing.
+    bool isRegionFromIntersection(uint32_t baseline, uint32_t region) const;
     /// The parameters of a subassembly that the region overrules. None: it overrules nothing.
     std::optional<RvcVantrelRoadwayParams> getRegionSubassemblyParams(uint32_t baseline, uint32_t region,
                                                                       CxDbObjectId subassembly) const;
@@ -474,6 +470,7 @@ public:
                                uint32_t region);
     uint32_t insertRegionBefore(uint32_t baseline, CxDbObjectId assembly, const RvcRegionFrequency& frequency,
                                 uint32_t region);
+    bool setRegionGuid(uint32_t baseline, uint32_t region, const Guid& guid);
     bool setRegionState(uint32_t baseline, uint32_t region, BuildState state);
     bool setRegionTangentFrequency(uint32_t baseline, uint32_t region, double distance);
     bool setRegionCurveFrequency(uint32_t baseline, uint32_t region, double distance);
@@ -488,8 +485,13 @@ public:
 
     // Offset baselines
     std::optional<uint32_t> regionOffsetBaselineCount(uint32_t baseline, uint32_t region) const;
+    std::optional<StationPairs> getOffsetBaselineStationMap(uint32_t baseline, uint32_t region,
+                                                            std::string_view name) const;
     std::optional<bool> getOffsetBaselineStartFollows(uint32_t baseline, uint32_t region, std::string_view name) const;
     std::optional<bool> getOffsetBaselineEndFollows(uint32_t baseline, uint32_t region, std::string_view name) const;
+    /// Moves an end of an offset baseline. At the end of the region, or past it, it follows that.
+    bool setOffsetBaselineStartStation(uint32_t baseline, uint32_t region, std::string_view name, double station);
+    bool setOffsetBaselineEndStation(uint32_t baseline, uint32_t region, std::string_view name, double station);
     bool setOffsetBaselineStartFollows(uint32_t baseline, uint32_t region, std::string_view name, bool follows);
     bool setOffsetBaselineEndFollows(uint32_t baseline, uint32_t region, std::string_view name, bool follows);
 
@@ -614,7 +616,6 @@ public:
     /// Adds a mask between the two feature lines of a code. 0 unless there are two, on the only baseline.
     uint32_t addSurfaceMaskFromFeatureLineCode(const std::string& surface, const std::string& name,
                                                const std::string& code);
-    bool replaceSurfaceMask(std::string_view surface, uint32_t index, const SurfaceMask& mask);
     bool removeSurfaceMask(std::string_view surface, uint32_t index);
     bool setSurfaceMaskName(std::string_view surface, uint32_t index, const std::string& name);
     bool setSurfaceMaskDescription(std::string_view surface, uint32_t index, const std::string& description);

@@ -13,7 +13,8 @@ Opened<CxDbObject> RvcDbCorridor::subDeepClone(CxDbObjectId owner, IdMap& ids, b
     auto* clone = dynamic_cast<RvcDbCorridor*>(made.get());
     if (!clone) return made;
     clone->setName(nameOfCopy(clone->name(), TakenNames(desc<RvcDbCorridor>(), clone->database(), clone->objectId())));
-    // Ids of what was replaced mean nothing in another drawing
+    // In another drawing nobody knows any more which parts of its assemblies have replaced others: what was entered for
+    // those goes on here.
     if (ids.from != ids.to)
         for (CorridorBaseline& baseline : clone->imp().baselines)
             for (CorridorRegion& region : baseline.regions) {

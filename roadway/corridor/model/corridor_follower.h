@@ -28,7 +28,7 @@ public:
     /// so do all when it has got another alignment.
     void follow(const RvcDbCorridor& corridor, uint32_t baseline,
                 const std::function<void(const StationMove&)>& moveAll);
-    /// Files the line for undo only: in drawings stations count along the lines that are there.
+    /// Files the line for undo. Drawings only name the alignment: stations count along it as it runs there.
     void fields(FieldList& file);
 
 private:

@@ -89,7 +89,7 @@ struct CorridorRegion : StationMap {
     /// changes.
     StationData entriesAway;
     bool shown = true;
-    uint32_t editFlags = 0; // 1: every station counts as changed by hand
+    uint32_t editFlags = 0; // by which all stations count as changed by hand, see region.cpp; only others set them
 
     void collectReferences(ReferenceCollector& references) const;
     /// Whether the region applies the subassembly: its assembly or a station has it. What the region overrules there
