@@ -67,8 +67,9 @@ void RvcDbCorridor::setSurfaceSettingValue(double value) {
 void RvcImpCorridor::setStationReferenceKind(StationReferenceKind kind) {
     if (kind == stationReferenceKind) return;
     stationReferenceKind = kind;
-    for (CorridorBaseline& baseline : baselines)
-        baseline.convertStationReferences(kind);
+    for (BaselineList* all : {&baselines, &baselinesAway})
+        for (CorridorBaseline& baseline : *all)
+            baseline.convertStationReferences(kind);
 }
 
 void RvcDbCorridor::setStationReferenceKind(StationReferenceKind kind) {

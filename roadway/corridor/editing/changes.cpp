@@ -381,7 +381,9 @@ void RvcImpCorridor::fileEntries(FieldList& file, CorridorBaseline& baseline, co
 }
 
 void RvcImpCorridor::fileStationReferences(FieldList& file) {
-    file.valueAs<uint32_t>(stationReferenceKind);
+    StationReferenceKind kind = stationReferenceKind;
+    file.valueAs<uint32_t>(kind);
+    if (file.reading()) setStationReferenceKind(kind); // also of what is away
     for (CorridorBaseline& baseline : baselines)
         baseline.fileSettings(file, stationReferenceKind);
 }

@@ -145,8 +145,9 @@ bool CorridorBaseline::canPlaceResults() const {
 }
 
 void CorridorBaseline::convertStationReferences(StationReferenceKind kind) {
-    for (CorridorRegion& region : regions)
-        region.convertStationReferences(kind, alignmentId);
+    for (RegionList* all : {&regions, &regionsAway})
+        for (CorridorRegion& region : *all)
+            region.convertStationReferences(kind, alignmentId);
     addedStations.convert(kind);
 }
 

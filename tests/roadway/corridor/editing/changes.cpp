@@ -275,6 +275,16 @@ TEST_F(CorridorChanges, AreUndoneAlsoWhenSomebodyHasRemovedTheirPart) {
     EXPECT_EQ(nameOfOther(), "Beside");
 }
 
+TEST_F(CorridorChanges, OfTheKindOfStationsReachWhatIsAway) {
+    CorridorBaseline& baseline = model.baselines[0];
+    baseline.regionsAway.push_back(std::move(baseline.regions.back()));
+    baseline.regions.pop_back();
+    corridor->setStationReferenceKind(StationReferenceKind::plainStations);
+    isUndone([](auto& c) { return c.deleteBaseline(0); });
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    isUndone([](auto& c) { return c.deleteBaseline(0); });
+}
+
 TEST_F(CorridorChanges, ABaselineIsBuiltWholeWhenUndoMakesItOutOfDate) {
     BuildRecord& build = model.baselines[0].build;
     build.inputChanged(BuildState::partly);
