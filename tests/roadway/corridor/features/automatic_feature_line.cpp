@@ -71,6 +71,7 @@ TEST_F(AutomaticLine, FollowsTheCorridorWhileItIsLinked) {
     EXPECT_EQ(offsetOf(lineId), 5);
     ASSERT_EQ(line()->imp().elevationPoints().size(), 1u);
     EXPECT_NEAR(line()->imp().elevationPoints()[0].parameter, 0.5, 1e-9);
+    EXPECT_LT(line()->imp().elevationPoints()[0].elevation, 20) << "what was entered holds for the old edge";
 
     drawing.undo().undo();
     EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());

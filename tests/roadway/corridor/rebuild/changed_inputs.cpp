@@ -440,6 +440,19 @@ TEST_F(ChangedInputs, GoOnWithWhatHasTakenTheirPlaceInTheEnd) {
     expectKept(*old);
 }
 
+TEST_F(ChangedInputs, GoOnWithWhatHasTakenTheirPlaceInAFrozenRoad) {
+    const CxDbObjectId lane = region(0, 2).assemblyData.getSubassemblyIds().front(), other = addLane();
+    const auto freeze = [&](bool isStatic) {
+        edit<RvcDbCorridor>(id, [&](auto& road) { road.setCorridorStatic(isStatic); });
+    };
+    freeze(true);
+    edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.replaceSubassembly(lane, other)); });
+    freeze(false);
+    edit<RvcDbCorridor>(id, [](auto& road) { road.rebuildAll(false); });
+    ASSERT_TRUE(region(0, 2).subassemblyParams->contains(other));
+    EXPECT_TRUE(region(0, 2).subassemblyParams->at(other).refersTo(ground));
+}
+
 // Nothing says that a subassembly has to do with one that was erased before.
 TEST_F(ChangedInputs, WaitWhileNothingHasTakenTheirPlace) {
     const CxDbObjectId lane = region(0, 2).assemblyData.getSubassemblyIds().front(), other = addLane();
@@ -741,6 +754,14 @@ TEST_F(ChangedInputs, RebuildACorridorThatFollowsThem) {
     EXPECT_EQ(marks(), "0(000)0(0)");
 }
 
+TEST_F(ChangedInputs, LetARoadThatHasFailedBeBuiltWhenTheyAreBack) {
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
+    for (const bool erasing : {true, false}) {
+        edit<RvcDbVAlignment>(road.profile, [&](auto& profile) { profile.erase(erasing); });
+        EXPECT_EQ(open<RvcDbCorridor>(id, Access::read)->isOutOfDate(), erasing);
+    }
+}
+
 TEST_F(ChangedInputs, AreTakenOverByACorridorThatComesBack) {
     edit<RvcDbCorridor>(id, [](auto& corridor) {
         corridor.setRebuildAutomatic(true);
@@ -793,7 +814,6 @@ TEST_F(ChangedInputs, CountWhileTheSubassemblyIsThereThatAimsAtThem) {
     EXPECT_EQ(marks(), "1(002)0(0)");
 }
 
-// Offset baselines come back with the lines that users gave them.
 TEST_F(ChangedInputs, CountForASubassemblyAtOneStationToo) {
     const CxDbObjectId added = addLane(), kerb = addStraight(drawing, {40, -6}, 20);
     edit<RvcDbCorridor>(id, [&](auto& road) {
@@ -806,6 +826,7 @@ TEST_F(ChangedInputs, CountForASubassemblyAtOneStationToo) {
     EXPECT_EQ(marks(), "1(002)0(0)");
 }
 
+// Offset baselines come back with the lines that users gave them.
 TEST_F(ChangedInputs, BringOffsetBaselinesBackWithUndo) {
     edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.addOffsetBaseline("Path", 8, 0); });
     corridor = open<RvcDbCorridor>(id, Access::write);

@@ -179,6 +179,9 @@ TEST_F(CornerSections, AreToldForTheWholeStretchWhereTwoRegionsMeetAtTheCorner) 
     build({addStreet(4)}, {{{0, 0}}, {{20, 0}}, {{20, 20}}}, {20, 40});
     for (const double station : {17.0, 20.0, 23.0})
         EXPECT_FALSE(model.findAlignmentRanges(road.alignment, station).empty()) << station;
+    build({addStreet(4), addStreet(2)}, {{{0, 0}}, {{20, 0}}, {{20, 20}}}, {18.5, 40}); // leans over the narrower one
+    for (double station = 16.5; station < 22; station += 0.5)
+        EXPECT_FALSE(model.findAlignmentRanges(road.alignment, station).empty()) << station;
 }
 
 TEST_F(CornerSections, KeepApartThoughARegionWasInsertedBehindTheNextOne) {

@@ -208,6 +208,7 @@ TEST_F(TargetParameters, LayersJoinWhenAllThatTheyHoldIsAimedAt) {
     EXPECT_EQ(candidates, (CandidatesByLayer{{layer, {edge, other}}}));
     EXPECT_TRUE(scan(LogicalName::elevationsByLayer).empty()) << "flat polylines";
     EXPECT_FALSE(syncTargetLayers(row, candidates)) << "one is missing";
+    EXPECT_FALSE(syncTargetLayers(row, {{layer, {edge}}})) << "a line alone on its layer was meant itself";
     row.value.set(std::vector{TesObjectReference(edge), TesObjectReference(other)});
     EXPECT_TRUE(syncTargetLayers(row, candidates));
     EXPECT_EQ(row.layers, std::set{layer});
