@@ -62,7 +62,7 @@ bool RvcImpCorridor::showSurface(uint32_t index) {
     provideLook(surface);
     const std::string name = freeName(*database(), surface.name);
     surface.surfaceEntityId = buildSurfaceTin(index, name, true, surface.styleId, surface.renderMaterialId);
-    changed(Change::settings); // only who says that he names a surface hears of it
+    changed(Change::settings); // so that the corridor is asked anew which surfaces it names
     if (name != surface.name) renameSurface(surface, name);
     return !surface.surfaceEntityId.isNull();
 }
@@ -92,6 +92,7 @@ bool RvcImpCorridor::setSurfaceKeepsSurface(uint32_t index, bool keeps, bool upd
         return shown && shown->erase() == Crvx::eOk;
     }
     if (!showSurface(index)) return false;
+    // Also those that wait for their user, who wants to see the road as it is now.
     const SurfaceOperation source = RvcSurfaceOpCreatedFromCorridor{entity()->objectId(), surface->guid};
     for (const CxDbObjectId id : dependentsOf(entity()->objectId(), desc<RvcDbSurfaceTin>()))
         if (const auto shown = open<RvcDbSurfaceTin>(id, Access::write);

@@ -380,6 +380,7 @@ TEST_F(SurfaceBuild, CopiesStandByThemselves) {
 
 TEST_F(SurfaceBuild, CopiesThatFollowCatchUpWhenTheSurfaceIsShownAgain) {
     const CxDbObjectId copy = open<RvcDbCorridor>(id, Access::read)->buildSurfaceTin(0, "Copy", true);
+    open<RvcDbSurfaceTin>(copy, Access::write)->setAutoRebuild(false);
     const auto isThere = [&] {
         return open<RvcDbSurfaceTin>(copy, Access::read)->elevationAt({25, -2, 0}).has_value();
     };
