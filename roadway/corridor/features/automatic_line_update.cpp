@@ -26,7 +26,7 @@ CxGePoint3d pickedPlace(const RvcDbCorridor& corridor, const FollowedStretch& st
 
 /// One of the stretches of a line inside a closed curve.
 CxGePoint3dArray stretchInside(CxDbObjectId polygon, const CxGePoint3dArray& line, uint32_t number) {
-    constexpr double tolerance = 1;
+    constexpr double tolerance = 1; // a user has drawn it roughly around the stretch
     const auto curve = open<CxDbCurve>(polygon, Access::read);
     if (!curve || !curve->isClosed()) return {};
     const CxGePoint2dArray boundary = RvcGeUtils::inPlan(pointsOf(*curve, tolerance));

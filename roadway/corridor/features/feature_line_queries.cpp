@@ -20,6 +20,7 @@ const BaselineFeatureLines* RvcImpCorridor::getFeatureLines(uint32_t baseline, c
         });
     };
     if (std::ranges::any_of(record->regions, runsThere)) return nullptr; // its lines are away
+    // An offset baseline that a user has led along another alignment has the same lines there.
     const auto hasOtherAlignment = [&](const BaselineFeatureLines& lines) {
         return !lines.owner.isMain && lines.owner.guid == owner.guid;
     };

@@ -46,7 +46,7 @@ void RvcImpCorridor::addFeatureLineCodes(const std::set<std::string>& used) {
     for (const std::string& code : used) {
         if (featureLineCodes.contains(code)) continue;
         featureLineCodes.emplace(code, settingsOfNewCode(*this, code));
-        changed(Change::settings); // only who says that he names a style hears of it
+        changed(Change::settings); // so that the corridor is asked anew which styles it names
     }
 }
 

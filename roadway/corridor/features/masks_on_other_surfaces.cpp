@@ -36,9 +36,10 @@ std::unique_ptr<RvcDbRegionPersistentReactor> makeReactor(const SurfaceMask& mas
     reactor->description = mask.description;
     reactor->surface = target;
     reactor->boundaries = {line};
+    reactor->number = RvcSurface::show;
+    // What other modules find in those that are made from masks
     reactor->distance = 10;
     reactor->source = mask.renderMaterialId;
-    reactor->number = RvcSurface::show;
     reactor->flag = true;
     return reactor;
 }

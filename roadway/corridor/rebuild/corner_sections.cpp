@@ -204,7 +204,8 @@ void keepRecords(const RvcImpCorridor& corridor, CxDbObjectId alignment, const S
         Records& records = (isSingle ? corridor.singleStationRecords : corridor.stationRecords)[alignment];
         const auto [known, isNew] = records.try_emplace(each.station, each);
         if (isNew) continue;
-        // The sections of two regions may end at one corner. Who asks wants to know the whole stretch.
+        // Where a wide region near a corner leans over a narrower one, sections of that end in several places, all of
+        // them at the border. Who asks wants to know the whole stretch.
         known->second.start = std::min(known->second.start, each.start);
         known->second.end = std::max(known->second.end, each.end);
     }

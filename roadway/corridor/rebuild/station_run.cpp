@@ -60,7 +60,8 @@ void repeatEdits(const RvcRoadwayStateData& edited, RvcRoadwayStateData& result)
     }
 }
 
-/// The stretch of the alignment along which the baseline has a road.
+/// The stretch of the alignment along which the baseline has a road. It only matters at corners: without any the whole
+/// alignment counts.
 RoadStretch roadAround(const CorridorBaseline& baseline, const CorridorRegion& region,
                        const RvcDbAlignment* alignment) {
     if (!alignment || alignment->curve().corners().empty()) return {};

@@ -361,7 +361,6 @@ RvcDbCorridor::TargetGroups RvcDbCorridor::applyTargetParameterRecords(std::span
             layers.back().erase(layer);
     }
     TargetGroups wentWell;
-    TargetGroups otherKinds; // always wanted, and nobody asks how they went
     std::set<ParamKind> cleared;
     const auto apply = [&](const RvcParameterData& row) {
         const auto kind = LogicalName::paramKind(row.targetKind);
@@ -369,12 +368,12 @@ RvcDbCorridor::TargetGroups RvcDbCorridor::applyTargetParameterRecords(std::span
         const auto group = *kind == ParamKind::surface            ? &TargetGroups::surfaces
                            : *kind == ParamKind::offsetTargets    ? &TargetGroups::offsets
                            : *kind == ParamKind::elevationTargets ? &TargetGroups::elevations
-                                                                  : nullptr;
+                                                                  : nullptr; // always wanted
         if (group && !(wanted.*group)) return;
         const bool clearFirst = !merge && cleared.insert(*kind).second;
         const bool isStored = setRegionTarget(placeOf(row), row.name, row.value, clearFirst) &&
                               setRegionTargetLayers(placeOf(row), row.name, layers[&row - rows.data()]);
-        (group ? wentWell.*group : otherKinds.surfaces) &= isStored;
+        if (group) wentWell.*group &= isStored;
     };
     imp().changeTogether([&] { std::ranges::for_each(rows, apply); });
     return wentWell;
@@ -462,7 +461,7 @@ void RvcImpCorridor::refreshLayerTargets(std::span<const RegionPlace> regions) {
     for (const RvcParameterData& row : rows) {
         CorridorRegion* region = editRegion(row.baselineIndex, row.regionIndex);
         if (!builds[region]) continue;
-        region->build = *builds[region];
+        region->build = *builds[region]; // but it has to notice when a new target comes nearer
         const auto* targets = row.value.getIf<CopyOnWrite<Targets>>();
         if (targets && region->derivedTargets) region->derivedTargets->merge(TargetSignatures(derivedAmong(*targets)));
     }

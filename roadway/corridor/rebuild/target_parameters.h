@@ -25,8 +25,8 @@ CxDbObjectIdArray scanTargetCandidates(const RvcDbCorridor& corridor, uint32_t k
 CandidatesByLayer groupCandidatesByLayer(const CxDbObjectIdArray& candidates);
 /// Lets a row take up what lies on its layers. False: it has all of it.
 bool addLayerCandidates(RvcParameterData& row, const CandidatesByLayer& candidates);
-/// Adds a layer when the row aims at all that lies there; false: there is no such layer. Those without candidates stay:
-/// a user has chosen them for what will lie there again.
+/// Adds a layer when the row aims at all that lies there, and not just at one line, which was chosen for itself. False:
+/// there is no such layer. Those without candidates stay: a user has chosen them for what will lie there again.
 bool syncTargetLayers(RvcParameterData& row, const CandidatesByLayer& candidates);
 
 // ---- Upkeep

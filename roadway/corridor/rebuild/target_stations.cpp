@@ -132,6 +132,7 @@ bool RvcTargetStationCollector::add(double station, const StationSpan& within) {
 
 bool RvcTargetStationCollector::addBesideEnds(const std::set<double>& ends, const StationSpan& within) {
     if (ends.empty()) return false;
+    // A target that ends where `within` does has its station behind that.
     const StationSpan inside{std::max(within.start - 2 * margin_, region_.start),
                              std::min(within.end + 2 * margin_, region_.end)};
     const bool before = add(*ends.begin() - margin_, inside), after = add(*ends.rbegin() + margin_, inside);
