@@ -104,7 +104,8 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
     };
     const bool isMade = !baseline.sourceId.isNull() && (id == baseline.alignmentId || id == baseline.madeProfileId());
     if (id == baseline.sourceId) return refreshBaselineFromFeatureLine(index) && outdated();
-    // Edits by users go. A copy of the corridor may have brought the lines up to date, and then this one has to follow.
+    // A user's edit of the profile goes at once: a road that follows would be built with it, and then once more. A copy
+    // of the corridor may have brought the lines up to date, and then this one has to follow.
     if (isMade && !followedBaseline(index) && refreshBaselineFromFeatureLine(index)) return outdated();
     if (modified.isA()->derivesFrom(desc<RvcDbAlignment>()))
         relocateBaselineStationReferences(index, static_cast<const RvcDbAlignment&>(modified));

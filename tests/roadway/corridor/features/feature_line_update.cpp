@@ -150,6 +150,11 @@ TEST_F(FeatureLines, OfOffsetBaselinesFollowTheirAlignment) {
     EXPECT_NEAR(along.points[1].station, 40, 1e-6);
     EXPECT_TRUE(along.points[1].location.isEqualTo({60, -12, -0.5}, 1e-6));
     EXPECT_TRUE(corridor->getFeatureLine(bed)) << "whoever has named it goes along";
+
+    FeatureLineAddress elsewhere = bed;
+    elsewhere.owner.alignmentId = addStraight(drawing, {0, -30}, 100);
+    model.addOffsetBaselineInfo(0, 0, offset.guid, elsewhere.owner.alignmentId, {});
+    EXPECT_FALSE(corridor->getFeatureLine(elsewhere)) << "that path is not built yet";
 }
 
 // Each row is a road with other edges than the one before. A mask names one of them.

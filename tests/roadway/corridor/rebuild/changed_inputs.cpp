@@ -209,6 +209,16 @@ TEST_F(ChangedInputs, BringBackTheRegionsThatWentWithThem) {
     EXPECT_EQ(region(0, 1).stations.range.end(), 300) << "it ends with the road";
 }
 
+TEST_F(ChangedInputs, BringNoRegionBackWhereAUserHasClosedTheGap) {
+    const auto erase = [&](bool erasing) {
+        edit<RvcDbAssembly>(second, [&](auto& assembly) { assembly.erase(erasing); });
+    };
+    erase(true);
+    edit<RvcDbCorridor>(id, [](auto& road) { road.setRegionEndStation(0, 1, 60, false); });
+    erase(false);
+    EXPECT_EQ(model.baselines[0].regions.size(), 2u);
+}
+
 // What the corridor has follows from what is there, in whatever order that went and came.
 TEST_F(ChangedInputs, TakeTheirPartsOfTheCorridorAlongAndBringThemBack) {
     edit<RvcDbCorridor>(id, [](auto& corridor) {
@@ -545,6 +555,11 @@ TEST_F(ChangedInputs, ReachARoadThroughTheSurfaceOfAnother) {
     drawing.undo().undo();
     EXPECT_TRUE(isAllBuilt());
     EXPECT_EQ(elevation(), before);
+
+    edit<RvcDbCorridor>(id, [](auto& corridor) { corridor.setSurfaceKeepsSurface(0, false, true); });
+    EXPECT_TRUE(
+        open<RvcDbCorridor>(otherId, Access::read)->imp().regionAt(0, 0)->subassemblyParams->at(lane).refersTo(surface))
+        << "it is only hidden for a while";
 }
 
 TEST_F(ChangedInputs, WaitWhileAssembliesAreBroughtIn) {
@@ -1278,6 +1293,14 @@ TEST_F(InputsAlongLines, AreNotFollowedByAlignmentsThatRedoLetsGo) {
     EXPECT_EQ(placeOf(edge), CxGePoint3d(10, 8, 5));
 }
 
+TEST_F(InputsAlongLines, TakeBackWhatAUserDoesToTheirProfileBeforeTheRoadIsBuilt) {
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
+    Lane::runs = 0;
+    edit<RvcDbVAlignment>(path.profile, [](auto& profile) { profile.setPoints({{0, 70}, {200, 7}}); });
+    EXPECT_EQ(placeOf(path), CxGePoint3d(10, 80, 5));
+    EXPECT_EQ(Lane::runs, 3) << "once at each station";
+}
+
 TEST_F(InputsAlongLines, LeadAlignmentsThatAreMadeFromThem) {
     const auto isUnlisted = [](const AlignmentAndProfile& made) {
         return valueOf(*open<RvcDbAlignment>(made.alignment, Access::read), attr::belongsToOther, false);
@@ -1300,6 +1323,8 @@ TEST_F(InputsAlongLines, LeadAlignmentsThatAreMadeFromThem) {
     EXPECT_EQ(marks(), "0(000)0(0)");
     open<RvcDbFeatureLine>(line, Access::write)->setName("Renamed");
     EXPECT_EQ(marks(), "0(000)0(0)");
+    edit<RvcDbAlignment>(path.alignment, [](auto& made) { made.erase(); });
+    EXPECT_TRUE(path.alignment.isAlive()) << "a user has erased it";
 
     rebuildAfter([](RvcDbCorridor& road) { road.setCorridorStatic(true); });
     move(line, 90);
