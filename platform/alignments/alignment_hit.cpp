@@ -1,5 +1,6 @@
 #include "platform/alignments/alignment_path.h"
 #include "platform/alignments/alignment_root.h"
+#include "platform/geometry/path_boxes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -54,48 +55,14 @@ template <class Take> void meetLine(const AlignmentPiece& piece, const PlanFrame
     }
 }
 
-/// Calls `take` with the distance and the point of each place where a ray, or the endless line, meets the pieces of an
-/// alignment. `nearest`: places that lie farther away along the line are of no interest; `take` may lower it.
-template <class Take>
-void meetPieces(const PlanBoxTree& boxes, const std::vector<AlignmentPiece>& pieces, const PlanFrame& line,
-                bool bothWays, const double& nearest, Take&& take) {
-    const LineDirection direction = line.direction;
-    const auto bound = [&](PlanBox box) {
-        box.expandBy(endMiss);
-        const auto [start, end] = box.stretchOf(line.point, direction);
-        if (end < start || (!bothWays && end < 0)) return PlanBox::nowhere;
-        return std::max({start, -end, 0.0});
-    };
-    boxes.search(nearest, bound, [&](size_t number) {
-        const auto& piece = pieces[number];
-        meetLine(piece, line,
-                 [&](double guide) { take(piece.distance + piece.alongAt(guide), piece.at(guide).point); });
-        return nearest;
-    });
-}
-
 } // namespace
 
 std::optional<AlignmentHit> AlignmentCurve::hit(const CxGePoint3d& from, const CxGeVector3d& along,
                                                 bool bothWays) const {
-    const PlanVector direction = along.inPlan().normalized(0);
-    const PlanFrame line{local(from), direction};
-    if (isEmpty() || !std::isfinite(line.ahead({})) || direction == PlanVector{}) return {};
-
-    std::optional<AlignmentHit> best;
-    double nearest = PlanBox::nowhere;
-    const auto take = [&](double distance, const CxGePoint2d& point) {
-        const double ahead = line.ahead(point);
-        if ((!bothWays && ahead < -endMiss) || std::abs(ahead) >= nearest) return;
-        nearest = std::abs(ahead);
-        best = AlignmentHit{startStation() + distance, world(point)};
-    };
-    meetPieces(boxes_, pieces_, line, bothWays, nearest, take);
-    // A proper hit holds over an end that only nearly meets.
-    if (best) return best;
-    for (const auto& [distance, end] : {std::pair{0.0, CxGePoint2d{}}, std::pair{length(), end_.point}})
-        if (std::abs(line.aside(end)) <= endMiss) take(distance, end);
-    return best;
+    const std::vector<AlignmentHit> all = hits(from, along, bothWays);
+    const auto nearest =
+        std::ranges::min_element(all, {}, [&](const AlignmentHit& each) { return from.planDistanceTo(each.point); });
+    return nearest == all.end() ? std::nullopt : std::optional(*nearest);
 }
 
 std::vector<AlignmentHit> AlignmentCurve::hits(const CxGePoint3d& from, const CxGeVector3d& along,
@@ -107,7 +74,11 @@ std::vector<AlignmentHit> AlignmentCurve::hits(const CxGePoint3d& from, const Cx
     const auto take = [&](double distance, const CxGePoint2d& point) {
         if (bothWays || line.ahead(point) >= -endMiss) all.push_back({startStation() + distance, world(point)});
     };
-    meetPieces(boxes_, pieces_, line, bothWays, PlanBox::nowhere, take);
+    for (const size_t number : boxesAlong(boxes_, line.point, direction)) {
+        const auto& piece = pieces_[number];
+        meetLine(piece, line,
+                 [&](double guide) { take(piece.distance + piece.alongAt(guide), piece.at(guide).point); });
+    }
     for (const auto& [distance, end] : {std::pair{0.0, CxGePoint2d{}}, std::pair{length(), end_.point}})
         if (std::abs(line.aside(end)) <= endMiss) take(distance, end);
     return all;

@@ -54,7 +54,9 @@ std::optional<double> LineBeside::at(double station) const {
     const auto section = SectionLine::at(road_, station);
     if (!section || line.isEmpty() || part_.curve.isEmpty()) return {};
     const auto beside = [&](double onLine) { return part_.curve.countedOn(station, placeOf(onLine)->station); };
-    for (const AlignmentHit& hit : line.hits(section->centre(), section->from(0, true).front().along, true))
+    std::vector<AlignmentHit> hits = line.hits(section->centre(), section->from(0, true).front().along, true);
+    std::ranges::sort(hits, {}, [&](const AlignmentHit& hit) { return section->centre().planDistanceTo(hit.point); });
+    for (const AlignmentHit& hit : hits)
         if (std::abs(beside(hit.station) - station) <= sameStation) return hit.station;
     // It would cross others before it reaches the line, which passes here from the road before it to that behind it.
     double before = line.startStation(), behind = line.endStation();
