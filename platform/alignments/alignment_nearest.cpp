@@ -24,9 +24,8 @@ template <class Take> struct ClothoidFeet {
 
     /// Whether the point may lie beyond the centre of curvature of a place between.
     bool mayPassCentre(double from, double to) const {
-        const double length = to - from, far = piece.start.point.distanceTo(point) + to + std::abs(piece.parallel);
+        const double length = to - from;
         const double sharpest = std::max(std::abs(piece.curvatureAt(from)), std::abs(piece.curvatureAt(to)));
-        if (sharpest * far < 1) return false;
         const auto middle = piece.at((from + to) / 2);
         const double bend = piece.curvatureAt((from + to) / 2) < 0 ? -1 : 1;
         const double towardsCentre = std::max(bend * (-middle.aside(point) - piece.parallel), 0.0);

@@ -176,6 +176,7 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
     }
     const std::vector<Section> sections = placeSections(curve, stations);
     const auto findEnds = [&](const std::vector<double>& offsets, bool isLeft) {
+        // Where there is no road, as beside one that lies wholly on the right, nothing ends at a corner.
         if (std::ranges::count(offsets, 0) == std::ssize(offsets)) return CornerRecords::Side(offsets.size());
         const std::vector<double> complete = completed(offsets);
         std::vector<double> whole;

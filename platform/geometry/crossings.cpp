@@ -45,11 +45,6 @@ public:
             images.push_back({piece, extentsOf(piece), source});
             return;
         }
-        if (const auto* line = std::get_if<LineSegment>(&piece)) {
-            const LineSegment seen{*view_ * line->start, *view_ * line->end};
-            if (seen.start != seen.end) images.push_back({seen, CxDbExtents(seen.start, seen.end), source});
-            return;
-        }
         const CurvePath seen = transformed({piece}, *view_);
         std::vector<double> shares{0, 1};
         if (seen.size() > 1) {
@@ -211,8 +206,6 @@ public:
     const std::vector<Contact>& find(const CurvePiece& a, const CurvePiece& b, double tolerance) {
         places_.clear();
         contacts_.clear();
-        const auto *line = std::get_if<LineSegment>(&a), *other = std::get_if<LineSegment>(&b);
-        if (line && other && liesBeside(*line, *other, tolerance)) return contacts_;
         for (const double share : {0.0, 1.0}) {
             const CxGePoint3d onA = pointAt(a, share), onB = pointAt(b, share);
             if (const auto other = shareOf(b, onA, tolerance)) places_.push_back({share, *other, onA, true});
@@ -252,17 +245,6 @@ private:
         CxGePoint3d point;
         bool isEnd; // of either piece
     };
-
-    /// Whether both ends lie off the other's endless line, in directions less than a right angle apart.
-    static bool liesBeside(const LineSegment& line, const LineSegment& other, double tolerance) {
-        const CxGeVector3d along = other.end - other.start;
-        const double length = along.dot(along), margin = 2 * tolerance * tolerance;
-        if (length == 0) return false;
-        CxGeVector3d from = line.start - other.start, to = line.end - other.start;
-        from = from - along * (from.dot(along) / length);
-        to = to - along * (to.dot(along) / length);
-        return from.dot(to) > 0 && from.dot(from) > margin && to.dot(to) > margin;
-    }
 
     static bool runTogether(const CurvePiece& a, const CurvePiece& b, double from, double to, double tolerance) {
         for (const double share : {0.5, 0.25, 0.75})
@@ -304,37 +286,31 @@ std::optional<double> toleranceWhereTheyMeet(const CxDbExtents& a, const CxDbExt
     return tolerance;
 }
 
-/// Finds the images that may meet another one. Few images are all given; of many only those whose boxes meet.
+/// Finds the images that may meet another one, by their boxes.
 class ImageFinder {
 public:
-    explicit ImageFinder(const std::vector<Image>& images) : images_(images) {
-        constexpr size_t few = 16;
-        if (images.size() <= few) return;
-        std::vector<PlanBox> boxes;
-        for (const Image& image : images)
-            boxes.push_back(planBoxOf(image));
-        boxes_.emplace(boxes);
-    }
+    explicit ImageFinder(const std::vector<Image>& images) : images_(images), boxes_(boxesOf(images)) {}
 
     template <class Visit> void visitNear(const Image& image, Visit visit) const {
-        if (!boxes_) {
-            std::ranges::for_each(images_, visit);
-            return;
-        }
-        PlanBox box = planBoxOf(image);
+        PlanBox box = PlanBox::around(image.box);
         double coordinate = 0;
         for (const auto axis : {&CxGePoint3d::x, &CxGePoint3d::y, &CxGePoint3d::z})
             coordinate = std::max(coordinate, largest(image.box, axis));
         box.expandBy(pointTolerance(coordinate));
-        for (const size_t i : boxesTouching(*boxes_, box))
+        for (const size_t i : boxesTouching(boxes_, box))
             visit(images_[i]);
     }
 
 private:
-    static PlanBox planBoxOf(const Image& image) { return PlanBox::around(image.box); }
+    static std::vector<PlanBox> boxesOf(const std::vector<Image>& images) {
+        std::vector<PlanBox> boxes;
+        for (const Image& image : images)
+            boxes.push_back(PlanBox::around(image.box));
+        return boxes;
+    }
 
     const std::vector<Image>& images_;
-    std::optional<PlanBoxTree> boxes_;
+    PlanBoxTree boxes_;
 };
 
 struct HitEnd {

@@ -40,19 +40,6 @@ bool isInPolygon(const CxGePoint2d& point, std::span<const CxGePoint2d> polygon,
     return inside;
 }
 
-/// Whether a polygon turns around its first corner in one direction and by less than half a turn. Most do, and then
-/// they cannot cross themselves.
-bool fansOut(std::span<const CxGePoint2d> points) {
-    bool turnsLeft = points.size() > 2, turnsRight = turnsLeft;
-    for (size_t i = 2; i < points.size(); ++i) {
-        const PlanVector next = points[i] - points[0];
-        const double step = (points[i - 1] - points[0]).cross(next), whole = (points[1] - points[0]).cross(next);
-        turnsLeft &= std::min(step, whole) > 0;
-        turnsRight &= std::max(step, whole) < 0;
-    }
-    return turnsLeft || turnsRight;
-}
-
 /// The outline of a polygon, and the question whether two of its strands change sides where they meet.
 class Outline {
 public:
@@ -304,7 +291,6 @@ CxGePoint2d RvcGeUtils::polygonCentroid(std::span<const CxGePoint2d> points) {
 }
 
 bool RvcGeUtils::isSimplePolygon(std::span<const CxGePoint2d> points, CxGePoint2d* crossing) {
-    if (fansOut(points)) return true;
     const auto found = Outline(points).crossing();
     if (found && crossing) *crossing = *found;
     return !found;
