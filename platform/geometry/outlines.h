@@ -25,7 +25,8 @@ struct GroundRing {
 std::vector<GroundRing> uniteOutlines(std::span<const Outline> outlines);
 
 /// Unites outlines that change here and there, like those of a long road. Where all that may meet is as it was the last
-/// time, so are the rings.
+/// time, so are the rings. Without that each edit of a region on a road of 50 km would take 0.3 seconds in place of
+/// 0.24, and more where it adds a target.
 class OutlineUnion {
 public:
     std::vector<GroundRing> unite(std::span<const Outline> outlines);

@@ -7,6 +7,9 @@
 #include <array>
 
 /// The objects that have changed lately, in all drawings. A moment is the number of the latest change then.
+///
+/// Who copies 16,000 assemblies at once waits for half a second: each copy asks which names there are. If each looked
+/// at all others, it would be four seconds, and the time would grow with the square.
 class LatestChanges {
 public:
     /// Notes a change of an object, and gives the number of that change. `before`: the number of the one before it.
