@@ -1,6 +1,5 @@
 #include "platform/attributes/name_handle.h"
 
-#include "platform/common/text.h"
 #include "platform/framework/application.h"
 #include "platform/framework/resource_texts.h"
 #include "platform/host/db/field_list.h"
@@ -8,13 +7,11 @@
 #include <deque>
 #include <map>
 #include <unordered_map>
-#include <unordered_set>
 
 namespace {
 struct NameTable {
     std::deque<std::string> texts;                            // never move
     std::unordered_map<std::string_view, NameHandle> handles; // the keys are these texts
-    std::unordered_set<std::string> lowerCase;                // the same texts, and those of fixed names
     std::map<NameHandle, std::string> fixed;
 };
 } // namespace
@@ -30,12 +27,7 @@ NameHandle nameHandle(std::string_view text) {
     if (const auto known = table.handles.find(text); known != table.handles.end()) return known->second;
     const auto handle = static_cast<NameHandle>(firstTextHandle + table.texts.size());
     table.handles.emplace(table.texts.emplace_back(text), handle);
-    table.lowerCase.insert(lowerCase(text));
     return handle;
-}
-
-bool hasBeenName(std::string_view text) {
-    return text.empty() || names().lowerCase.contains(lowerCase(text)); // the empty name needs no handle
 }
 
 static std::string fixedNameText(NameHandle name) {
@@ -51,10 +43,7 @@ const std::string& nameText(NameHandle name) {
     NameTable& table = names();
     if (isFixedName(name)) {
         std::string& text = table.fixed[name];
-        if (text.empty()) {
-            text = fixedNameText(name);
-            table.lowerCase.insert(lowerCase(text));
-        }
+        if (text.empty()) text = fixedNameText(name);
         return text;
     }
     const size_t index = name - firstTextHandle;
@@ -68,5 +57,4 @@ void fileName(FieldList& file, NameHandle& name) {
     if (number == 0) file.value(text);
     if (!file.reading()) return;
     name = isFixedName(number) ? number : nameHandle(text);
-    nameText(name); // notes that of a fixed name for `hasBeenName`
 }

@@ -17,9 +17,6 @@ constexpr bool isFixedName(NameHandle name) { return name != 0 && name < firstTe
 /// The handle of a text. It is never a fixed name, so what a user wrote stays as written.
 NameHandle nameHandle(std::string_view text);
 const std::string& nameText(NameHandle name);
-/// Whether the text, in any letter case, has ever got a handle in this process, or was that of a fixed name: else
-/// nothing can have it as its name.
-bool hasBeenName(std::string_view text);
 
 /// Files a name: a fixed one as its number, any other as text.
 void fileName(FieldList& file, NameHandle& name);

@@ -129,7 +129,7 @@ bool isValidName(std::string_view name) {
 
 CxDbObjectId findByName(std::string_view name, const CxRxClass* objects, CxDbDatabase* database) {
     if (!database) database = CxDbDatabase::working();
-    if (!database || !hasBeenName(name)) return {};
+    if (!database) return {};
     const std::set<CxDbObjectId>& found = ObjectNames::of(objects, *database).having(name);
     return found.empty() ? CxDbObjectId() : *found.begin();
 }
@@ -147,7 +147,7 @@ TakenNames::TakenNames(const CxRxClass* objects, CxDbDatabase* database, CxDbObj
       except_(except) {}
 
 bool TakenNames::operator()(std::string_view name) const {
-    if (!database_ || !hasBeenName(name)) return false;
+    if (!database_) return false;
     const std::set<CxDbObjectId>& others = ObjectNames::of(objects_, *database_).having(name);
     return others.size() > others.count(except_);
 }

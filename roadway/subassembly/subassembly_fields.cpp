@@ -39,7 +39,6 @@ void RvcImpSubassembly::fields(FieldList& file) {
     if (version < 158 || !file) return;
 
     if (version >= 930) file.value(subassemblyName);
-    if (file.reading()) nameHandle(subassemblyName); // for `hasBeenName`
     if (version >= 347)
         file.value(localName);
     else

@@ -1,5 +1,4 @@
 // Names of subassemblies, and finding subassemblies by name.
-#include "platform/attributes/name_handle.h"
 #include "platform/entities/land_entity.h"
 #include "platform/framework/name_index.h"
 #include "platform/framework/resource_texts.h"
@@ -34,15 +33,13 @@ std::optional<std::string> RvcDbSubassembly::makeUniqueName(std::string_view nam
         constexpr ResourceText subassembly{1436};
         wanted = resourceText(subassembly);
     }
-    if (imp().nameNumberingOff || !imp().assemblyId.isNull() || !hasBeenName(wanted) || isNameUnique(wanted))
-        return wanted;
+    if (imp().nameNumberingOff || !imp().assemblyId.isNull() || isNameUnique(wanted)) return wanted;
     return TakenNames(desc<RvcDbSubassembly>(), database(), objectId()).freeName(wanted);
 }
 
 bool RvcDbSubassembly::setSubassemblyName(std::string_view name) {
     std::optional<std::string> unique = makeUniqueName(name);
     if (!unique) return false;
-    nameHandle(*unique); // for `hasBeenName`
     storeField(*this, imp().subassemblyName, std::move(*unique), Change::code);
     return true;
 }

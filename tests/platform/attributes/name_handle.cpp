@@ -13,6 +13,5 @@ TEST(Names, EqualTextsHaveOneHandle) {
     EXPECT_FALSE(isFixedName(nameHandle("30")));
     EXPECT_EQ(nameText(nameHandle("")), "");
     EXPECT_EQ(nameText(30), "Standard") << "a fixed name";
-    EXPECT_TRUE(hasBeenName("standard"));
     EXPECT_EQ(nameText(0xFFFFFFFF), "");
 }
