@@ -8,9 +8,12 @@
 
 namespace {
 
-constexpr double straight = 1e-7;   // an arc that bulges less is a line
-constexpr double smooth = 1e-9;     // a smaller turn is no corner
-constexpr double sharpestMitre = 3; // radians; beyond, the way turns back and the mitre would run far out
+constexpr double straight = 1e-7; // an arc that bulges less is a line
+constexpr double smooth = 1e-9;   // a smaller turn is no corner
+
+/// In radians. Beyond, the way turns back and the mitre would run far out. A road ends before that, at
+/// `AlignmentCorner::largestTurn`; but a line beside it that could not go around would be refused as a whole.
+constexpr double sharpestMitre = 3;
 
 /// Into how many arcs a piece falls: half circles at most, and clothoids so that none is more than 0.0001 off. An arc
 /// through start, middle and end of a clothoid misses it by 0.008 times its change of curvature and its length cubed.

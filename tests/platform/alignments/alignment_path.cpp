@@ -454,6 +454,13 @@ TEST(AlignmentCurve, ParallelsMitreTheirCorners) {
     EXPECT_FALSE(road.parallel(2000, 3000, 1));
 }
 
+// A designer who has not yet laid the bend of a hairpin still gets the lines beside the road.
+TEST(AlignmentCurve, ParallelsGoAroundTheCornerOfAHairpin) {
+    const AlignmentCurve road({{0, 0}, 0, 0, {{100}, {100, 0, 0, 2.9}}});
+    for (const double offset : {-5, 5})
+        EXPECT_TRUE(road.parallel(0, 200, offset)) << offset;
+}
+
 TEST(AlignmentCurve, SamplesTheStationsOfEachKind) {
     const AlignmentCurve curve({{0, 0}, 0, 5, {{100}, {50, 0, 0.005}, {80, 0.005, 0.005}}});
     const StationFrequencies frequencies{40, 25, 20, 1};
