@@ -78,18 +78,11 @@ void RvcDbProfileView::drawLine(TesStreamCxGi& out, const CurvePath& line, CxDbO
     const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
     if (!shown || !alignment) return;
     constexpr double deviation = 0.01;
-    CxGePoint2dArray stretch;
-    const auto draw = [&] {
-        for (const CxGePoint3dArray& piece : shown->clip(stretch))
-            out.polyline(piece);
-        stretch.clear();
-    };
+    CxGePoint2dArray places;
     for (const CxGePoint3d& point : pointsAlong(line, deviation))
-        if (const auto place = alignment->stationOffsetOf(point))
-            stretch.push_back({place->station, point.z});
-        else
-            draw(); // it leaves the alignment there
-    draw();
+        if (const auto place = alignment->stationOffsetOf(point)) places.push_back({place->station, point.z});
+    for (const CxGePoint3dArray& piece : shown->clip(places))
+        out.polyline(piece);
 }
 
 namespace {
