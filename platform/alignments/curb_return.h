@@ -82,8 +82,10 @@ struct CurbReturn {
     CxGePoint3d junction;                    // of the crossings of the roads it is the one nearest to here
     CurbReturnForm form;
     double cornerStart = 0, cornerEnd = 0;
-    CxDbObjectId edgeBehind;            // of a third road, up to which the corner reaches; null: there is none
-    CxDbObjectIdArray otherEdgesBehind; // of further roads: the curb return has to lie outside these, too
+    /// The edges of further roads behind the corner, see `layCurbReturn`: that of the junction's main road, if it is
+    /// one of them, and all others.
+    CxDbObjectId edgeBehind;
+    CxDbObjectIdArray otherEdgesBehind;
 
     /// Lets it run the other way around the same corner.
     void turnAround();

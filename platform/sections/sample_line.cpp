@@ -297,8 +297,8 @@ Crvx::ErrorStatus RvcDbSampleLine::subClose() {
 bool RvcDbSampleLine::commandEnded(std::string_view command) {
     const auto group = open<RvcDbSampleLineGroup>(group_, Access::read);
     const WriteAccess write(*this);
-    const bool isMadeByCommand = command == "RVCCREATESECTIONVIEW";
-    if (group && write && !isMadeByCommand) landHooks().createSections(*this, *group, true);
+    const bool showsSections = command == "RVCCREATESECTIONVIEW"; // those that there are
+    if (group && write && !showsSections) landHooks().createSections(*this, *group, true);
     return LandEntity::commandEnded(command);
 }
 

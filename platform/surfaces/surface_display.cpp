@@ -37,6 +37,7 @@ CxGePoint3d crossing(CxGePoint3d low, CxGePoint3d high, double elevation) {
 void addContours(const Corners& corners, double interval, std::map<double, RvcLineCombine>& contours) {
     const auto [lowest, highest] = std::ranges::minmax({corners[0].z, corners[1].z, corners[2].z});
     const double first = std::floor(lowest / interval) + 1;
+    // At elevations beyond all roads a step may be too small to lead anywhere.
     for (int step = 0; (first + step) * interval <= highest && step <= 2 * mostContours; ++step) {
         const double elevation = (first + step) * interval;
         CxGePoint3dArray ends;

@@ -185,7 +185,7 @@ void RvcDbSurfaceTin::onRelated(const RelatedChange& change) {
     RvcDbSurface::onRelated(change);
     const CxDbObjectId id = change.source.objectId();
     if (!std::ranges::count(regionReactors(), id)) return;
-    if (change.source.isCxDbObjectIdsInFlux()) return;
+    if (change.source.isCxDbObjectIdsInFlux()) return; // the curves of a copy may still be missing
     if (const WriteAccess write(*this); write) takeRegion(id);
 }
 

@@ -96,7 +96,7 @@ Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& 
     {
         CxDbDatabase trial;
         auto status = Crvx::eOk;
-        const bool isNew = fileName_.empty() && nextHandle_ == trial.nextHandle_;
+        const bool isNew = fileName_.empty() && nextHandle_ == trial.nextHandle_; // it has nothing to keep
         if (!isNew) {
             trial.fileName_ = name;
             DrawingReader reader(trial, bytes);

@@ -38,7 +38,7 @@ CurvePiece CxDbPolyline::segment(size_t index) const {
     const Vertex &from = vertices[index], &to = vertices[(index + 1) % vertices.size()];
     const LineSegment chord{{from.point.x, from.point.y, elevation}, {to.point.x, to.point.y, elevation}};
     const bool isArc = from.bulge != 0 && from.point != to.point;
-    if (normal == CxGeVector3d{0, 0, 1}) {
+    if (normal == CxGeVector3d{0, 0, 1}) { // nothing is rounded
         if (isArc) return CxGeCircArc3d::withBulge(chord.start, chord.end, from.bulge);
         return chord;
     }
