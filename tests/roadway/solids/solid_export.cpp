@@ -60,6 +60,13 @@ struct SolidExport : RebuildTest {
         corridor->rebuildAll(true);
         corridor.close();
     }
+    /// Builds a road that has slopes at some of its sections only: x.
+    void buildSlopes(std::string_view slopes) {
+        Pavement::slopes = slopes;
+        Pavement::sections = 0;
+        rebuildWith(0.5, true);
+        Pavement::slopes = {};
+    }
     static double volumeOf(CxDbObjectId solid) { return open<BodyEntity>(solid, Access::read)->body().volume(); }
     static std::string layerOf(CxDbObjectId solid) {
         return open<LayerRecord>(open<CxDbEntity>(solid, Access::read)->layerId(), Access::read)->name;
@@ -503,12 +510,6 @@ TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
 // A user has put the slope around station 14 on another layer. M: the solid is on that, -: on the usual one.
 TEST_F(SolidExport, PiecesKeepTheirLooksWhenOthersComeAndGoBeforeThem) {
     open<RvcDbCorridor>(id, Access::write)->setRegionTangentFrequency(0, 0, 2); // eleven sections
-    const auto buildSlopes = [&](std::string_view slopes) {
-        Pavement::slopes = slopes;
-        Pavement::sections = 0;
-        rebuildWith(0.5, true);
-        Pavement::slopes = {};
-    };
     buildSlopes("xxx   xxx  ");
     RvcCorridorSolidExportRequest request(id);
     request.selectGroup(0, 0);
@@ -736,12 +737,6 @@ TEST_F(SolidExport, ALaterExportOfMoreTakesWhatComesNewToo) {
 // All was exported, and later the pavement once more. Then the region gets another piece of slope.
 TEST_F(SolidExport, PiecesThatComeNewLookAsTheirKindWasExported) {
     open<RvcDbCorridor>(id, Access::write)->setRegionTangentFrequency(0, 0, 2); // eleven sections
-    const auto buildSlopes = [&](std::string_view slopes) {
-        Pavement::slopes = slopes;
-        Pavement::sections = 0;
-        rebuildWith(0.5, true);
-        Pavement::slopes = {};
-    };
     buildSlopes("xxx        ");
     for (const bool withLinks : {true, false}) {
         RvcCorridorSolidExportRequest request(id);
@@ -875,7 +870,7 @@ TEST_F(SolidExport, TheDrawingRemembersWhichSolidsItKeeps) {
 }
 
 /// Whether files of a version have a GUID of a record.
-template <class Record> bool hasGuidInFile(Record record, Guid Record::*guid, uint16_t version) {
+template <class Record> bool hasGuidInFile(Record record, Guid Record::* guid, uint16_t version) {
     record.*guid = Guid::create();
     std::string bytes;
     FieldList written(bytes, false, version);
