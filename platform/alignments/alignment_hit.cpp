@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr double endMiss = 1e-5;  // an end that misses by this much still meets
 constexpr double touching = 1e-8; // the rounding of large coordinates
 
 /// Lengths along the guide where the piece starts, runs parallel to a direction, and ends: between two of them it comes

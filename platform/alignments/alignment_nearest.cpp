@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr double endMiss = 1e-5;     // an end that misses by this much still meets
 constexpr double equallyNear = 1e-8; // the rounding of large coordinates
 
 /// Looks for the place of a clothoid piece at which a point lies straight aside and nearest.

@@ -1,8 +1,11 @@
-// The root search that all questions to clothoids end in.
+// What all questions to alignments share: how far their ends may miss, and the root search in which those to clothoids
+// end.
 #pragma once
 
 #include <cmath>
 #include <utility>
+
+constexpr double endMiss = 1e-5; // an end that misses by this much still meets
 
 struct ValueAndSlope {
     double value, slope;
