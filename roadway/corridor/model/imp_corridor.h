@@ -59,10 +59,11 @@ enum class ParamKind : uint32_t;
 
 struct RvcSubassemblyRunStatus;
 
-/// Says where cross-sections that would cross each other end in one point: on one side, between two stations.
+/// Says where cross-sections that would cross each other end in one point: on one side, between two stations. One that
+/// nobody has filled in covers no station.
 struct CorridorCorner {
-    double station = 0;                                                                          // of the corner
-    double start = std::numeric_limits<double>::max(), end = std::numeric_limits<double>::min(); // covers nothing yet
+    double station = 0; // of the corner
+    double start = std::numeric_limits<double>::max(), end = std::numeric_limits<double>::min();
     CxGePoint2d point;
     // The next two are only told to others: sections find out for themselves.
     bool bendsSlopeOnly = false;    // what lies inside the slope stays as it is

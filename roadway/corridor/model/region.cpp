@@ -260,7 +260,7 @@ namespace {
 /// A distance that files have among the attributes of the corridor, and undo with the region.
 struct FiledDistance {
     uint32_t attribute;
-    double RegionStations::* distance;
+    double RegionStations::*distance;
     double otherwise; // of regions that the attribute does not reach
 };
 constexpr FiledDistance filedDistances[] = {
