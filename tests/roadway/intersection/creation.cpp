@@ -1160,7 +1160,9 @@ TEST_F(IntersectionCreation, LeavesThePartsOfARegionThatAUserHasSplitInItsPlace)
             EXPECT_TRUE(splitRegionAtStation(regions.back(), station));
         });
     expect("Main 287-300\nMain 300-310\nMain 310-313\n");
+    eventLog().clear();
     command([&] { open<RvcDbAlignment>(side, Access::write)->setPath({{30, -300}, 90 * degree, 0, {{600}}}); });
+    EXPECT_TRUE(eventLog().empty()) << eventLog().back().message;
     expect("Main 317-330\nMain 330-340\nMain 340-343\n");
     command([&] { open<RvcDbCorridor>(wanted.corridorId, Access::write)->deleteRegion(line, 1); });
     command([&] { open<RvcDbAlignment>(main, Access::write)->reverse(); });
