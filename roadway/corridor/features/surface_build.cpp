@@ -302,7 +302,7 @@ private:
     struct Station {
         std::optional<AlignmentFrame> frame;
         std::vector<Row> rows;
-        bool isDense = false; // at a corner or in a tight bend, where points lie near to each other
+        bool isDense = false; // at a border, a corner or in a tight bend, where points lie near to each other
 
         /// Whether one region has drawn the same at both stations. Then the surface follows the edges in between.
         bool isLike(const Station& other) const {
@@ -379,7 +379,7 @@ private:
         if (rows.size() != 1 || !last.isLike(station)) edges_.reset();
         for (const Row& row : rows)
             if (frame) noteCoveredGround(row, *frame, walk.station());
-        isDense |= station.isCrowdedBehind(last);
+        isDense |= rows.size() > 1 || station.isCrowdedBehind(last);
         for (size_t i = 1; i < rows.size(); ++i) {
             const Row before = rows[i - 1];
             rows[i - 1].addOpposite(rows[i], before.behindBorder - rows[i].behindBorder);
