@@ -13,9 +13,7 @@ constexpr uint32_t name = 0x0A001003;
 constexpr uint32_t description = 0x04001005;
 constexpr uint32_t nextNumber = 0x0400101E; // counts on with every request, see name_templates.h
 constexpr uint32_t styleType = 0x04001060;  // what a class of styles calls itself
-constexpr uint32_t ownAttributes = 0x0500101B;
 constexpr uint32_t parentAttributes = 0x04001022;
-constexpr uint32_t idList = 0x0B00201A;
 constexpr uint32_t tableKind = 0x0A001007;
 constexpr uint32_t side = 0x0D001058;     // 1 left, 2 right
 constexpr uint32_t leftWord = 0x18001047; // what a drawing calls its sides
@@ -71,7 +69,6 @@ constexpr uint32_t labelledName = 0x04066011;
 
 // Labels: styles and their components
 constexpr uint32_t labelledClass = 0x0400101A;
-constexpr uint32_t componentName = 0x04001013;
 constexpr uint32_t labelOrientation = 0x0D00B020;
 /// Which point of the text lies at the anchor: 0 to 8, row by row from the top left.
 constexpr uint32_t textPlace = 0x0D00B02E;
@@ -106,7 +103,6 @@ constexpr uint32_t labelPlace2 = 0x0800B209;
 constexpr uint32_t placedStart = 0x0800B20B;
 constexpr uint32_t placedEnd = 0x0800B20C;
 constexpr uint32_t placedMiddle = 0x0800B20D;
-constexpr uint32_t labelObjectPlace = 0x0800B212;
 constexpr uint32_t groupAnchor = 0x0800B600;
 constexpr uint32_t groupPlace = 0x0800B601;
 
@@ -119,7 +115,6 @@ constexpr uint32_t markerOption = 0x01050008;
 constexpr uint32_t markerOffset = 0x08050009;
 constexpr uint32_t markerMode = 0x0D05000A;
 constexpr uint32_t markerBlock = 0x1005000B;
-constexpr uint32_t sectionMarkerStyle = 0x0F038000;
 constexpr uint32_t allMarkerStyles = 0x10050000;
 constexpr uint32_t allLinkStyles = 0x10052000;
 constexpr uint32_t allShapeStyles = 0x10054000;
@@ -150,7 +145,6 @@ constexpr uint32_t sampledSurface = 0x0F00F100;
 constexpr uint32_t keepsFollowing = 0x0300D012;
 constexpr uint32_t startFollows = 0x0D00D009; // 2: nothing
 constexpr uint32_t endFollows = 0x0D00D011;
-constexpr uint32_t extendsProfile = 0x0300FF34;
 constexpr uint32_t offsetOption = 0x030343D2;
 constexpr uint32_t creationOption = 0x0300D62A;
 constexpr uint32_t creationLength = 0x0200D386;
@@ -188,18 +182,9 @@ constexpr uint32_t arcTolerance = 0x02038039;
 constexpr uint32_t lineStart = 0x02038160;
 constexpr uint32_t lineEnd = 0x02038161;
 
-// Tables
-constexpr uint32_t tableStyle = 0x0F027014;
-constexpr uint32_t tableLength = 0x02027015;
-constexpr uint32_t tableRows = 0x01027016;
-constexpr uint32_t tableColumns = 0x01027017;
-constexpr uint32_t tableChoice = 0x0D027018;
-constexpr uint32_t tableOption = 0x03027019;
-
 // Sample lines, sections and section views
 constexpr uint32_t leftEndOffset = 0x0202A009;
 constexpr uint32_t rightEndOffset = 0x0202A00A;
-constexpr uint32_t sampledAlignment = 0x0402A019;
 constexpr uint32_t sampleStation = 0x0202A01B;
 constexpr uint32_t verticalFactor = 0x02016001;
 constexpr uint32_t pointLabelsOn = 0x0D01D024;

@@ -37,11 +37,6 @@ static auto* placedBy(auto& components, std::string_view name) {
     return found == components.end() ? nullptr : &*found;
 }
 
-const LabelComponent* RvcDbLabelStyle::component(std::string_view name) const {
-    const Placed* placed = placedBy(components_, name);
-    return placed ? &placed->component : nullptr;
-}
-
 LabelComponent* RvcDbLabelStyle::editComponent(std::string_view name) {
     Placed* placed = placedBy(components_, name);
     if (!placed) return nullptr;

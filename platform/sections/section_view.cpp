@@ -81,13 +81,6 @@ std::optional<ValueRange> RvcDbSectionView::elevationRange() const {
     return shown ? std::optional(shown->elevations) : std::nullopt;
 }
 
-std::optional<CxGeVector3d> RvcDbSectionView::parameters() const {
-    const auto shown = frame();
-    if (!shown) return {};
-    const CxGePoint2d origin = shown->toDrawing(0, 0).point;
-    return CxGeVector3d{origin.x, origin.y, shown->verticalFactor};
-}
-
 std::string RvcDbSectionView::title() const {
     if (std::string own = name(); !own.empty()) return own;
     const auto line = open<RvcDbSampleLine>(sampleLineId(), Access::read);

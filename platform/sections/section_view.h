@@ -36,8 +36,6 @@ public:
     /// Sets the offsets that the view shows. None: the range follows the sections again.
     void setOffsetRange(std::optional<ValueRange> range);
     void setElevationRange(std::optional<ValueRange> range);
-    /// How the view converts: an offset and an elevation are drawn at (x + offset, y + elevation * z).
-    std::optional<CxGeVector3d> parameters() const;
 
     /// How sections are shown. The first entry of a section decides; without one it is drawn in its own style.
     const std::vector<SectionDisplay>& sections() const;

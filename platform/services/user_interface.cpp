@@ -17,11 +17,6 @@ Operations& operations() { return globalState<Operations>(); }
     return true;
 }();
 
-bool RvcBaseServices::isUndoCommand(std::string_view command) {
-    static constexpr std::string_view names[]{"U", "UNDO", "REDO", "MREDO"};
-    return std::ranges::any_of(names, [&](std::string_view name) { return sameText(name, command); });
-}
-
 int RvcBaseServices::operation(const CxDbDatabase* drawing) {
     const auto found = operations().find(drawing ? drawing : CxDbDatabase::working());
     return found == operations().end() ? DrawingOperation::none : found->second;

@@ -37,8 +37,6 @@ private:
 /// The functions of the user interface, unset while none is loaded. service<RvcBaseServices>() is there from the start.
 class RvcBaseServices : public CxRxService {
 public:
-    /// Whether the command is undo or redo in one of their forms, whatever the letter case.
-    static bool isUndoCommand(std::string_view command);
     /// What the host program is doing to a drawing as a whole; null means the working one.
     static int operation(const CxDbDatabase* drawing);
 

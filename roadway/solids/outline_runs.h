@@ -58,8 +58,6 @@ public:
 
     /// Whether all corners of an outline at the station before lead into those of one at the present station.
     bool goesOn(const Outline& before, const Outline& now);
-    /// Whether the present station has more points: then its elements say what lies in between.
-    bool isNowRicher() const;
 
     /// Adds the elements with some codes that may begin or end there, or go on.
     void add(const CodeList& codes, OutlineRuns& runs);
@@ -68,6 +66,9 @@ public:
     void fill();
 
 private:
+    /// Whether the present station has more points: then its elements say what lies in between.
+    bool isNowRicher() const;
+
     /// The places of one corner at the station that has it, and at the other one.
     struct Move {
         CxGePoint3d here, there;

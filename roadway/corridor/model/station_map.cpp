@@ -50,11 +50,6 @@ bool StationMap::removeDataAtStation(double station) {
     return removed;
 }
 
-void StationMap::trimStationData(const StationSpan& span) {
-    write().erase(data_.begin(), data_.lower_bound(span.start));
-    data_.erase(data_.upper_bound(span.end), data_.end());
-}
-
 void StationMap::updateForStations(const std::set<double>& stations) {
     std::erase_if(write(), [&](const auto& entry) { return findStation(stations, entry.first) == stations.end(); });
 }

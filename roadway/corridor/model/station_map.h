@@ -42,8 +42,6 @@ public:
     /// Stores a result in place of what was there.
     RvcRoadwayStateData& setDataAtStation(double station, RvcRoadwayStateData data);
     bool removeDataAtStation(double station);
-    /// Removes the results outside a span, without tolerance.
-    void trimStationData(const StationSpan& span);
     void clearStationData() { write().clear(); }
     /// Drops the results at all other stations.
     void updateForStations(const std::set<double>& stations);
