@@ -17,6 +17,8 @@ struct Command {
 int tour(std::span<const std::string> arguments);
 
 int sample(std::span<const std::string> arguments);
+/// Makes the sample road and saves it in place of the file, which stays when that fails. Answers the exit code.
+int saveSample(const std::string& file);
 int rebuild(std::span<const std::string> arguments);
 int section(std::span<const std::string> arguments);
 int draw(std::span<const std::string> arguments);

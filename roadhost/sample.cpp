@@ -19,6 +19,10 @@ int sample(std::span<const std::string> arguments) {
         std::fprintf(stderr, "%s is there already, and stays as it is.\n", arguments[0].c_str());
         return 1;
     }
+    return saveSample(arguments[0]);
+}
+
+int saveSample(const std::string& file) {
     const LoadedModule module;
     if (!module) return failed("The corridor module does not load", module.status());
 
@@ -28,8 +32,7 @@ int sample(std::span<const std::string> arguments) {
     const SampleJunctions junctions = addSampleJunctions(drawing, road);
     addSampleSections(drawing, road.road,
                       std::array{road.corridor, junctions.junctionCorridor, junctions.sideRoadCorridor});
-    if (const auto status = drawing.save(arguments[0]); status != Crvx::eOk)
-        return failed("The drawing was not saved", status);
-    std::printf("Saved the sample road in %s. Its corridors are not built yet.\n", arguments[0].c_str());
+    if (const auto status = drawing.save(file); status != Crvx::eOk) return failed("The drawing was not saved", status);
+    std::printf("Saved the sample road in %s. Its corridors are not built yet.\n", file.c_str());
     return 0;
 }

@@ -10,8 +10,7 @@ int tour(std::span<const std::string> arguments) {
     const std::filesystem::path folder = std::filesystem::absolute(arguments.empty() ? "sample-road" : arguments[0]);
     std::filesystem::create_directories(folder);
     const std::string drawing = (folder / "sample.road").string();
-    std::filesystem::remove(drawing);
-    if (const int code = sample({&drawing, 1})) return code;
+    if (const int code = saveSample(drawing)) return code;
     if (const int code = rebuild({&drawing, 1})) return code;
     if (OpenedDrawing opened(drawing); opened)
         printEarthwork(*opened, false);

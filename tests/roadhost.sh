@@ -25,6 +25,9 @@ cp a.road b.road
 "$host" draw a.road b.road 2>/dev/null; expect "a drawing in place of a picture" 2 $?
 "$host" earthwork a.road b.road 2>/dev/null; expect "a drawing in place of a report" 2 $?
 cmp -s a.road b.road; expect "drawings that were refused" 0 $?
+cp b.road sample.road
+(ulimit -f 1 && "$host" tour . >/dev/null 2>&1); expect "a tour that cannot save its drawing" 1 $?
+cmp -s sample.road b.road; expect "the drawing that lay in its place" 0 $?
 "$host" draw a.road a.svg; expect "a picture" 0 $?
 "$host" draw a.road sections.svg sections; expect "a sheet of cross-sections" 0 $?
 grep -q "0+580.00" sections.svg; expect "its titles" 0 $?
