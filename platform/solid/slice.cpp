@@ -94,12 +94,16 @@ private:
     }
 
     /// Lets a place in the plane where sections meet count as the side on which its neighbours in each of them lie.
+    /// Where the body runs along the plane from one section to the next, none of them lies in it.
     void settlePivots() {
         std::vector<bool> isPivot(distances_.size());
-        for (const Skin::Line& line : skin_.lines)
-            if (line.joinsSections && distances_[line.start] == 0 && distances_[line.end] == 0 &&
-                skin_.points[line.start].planDistanceTo(skin_.points[line.end]) <= leastLength)
+        for (const Skin::Line& line : skin_.lines) {
+            if (!line.joinsSections || distances_[line.start] != 0 || distances_[line.end] != 0) continue;
+            if (skin_.points[line.start].planDistanceTo(skin_.points[line.end]) <= leastLength)
                 isPivot[line.start] = isPivot[line.end] = true;
+            else
+                ahead_[line.start] = ahead_[line.end] = 0;
+        }
         isOfSectionBeside_.resize(distances_.size());
         const auto follow = [&](uint32_t point, uint32_t neighbour) {
             if (!isPivot[point] || ahead_[point] != 0) return;

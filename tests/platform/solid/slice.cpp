@@ -78,6 +78,19 @@ TEST(Slice, ABodyThatBeginsAndEndsInThePlaneIsCutAtBothEndsOrAtItsLastOne) {
     EXPECT_EQ(slice(bar(), {-5, 10}, {15, 10}, -9, 9, false).size(), 1u);
 }
 
+// Like the lane of a street corner, which ends on the axis of the side street for a while: the line follows that.
+TEST(Slice, ASideThatRunsAlongThePlaneIsCutUpToBothEnds) {
+    for (const double side : {1, -1}) {
+        std::vector<Wire> wires;
+        for (const auto& [x, y] : {std::pair{0.0, side}, {1, 0}, {4, 0}, {7, 0}, {9, side}})
+            wires.push_back(*makeWire(
+                CxGePoint3dArray{{x, 3 * side, 0}, {x, y, 0}, {x, y, -1}, {x, 3 * side, -1}, {x, 3 * side, 0}}));
+        const CxDbExtents cut = wireBody(slice(ruledLoft(wires, Loft::solid), {-1, 0}, {11, 0}, -9, 9)).extents();
+        EXPECT_EQ(cut.minPoint(), CxGePoint3d(1, 0, -1)) << side;
+        EXPECT_EQ(cut.maxPoint(), CxGePoint3d(7, 0, 0)) << side;
+    }
+}
+
 TEST(Slice, ASheetGivesAnOpenWireFromItsFirstSide) {
     std::vector<Wire> wires;
     for (const double y : {0.0, 10.0, 20.0})
