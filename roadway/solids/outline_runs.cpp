@@ -113,14 +113,15 @@ void GapFiller::join(const CxGePoint3d& before, const CxGePoint3d& now) {
 }
 
 void GapFiller::add(const CodeList& codes, OutlineRuns& runs) {
+    std::vector<Loose> ended, begun;
     for (OutlineRun& run : runs.all()) {
         const size_t count = run.stations.size();
         const bool isNow = run.stations.back() == now_;
         if (count == 1 || !isNow) {
             if (isNow)
-                begun_.push_back({&codes, &run});
+                begun.push_back({&codes, &run});
             else if (run.stations.back() == before_ && !run.isEndDone)
-                ended_.push_back({&codes, &run});
+                ended.push_back({&codes, &run});
             continue;
         }
         const auto &before = run.outlines[count - 2].wire.edges, &now = run.outlines[count - 1].wire.edges;
@@ -128,6 +129,18 @@ void GapFiller::add(const CodeList& codes, OutlineRuns& runs) {
         for (size_t i = 0; i < (before.size() == now.size() ? now.size() : 1); ++i)
             join(before[i].start.position, now[i].start.position);
     }
+    // Where one takes the place of another, that of the richer cross-section alone shows what lies in between.
+    const auto reachesOf = [](const std::vector<Loose>& loose) {
+        std::vector<PlanBox> reaches;
+        for (const Loose& each : loose)
+            reaches.push_back(each.run->outlines.back().reach);
+        return reaches;
+    };
+    for (const auto& [last, next] : pairInOrder(reachesOf(ended), reachesOf(begun)))
+        (isNowRicher() ? ended[last] : begun[next]).run = nullptr;
+    const auto isLeft = [](const Loose& each) { return each.run != nullptr; };
+    std::ranges::copy_if(ended, std::back_inserter(ended_), isLeft);
+    std::ranges::copy_if(begun, std::back_inserter(begun_), isLeft);
 }
 
 void GapFiller::fill() {

@@ -439,6 +439,32 @@ TEST_F(RegionSolidsTest, AreCutAsTheRoadLiesBetweenItsCrossSections) {
                 1e-9);
 }
 
+// The slope of a fill is lined, and so is the ditch that lies before it in a cut.
+TEST_F(RegionSolidsTest, AreCutWithoutAFoldWhereALinedSlopeGetsADitch) {
+    addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double station) {
+        const std::vector<CxGePoint2d> slope{{4, -2}}, withDitch{{1, -0.5}, {2, 0}, {6, -2}};
+        uint32_t from = section.addPoint(0, 0, "Hinge");
+        for (const auto& [x, z] : station < 55 ? slope : withDitch) {
+            const RvcSubassemblyPointData start = *section.point(from);
+            const uint32_t to = section.addPoint(x, z), below = section.addPoint(x, z - 0.2),
+                           back = section.addPoint(start.y, start.z - 0.2), lining = section.addShape("Lining");
+            section.addLinkToShape(lining, section.addLinkWithCodes(from, to, "Top"));
+            for (const auto& [first, last] : {std::pair(to, below), {below, back}, {back, from}})
+                section.addLinkToShape(lining, section.addLink(first, last));
+            from = to;
+        }
+        section.addPointCode(from, "Daylight");
+    });
+    const auto line = cutLinePieces(std::vector<CxGePoint2d>{{55, 20}, {55, -20}});
+    const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, line).section;
+    ASSERT_TRUE(section);
+    const RvcSubassemblyData& data = *section->getSubassemblyData(lane);
+    double width = 0;
+    for (const uint32_t link : data.getLinksWithCode("Top"))
+        width += std::abs(data.point(data.linkPointIndex(link, 1))->y - data.point(data.linkPointIndex(link, 0))->y);
+    EXPECT_NEAR(width, (4 + 6) / 2.0, 1e-9);
+}
+
 TEST_F(RegionSolidsTest, HaveOneLinkBetweenTwoLayersWhenTheyAreCut) {
     addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double) {
         addShape(section, {{0, 0}, {4, 0}, {4, -0.3}, {0, -0.3}}, "Base");
