@@ -53,15 +53,14 @@ private:
 constexpr double narrowest = 0.001; // what is less wide is no hole, and no part of other ground
 
 /// Removes the tips of spikes without width, where a ring runs out and back on one line, and corners that rounding has
-/// parted from the next one: it would cross itself there. The corners of a strip that is narrow itself are no tips.
+/// parted from the next one: it would cross itself there. The tip of a spike with a width stays: cutting it off would
+/// move one side of the spike, perhaps across what lies beside it.
 void removeSpikes(RvcGeUtils::Outline& ring, double rounding) {
     const auto isTip = [&](size_t i) {
         const PlanVector back = ring[(i + ring.size() - 1) % ring.size()] - ring[i],
                          on = ring[(i + 1) % ring.size()] - ring[i];
         if (on.length() < rounding) return true;
-        constexpr double slim = 10;                                           // times as long as wide
-        const double length = back.dot(on), width = std::abs(back.cross(on)); // both times the longer side
-        return length > slim * width && width <= narrowest * std::max(back.length(), on.length());
+        return back.dot(on) > 0 && std::abs(back.cross(on)) <= rounding * std::max(back.length(), on.length());
     };
     for (size_t i = 0, sound = 0; sound < ring.size() && ring.size() > 3; i = (i + 1) % ring.size()) {
         if (!isTip(i)) {

@@ -76,6 +76,15 @@ TEST(UniteOutlines, LeavesOutSpikesWithoutWidth) {
         EXPECT_TRUE(point.x > -1 && point.y > -1 && point.y < 11) << point.x << " " << point.y;
 }
 
+// Between the sections of two roads along one bend lie slits that end in a point.
+TEST(UniteOutlines, LetsNoSlitCrossItselfBesideItsTip) {
+    const auto united = RvcGeUtils::uniteOutlines(std::vector<Outline>{
+        {{-1, -1}, {3, -1}, {3, 0}, {-1, 0}},
+        {{-1, 0}, {0, 0}, {0, 0.004}, {1.6999, 0.0005}, {1.7, 0.0006}, {2, 0}, {3, 0}, {3, 1}, {-1, 1}}});
+    ASSERT_EQ(united.size(), 2u);
+    EXPECT_TRUE(RvcGeUtils::isSimplePolygon(united[1].outline));
+}
+
 // A road may end just behind a cross-section, and askew.
 TEST(UniteOutlines, KeepsTheCornersOfANarrowStrip) {
     for (const double slant : {0.0, 1e-9, 8.0, -8.0}) {
