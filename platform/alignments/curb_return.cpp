@@ -100,10 +100,10 @@ CurbReturnFault findTouch(const Leg& incoming, const Leg& outgoing, const CurbRe
     touch = {};
     if (!missAt(touch)) return CurbReturnFault::noCurve;
     for (int step = 0; step < 50; ++step) {
-        constexpr double small = 1e-5;
         const auto miss = missAt(touch);
         if (!miss) break;
-        // Towards the corner for the incoming edge and away from it for the other: there the edges lie.
+        // To the side on which the edges lie: they may end in the corner, where the search begins, and where it leads.
+        const double small = step == 0 ? 1e-5 : -1e-5;
         const auto a = missAt({touch.incoming - small, touch.outgoing}),
                    b = missAt({touch.incoming, touch.outgoing + small});
         if (!a || !b) break;

@@ -115,6 +115,17 @@ TEST(CurbReturn, SaysWhyThereIsNone) {
     }
 }
 
+TEST(CurbReturn, MayTakeARoadUpToItsEnd) {
+    const AlignmentCurve side({{0, -50}, std::numbers::pi / 2, 0, {{100}}}), sideEdge = beside(side, -4);
+    for (const double radius : {10, 20, 30}) {
+        const AlignmentCurve main({{-4 - radius, 0}, 0, 0, {{100}}}), edge = beside(main, 4);
+        CurbReturnPath laid;
+        ASSERT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, {0, 0, 0}, {.radius = radius}, laid),
+                  CurbReturnFault::none);
+        EXPECT_NEAR(AlignmentCurve(laid.path).length(), radius * 90 * degree, 1e-6);
+    }
+}
+
 TEST(CurbReturn, StaysOutsideAThirdRoadBehindTheCorner) {
     const auto through = [](double degrees) {
         const double direction = degrees * degree;
