@@ -104,7 +104,7 @@ private:
     void follow();
     /// Keeps the profile in its place on the ground when its alignment gets other stations, runs the other way or has
     /// another end. Where the alignment gets longer or shorter in between, the points keep their stations: else
-    /// the profile would get other grades.
+    /// the profile would get other grades. On a ring that begins elsewhere it begins there too.
     void followAlignment(const AlignmentCurve& line);
     /// Notes that the points were entered along the alignment as it runs now.
     void noteAlignment();
