@@ -625,7 +625,7 @@ void warnOfOverlaps(const RvcImpCorridor& corridor, const CorridorSurface& defin
         const Middle& last = *overlap->last;
         if (middle.baseline == last.baseline && middle.station <= last.station + near) overlap->last = &middle;
         overlap->around.add(place);
-        overlap->isOverRegion |= !isEndOfRegion(middle);
+        overlap->isOverRegion = overlap->isOverRegion || !isEndOfRegion(middle);
     }
     constexpr ResourceText liesOverItself{1840}, liesOverItselfAtStation{1841};
     const RvcDbCorridor* owner = corridor.owningCorridor();
