@@ -256,6 +256,21 @@ TEST_F(SectionCutter, ShowsTheRoadAsNarrowAsItIsBetweenTheLegsOfAHairpin) {
         }
 }
 
+// Sections there end on the ground, and need not be made of those at the kinks.
+TEST_F(SectionCutter, AsksTheAssemblyBetweenTheKinksOfASurveyedRoad) {
+    const AlignmentPath surveyed{{100, 0}, 0, 0, {{5}, {.length = 5, .corner = 0.03}, {.length = 5, .corner = -0.02}}};
+    const CxDbObjectId line = drawing.add(std::make_unique<RvcDbAlignment>(surveyed))->objectId();
+    const auto edited = open<RvcDbCorridor>(id, Access::write);
+    edited->insertRegionWithRange(edited->addBaseline(line), *edited->regionAssembly(0, 0), {.tangentFrequency = 5},
+                                  {0, 15});
+    edited->rebuildAll(false);
+    const AlignmentFrame frame = *open<RvcDbAlignment>(line, Access::read)->frameAt(7);
+    RvcCorridorSectionCutter cutter(*edited, {{frame.pointAt(-9).inPlan(), frame.pointAt(9).inPlan()}, -9, line});
+    EXPECT_TRUE(cutter.run());
+    ASSERT_EQ(cutter.results().size(), 1u);
+    EXPECT_EQ(cutter.results()[0].source, RvcSectionCutResult::assembly);
+}
+
 TEST_F(SectionCutter, WritesATraceWhenTheUserWantsOne) {
     const std::string file = folder.path() / "cuts.log";
     cut({{10, 10}, {10, -10}});
