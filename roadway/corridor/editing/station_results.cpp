@@ -63,7 +63,9 @@ std::vector<ChangeKeys> placesIn(const RvcDbCorridor& corridor, const Scope& sco
         if (!scope.station)
             for (const auto& [station, result] : region.stationData())
                 places.push_back({each.baseline, each.region, station});
-        else if (region.dataAtStation(*scope.station))
+        else if (region.dataAtStation(*scope.station) &&
+                 (scope.region ||
+                  !isBehindAnother(corridor.imp().baselines[each.baseline], each.region, scope.station)))
             places.push_back({each.baseline, each.region, *scope.station});
     }
     return places;

@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/result_places.h"
 
 #include <algorithm>
 #include <numeric>
@@ -86,6 +87,13 @@ std::vector<uint32_t> CorridorBaseline::regionsByStation() const {
     std::iota(places.begin(), places.end(), 0);
     std::ranges::stable_sort(places, {}, [&](uint32_t place) { return ranges[place].start; });
     return places;
+}
+
+bool isBehindAnother(const CorridorBaseline& baseline, uint32_t region, std::optional<double> station) {
+    if (baseline.regions[region].shown) return false;
+    const StationSpan span = baseline.regionSpan(region);
+    const auto seen = baseline.regionIndexAt(station.value_or((span.start + span.end) / 2));
+    return seen && baseline.regions[*seen].shown;
 }
 
 std::optional<uint32_t> CorridorBaseline::regionBeside(uint32_t region, RangeEnd end) const {
