@@ -452,6 +452,8 @@ void CorridorRegion::fileEntries(FieldList& file) {
         if (!stored || stored->isMarked() != entered.isMarked()) return false;
         if (entered.isEdited() && stored->getAssemblyData() != entered.getAssemblyData()) return false;
         if (keepsResult(entered) && stored->getKeyedSubassemblyIds() != entered.getKeyedSubassemblyIds()) return false;
+        for (const Result::Flag side : {Result::holdsAhead, Result::holdsBack}) // the rebuild may have found a range
+            if (stored->has(side) != entered.has(side)) return false;
         return enteredParameters(*stored) == enteredParameters(entered);
     };
     std::vector<std::pair<double, Result>> entries;
