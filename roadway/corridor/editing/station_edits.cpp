@@ -201,7 +201,7 @@ RvcVantrelParamValue* RvcDbCorridor::overrideSubassemblyParamAtStation(const Sta
     const ChangeKeys place = *placeOf(*this, at);
     recordChange(ChangeCode::stationRunParam, place);
     regionOf(*this, place).build.inputChanged();
-    regionOf(*this, place).dataAtStationForWrite(at.station)->set(RvcRoadwayStateData::hasNewParams);
+    regionOf(*this, place).dataAtStationForWrite(at.station)->noteNewParams();
     return regionOf(*this, place).runParamAtStationForWrite(at.station, at.subassembly, name, kind);
 }
 
