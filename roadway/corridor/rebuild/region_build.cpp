@@ -130,8 +130,9 @@ public:
     void warnOfLostParts() const {
         const auto isAsApplied = [](const auto& each) { return !each.second.isEdited(); };
         const auto built = std::ranges::find_if(region_.stationData(), isAsApplied);
-        if (built == region_.stationData().end() || isOfJunction()) return;
+        if (built == region_.stationData().end()) return;
         const RvcAssemblyData &before = built->second.getAssemblyData(), &now = region_.assemblyData;
+        if (before == now || isOfJunction()) return;
         const auto isLost = [&](CxDbObjectId part) {
             return part.isAlive() && before.findSubassembly(part) && !now.findSubassembly(part);
         };
