@@ -64,8 +64,7 @@ std::vector<ChangeKeys> placesIn(const RvcDbCorridor& corridor, const Scope& sco
             for (const auto& [station, result] : region.stationData())
                 places.push_back({each.baseline, each.region, station});
         else if (region.dataAtStation(*scope.station) &&
-                 (scope.region ||
-                  !isBehindAnother(corridor.imp().baselines[each.baseline], each.region, scope.station)))
+                 (scope.region || !corridor.imp().baselines[each.baseline].isBehindAnother(each.region, scope.station)))
             places.push_back({each.baseline, each.region, *scope.station});
     }
     return places;

@@ -3,7 +3,6 @@
 #include "platform/alignments/alignment.h"
 #include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/baseline.h"
-#include "roadway/corridor/model/result_places.h"
 
 #include <algorithm>
 #include <numeric>
@@ -89,11 +88,11 @@ std::vector<uint32_t> CorridorBaseline::regionsByStation() const {
     return places;
 }
 
-bool isBehindAnother(const CorridorBaseline& baseline, uint32_t region, std::optional<double> station) {
-    if (baseline.regions[region].shown) return false;
-    const StationSpan span = baseline.regionSpan(region);
-    const auto seen = baseline.regionIndexAt(station.value_or((span.start + span.end) / 2));
-    return seen && baseline.regions[*seen].shown;
+bool CorridorBaseline::isBehindAnother(uint32_t region, std::optional<double> station) const {
+    if (regions[region].shown) return false;
+    const StationSpan span = regionSpan(region);
+    const auto seen = regionIndexAt(station.value_or((span.start + span.end) / 2));
+    return seen && regions[*seen].shown;
 }
 
 std::optional<uint32_t> CorridorBaseline::regionBeside(uint32_t region, RangeEnd end) const {
@@ -105,7 +104,7 @@ std::optional<uint32_t> CorridorBaseline::regionBeside(uint32_t region, RangeEnd
     std::optional<uint32_t> next;
     for (uint32_t other = 0; other < spans.size(); ++other)
         if (spans[other].start > spans[region].start && spans[other].end > spans[region].end &&
-            (!next || spans[other].start < spans[*next].start) && !isBehindAnother(*this, other))
+            (!next || spans[other].start < spans[*next].start) && !isBehindAnother(other))
             next = other;
     return next;
 }

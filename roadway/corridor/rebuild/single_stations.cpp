@@ -119,7 +119,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
         std::vector<uint32_t> regions;
         for (uint32_t i = 0; i < baseline.regions.size(); ++i)
             if (baseline.regions[i].dataAtStation(station) &&
-                (only ? only == i : !isBehindAnother(baseline, i, station)))
+                (only ? only == i : !baseline.isBehindAnother(i, station)))
                 regions.push_back(i);
         if (const auto index = regionIndexAtStation(baselineIndex, station); regions.empty() && index)
             regions.push_back(*index);
