@@ -1,7 +1,6 @@
 #include "platform/services/user_interface.h"
 
 #include "platform/common/reset.h"
-#include "platform/common/text.h"
 #include "platform/host/db/database.h"
 
 #include <map>

@@ -168,10 +168,6 @@ public:
         std::optional<IntersectionRoad::OffsetLine> incoming, outgoing;
     };
     Edges edgesOf(const IntersectionQuadrant& quadrant) const;
-    /// The edge of a road behind a corner that lies between two others; null: the road has a part in it, runs through
-    /// it or ends at the junction.
-    const IntersectionRoad::OffsetLine* edgeBehind(const IntersectionQuadrant& quadrant,
-                                                   const IntersectionRoad& road) const;
     /// Lets a curb return know the roads of its quadrant, the edges that it joins and those behind the corner. It stays
     /// as it is when a leg is no road of the intersection.
     void connectToEdges(const IntersectionQuadrant& quadrant, CurbReturn& curbReturn) const;
@@ -209,6 +205,10 @@ public:
     void list() const override;
 
 private:
+    /// The edge of a road behind a corner that lies between two others; null: the road has a part in it, runs through
+    /// it or ends at the junction.
+    const IntersectionRoad::OffsetLine* edgeBehind(const IntersectionQuadrant& quadrant,
+                                                   const IntersectionRoad& road) const;
     /// The roads that run the other way than they did when the intersection noted their edges: the edge that it knows
     /// as the left one lies to the right.
     CxDbObjectIdArray reversedRoads() const;
