@@ -102,7 +102,8 @@ CurbReturnFault findTouch(const Leg& incoming, const Leg& outgoing, const CurbRe
     for (int step = 0; step < 50; ++step) {
         const auto miss = missAt(touch);
         if (!miss) break;
-        // To the side on which the edges lie: they may end in the corner, where the search begins, and where it leads.
+        // How the miss changes is measured between the corner, where the search begins, and the places to which it
+        // leads: at both the edges may end.
         const double small = step == 0 ? 1e-5 : -1e-5;
         const auto a = missAt({touch.incoming - small, touch.outgoing}),
                    b = missAt({touch.incoming, touch.outgoing + small});

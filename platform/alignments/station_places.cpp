@@ -62,11 +62,12 @@ bool isAsBefore(const AlignmentCurve& line, const AlignmentCurve& old) {
     });
 }
 
-/// Whether a line runs the other way than its old course. One that was only reversed has exchanged its ends, and one
-/// that was edited as well, as in a drawing that others refer to, still lies along its old course somewhere.
+/// Whether a line runs the other way than its old course. One that was only reversed has its old elements, wherever it
+/// lies. One that was edited as well, as in a drawing that others refer to, still lies along its old course somewhere,
+/// or has exchanged its ends.
 bool runsBack(const AlignmentCurve& line, const AlignmentCurve& old) {
     const bool isUnedited = isAsBefore(line, old), isAsLong = std::abs(line.length() - old.length()) <= onLine;
-    if (!isUnedited && isAsLong && isAsBefore(AlignmentCurve(line.reversed()), old)) return true; // wherever it lies
+    if (!isUnedited && isAsLong && isAsBefore(AlignmentCurve(line.reversed()), old)) return true;
     const size_t elements = isUnedited ? 0 : old.path().elements.size();
     for (size_t element = 0; element < elements; ++element)
         for (const double share : {0.5, 0.0, 1.0}) {

@@ -94,7 +94,7 @@ private:
     }
 
     /// Lets a place in the plane where sections meet count as the side on which its neighbours in each of them lie.
-    /// Where the body runs along the plane from one section to the next, none of them lies in it.
+    /// Where the body runs along the plane from one section to the next, neither of these counts as lying in it.
     void settlePivots() {
         std::vector<bool> isPivot(distances_.size());
         for (const Skin::Line& line : skin_.lines) {

@@ -143,7 +143,8 @@ struct CorridorRegion : StationMap {
     /// Whether cross-sections of the region may meet a target that has changed, or met it before.
     bool hasInSight(CxDbObjectId target, const CorridorBaseline& baseline) const;
     bool hasProfileChanged(const CorridorBaseline& baseline) const;
-    /// Whether one of both has changed, or a result lies beyond the region. Quick as long as nobody touches them.
+    /// Whether alignment or profile has changed, or a result lies beyond the region. While nobody touches the region
+    /// and its lines, the answer costs nothing.
     bool haveLinesChanged(const CorridorBaseline& baseline) const;
     /// Notes alignment, profile and targets as the region was built from them. False: alignment or profile is missing,
     /// and what the region had noted of them stays.
