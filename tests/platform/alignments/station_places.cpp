@@ -71,6 +71,10 @@ TEST_F(StationPlacesTest, StayOnTheGroundOrOnTheirElement) {
          {{30, 30}, 0, 0, {{100}, {50, 0, -0.006}, {90, -0.006, -0.006}}},
          {20, 50},
          {20, 50}},
+        {"moved and turned into the coordinates of the country, and longer at the end",
+         {{3.5e6, 5.4e6}, 0.02, 0, {{100}, {50, 0, -0.005}, {110, -0.005, -0.005}}},
+         {20, 165, 230},
+         {20, 165, 230}},
         {"turned around its start", {{0, 0}, std::numbers::pi, 0, path.elements}, {10, 230}, {10, 230}},
         {"without its end", {{0, 0}, 0, 0, {{60}}}, {50, 70, 230}, {50, 70, 230}},
     };
