@@ -629,6 +629,24 @@ TEST_F(IntersectionCreation, IsFollowedByTheStreetWhateverVariantsThatHas) {
     }
 }
 
+/// The junction moves past a short region, and the street closes behind it.
+TEST_F(IntersectionCreation, LeavesTheSameBordersToHiddenVariants) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const StationSpan taken = *open<RvcDbIntersection>(intersectionId(), Access::read)->getStationRange(main),
+                      before{100, taken.start}, beside{taken.end, taken.end + 15};
+    const CxDbObjectId ofUser =
+        addCorridorAlong(main, std::array{before, beside, StationSpan{beside.end, 600}, beside, before});
+    for (const uint32_t variant : {3, 4})
+        open<RvcDbCorridor>(ofUser, Access::write)->setRegionVisible(0, variant, false);
+    {
+        const CommandScope command(drawing, "MOVE");
+        moveBy(side, 35);
+    }
+    EXPECT_EQ(stretchesOf(ofUser), "Main 100-313\nMain 313-322\nMain 348-600\nMain 313-322\nMain 100-313\n");
+}
+
 TEST_F(IntersectionCreation, IsFollowedByNeighboursThatAreLaidAlongAnotherRoad) {
     const CxDbObjectId side = addStraight("Side", 90), main = addStraight("Main", 0),
                        other = addRoad("Other", {{-300, 100}, 0, 0, {{600}}}, 50, 49);
