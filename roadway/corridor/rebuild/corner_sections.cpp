@@ -146,8 +146,8 @@ private:
     /// Whether a side is turned and stretched as a whole to where it ends, so that all its points keep their height. So
     /// is a slope that stands alone on a kink of the road: it ends where its code has found the ground. Walls, and
     /// paths beyond a slope, are also where several sections end in one place. But in a bend that is tighter than the
-    /// road is wide they would become much too wide or too narrow: there the road keeps its width, and what lies beyond
-    /// gives way.
+    /// road is wide they would become much too wide or too narrow, be it all of them or one that is narrower than its
+    /// neighbours: there the road keeps its width, and what lies beyond gives way.
     bool keepsShape(size_t section, bool left) const {
         const CornerRecord& corner = *(left ? ends_.left : ends_.right)[section];
         const CxGePoint3d end{corner.point.x, corner.point.y, 0};
@@ -157,9 +157,11 @@ private:
             return fuzzyEqual(corner.start, corner.end, tolerance()) && line &&
                    line->pointAt(side.end.x).planDistanceTo(end) < 0.01;
         }
-        const size_t nearest = nearestToCorner(section, left, ends_);
-        const auto frame = alignment_.frameAt(inFirstRound(alignment_.curve(), sections()[nearest].station));
-        return frame && std::abs(frame->offsetOf(end) / sideOf(nearest, left).end.x - 1) < 0.1;
+        const auto isAsWide = [&](size_t each) {
+            const auto frame = alignment_.frameAt(inFirstRound(alignment_.curve(), sections()[each].station));
+            return frame && std::abs(frame->offsetOf(end) / sideOf(each, left).end.x - 1) < 0.1;
+        };
+        return isAsWide(section) && isAsWide(nearestToCorner(section, left, ends_));
     }
     const SectionSide& sideOf(size_t section, bool left) const {
         const SectionSides& sides = sections_.sidesOf(sections()[section]);

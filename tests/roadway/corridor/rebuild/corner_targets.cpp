@@ -380,6 +380,31 @@ TEST_F(CornerTargets, LeaveALaneItsWidthInABendWithAPathBeyondTheSlope) {
     }
 }
 
+/// Where a road comes down to the ground, the lining of its bank is thicker than the bank is long. The longer banks
+/// before that end in the centre of the bend.
+TEST_F(CornerTargets, LeaveALaneItsWidthInABendWhereALinedBankIsShort) {
+    open<RvcDbAlignment>(road.alignment, Access::write)
+        ->setPath({{site.x, site.y}, 0, 0, {{30}, {15, 0.2, 0.2}, {30}}});
+    const CxDbObjectId lane = add("WideLane", 1), bank = add("LinedBank", 1);
+    RvcAssemblyData structure;
+    structure.addSubassembly(lane, structure.addGroup("Left"));
+    structure.attachSubassembly(bank, lane, RvcAssemblyData::AttachTo::lastPoint);
+    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+    assembly->setAssemblyData(structure);
+    const CxDbObjectId level = RvcDbSurfaceTin::create(drawing, "Level");
+    open<RvcDbSurfaceTin>(level, Access::write)
+        ->editSurface()
+        .addPointArray(
+            CxGePoint3dArray{{site.x - 99, site.y - 99, 0}, {site.x + 199, site.y - 99, 0}, {site.x, site.y + 199, 0}});
+    corridor->addBaseline(road.alignment);
+    corridor->setBaselineProfile(0, addProfile(drawing, road.alignment, {{0, 5.1}, {40, 0.1}, {75, 0.1}}));
+    corridor->insertRegionWithRange(0, assembly->objectId(), {.tangentFrequency = 4, .curveFrequency = 4}, {0, 75});
+    aim(bank, ParamKind::surface, "Ground", level);
+    ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+    const auto atGround = corridor->makeStateDataReader(0, 0, 40);
+    EXPECT_NEAR(atGround->pointPositionAt(lane, 0)->planDistanceTo(*atGround->pointPositionAt(lane, 1)), 3, 1e-6);
+}
+
 TEST_F(CornerTargets, LeaveACrossSectionAloneFromWhichAUserHasRemovedPathAndBank) {
     open<RvcDbAlignment>(road.alignment, Access::write)
         ->setPath({{site.x, site.y}, 0, 0, {{40.5}, {.length = 40, .corner = -std::numbers::pi / 2}}});
