@@ -9,7 +9,6 @@
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/entered_parameters.h"
-#include "roadway/corridor/model/intersection_hooks.h"
 #include "roadway/corridor/rebuild/offset_run.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/station_sets.h"
@@ -133,7 +132,8 @@ public:
         const auto built = std::ranges::find_if(region_.stationData(), isAsApplied);
         if (built == region_.stationData().end()) return;
         const RvcAssemblyData &before = built->second.getAssemblyData(), &now = region_.assemblyData;
-        if (before == now || isOfJunction()) return;
+        const RvcDbCorridor* owner = corridor_.owningCorridor();
+        if (before == now || (owner && owner->isRegionFromIntersection(place_.baseline, place_.region))) return;
         const auto isLost = [&](CxDbObjectId part) {
             return part.isAlive() && before.findSubassembly(part) && !now.findSubassembly(part);
         };
@@ -177,12 +177,6 @@ private:
         if (count == 0) return;
         constexpr ResourceText editsAreAway{1833};
         warn(editsAreAway, count);
-    }
-    /// Whether a junction has laid the region.
-    bool isOfJunction() const {
-        const RvcDbCorridor* owner = corridor_.owningCorridor();
-        return owner &&
-               !intersectionHooks().ofRegion(owner->objectId(), baseline_.guid, region_.stations.guid).isNull();
     }
     /// Warns the user of something in the region. The text is given how often that is, and the names of the region and
     /// its corridor.
