@@ -130,6 +130,14 @@ TEST_F(Outlines, ReachToTheLastSectionAlsoWhereRoundingHasLeftItBeyondTheRegion)
     EXPECT_EQ(areas(), whole);
 }
 
+// The start of a region was moved on, and then its road was cut off before it; nothing is built again yet.
+TEST_F(Outlines, HaveNothingOfARegionThatItsRoadHasLost) {
+    addRoad({{0, 40}});
+    model.baselines[0].regions[0].stations.range.set(RangeEnd::start, 30, false);
+    model.baselines[0].regions[0].stations.range.set(RangeEnd::end, 10, false);
+    EXPECT_TRUE(areas().empty());
+}
+
 TEST_F(Outlines, ExtentsHoldAllPointsInTheDrawing) {
     const auto extents = [&] { return *corridor->getGeomExtents(); };
     EXPECT_EQ(extents(), CxDbExtents({0, 0, 0}, {0, 0, 0}));
